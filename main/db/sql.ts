@@ -1,0 +1,19 @@
+import type Database from 'better-sqlite3-multiple-ciphers';
+
+export type Db = Database.Database;
+
+const prepared = new WeakMap<Db, Map<string, Database.Statement<unknown[], unknown>>>();
+
+/** The statement of this text, prepared once per connection. Values are always bound, never written into the text. */
+export function sql<Row = unknown>(db: Db, text: string): Database.Statement<unknown[], Row> {
+  const statements = prepared.get(db) ?? new Map<string, Database.Statement<unknown[], unknown>>();
+  prepared.set(db, statements);
+  const statement = statements.get(text) ?? db.prepare<unknown[], unknown>(text);
+  statements.set(text, statement);
+  return statement as Database.Statement<unknown[], Row>;
+}
+
+/** Runs `work` in one transaction, or in a savepoint of the one that is already open. */
+export function inTransaction<T>(db: Db, work: () => T): T {
+  return db.transaction(work)();
+}
