@@ -1,21 +1,26 @@
+import type { Platform } from '../platform/types';
+import type { AppStatus } from '../shared/shell/replies';
 import type { BlobStore } from './blobs/store';
 import type { Db } from './db/sql';
 import type { KeyConfig } from './keys';
 import type { AppPaths } from './paths';
+import type { ConcealController } from './privacy/conceal';
 import type { ClassifierDeps } from './security/destination';
-
-export type AppStatus = 'starting' | 'first-run' | 'ready' | 'blocked';
 
 export interface AppState {
   status: AppStatus;
   blockedTitle?: string;
   blockedReason?: string;
+  /** The desktop the program runs on: dialogs, windows, printers, secure storage. A test puts a stand-in here. */
+  platform?: Platform;
   paths?: AppPaths;
   classifier?: ClassifierDeps;
   config?: KeyConfig;
   masterKey?: Uint8Array;
   db?: Db;
   blobs?: BlobStore;
+  /** The privacy cover. */
+  conceal?: ConcealController;
 }
 
 /** The one record of how the program stands. It has a module of its own so that no store imports the start-up code. */
@@ -29,4 +34,24 @@ export function requireDb(): Db {
 export function requireBlobs(): BlobStore {
   if (!state.blobs) throw new Error('the attachment store is not open');
   return state.blobs;
+}
+
+/** Refuses when the data folder itself was refused at start-up: then there is nowhere to write. */
+export function requirePaths(): AppPaths {
+  if (!state.paths) throw new Error('Orvane has no folder for your data on this computer.');
+  return state.paths;
+}
+
+export function requirePlatform(): Platform {
+  if (!state.platform) throw new Error('Orvane has not started yet.');
+  return state.platform;
+}
+
+/** The program goes on running, so that its window can say why it cannot work. */
+export function block(title: string, reason: string): void {
+  Object.assign(state, {
+    status: 'blocked',
+    blockedTitle: title,
+    blockedReason: reason,
+  } satisfies Partial<AppState>);
 }

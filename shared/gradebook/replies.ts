@@ -1,3 +1,131 @@
-/** What main answers on this feature's channels. Listing a channel here is what takes it off the list of those still to come. */
-// biome-ignore lint/suspicious/noEmptyInterface: filled by the feature
-export interface GradebookReplies {}
+import type { CsvReply } from '../export/csv';
+import type { AssignmentColumnStats, GradeCategory, Score, SubjectGradeConfig } from '../grades/math';
+import type { DisplayScale, RenderedGrade } from '../grades/scales';
+import type { StudentName } from '../roster/names';
+import type { Subject } from '../year/replies';
+
+export interface Assignment {
+  id: string;
+  subject_id: string;
+  category_id: string | null;
+  grading_period_id: string;
+  name: string;
+  assigned_date: string;
+  due_date: string;
+  /** In hundredths; 0 is pure extra credit. */
+  points_possible: number;
+  description: string | null;
+  sort: number;
+}
+
+export interface RemovedAssignmentRow {
+  id: string;
+  name: string;
+  gradingPeriodId: string;
+  voidedAt: string;
+  voidReason: string;
+  scoreCount: number;
+}
+
+/** A stored score. A blank cell has none. */
+export interface GridCell extends Score {
+  studentId: string;
+  assignmentId: string;
+}
+
+export interface GradeGridData {
+  subjectId: string;
+  scale: DisplayScale;
+  config: SubjectGradeConfig;
+  students: (StudentName & { id: string })[];
+  assignments: Assignment[];
+  cells: GridCell[];
+  studentGrades: { studentId: string; rendered: RenderedGrade }[];
+  assignmentStats: AssignmentColumnStats[];
+}
+
+export interface AssignmentRemovalPreview {
+  assignmentId: string;
+  assignmentName: string;
+  countedRemoved: number;
+  notCounted: { excused: number; notAssessed: number; missingExcluded: number };
+  /** Everybody whose shown grade would change, each grade as a sentence reads it: "75.0% (C)" or "no grade". */
+  changes: { studentId: string; studentName: string; before: string; after: string }[];
+  studentsChecked: number;
+}
+
+export interface MissingWorkRow {
+  studentId: string;
+  studentName: string;
+  subjectId: string;
+  subjectName: string;
+  assignmentId: string;
+  assignmentName: string;
+  dueDate: string;
+  ageInSchoolDays: number;
+}
+
+export type Trend = 'up' | 'down' | 'flat';
+
+export interface CategoryLine {
+  categoryId: string;
+  name: string;
+  /** One decimal, no percent sign; only for a category that carried weight. */
+  appliedWeightPercent: string | null;
+  rendered: RenderedGrade;
+  droppedCount: number;
+}
+
+export interface AssignmentLine extends Score {
+  assignmentId: string;
+  name: string;
+  dueDate: string;
+  pointsPossible: number;
+}
+
+export interface SubjectAcademics {
+  sectionId: string;
+  sectionName: string;
+  subjectId: string;
+  subjectName: string;
+  scaleName: string;
+  current: RenderedGrade;
+  previous: RenderedGrade;
+  trend: Trend | null;
+  yearToDate: RenderedGrade;
+  categories: CategoryLine[];
+  assignments: AssignmentLine[];
+  /** Every grading period of the year, by date. */
+  periodSeries: { periodId: string; label: string; rendered: RenderedGrade }[];
+}
+
+export interface AcademicsSummary {
+  studentId: string;
+  yearId: string;
+  gradingPeriodId: string;
+  subjects: SubjectAcademics[];
+  sections: { id: string; name: string }[];
+  multiSection: boolean;
+}
+
+/** What main answers on this feature's channels. */
+export interface GradebookReplies {
+  'subject:list': { subjects: Subject[] };
+  'grade:grid': GradeGridData;
+  'grade:set-scores': { written: number };
+  'grade:create-assignment': Assignment;
+  /** Nothing when the assignment has been removed. */
+  'grade:update-assignment': Assignment | undefined;
+  'grade:preview-void-assignment': AssignmentRemovalPreview;
+  'grade:void-assignment': { ok: true };
+  'grade:removed-assignments': { assignments: RemovedAssignmentRow[] };
+  'grade:move-assignment-period': { ok: true };
+  'grade:copy-assignment': Assignment;
+  'grade:config': { config: SubjectGradeConfig; scale: DisplayScale };
+  'grade:update-config': SubjectGradeConfig;
+  'grade:create-category': GradeCategory;
+  'grade:update-category': { ok: true };
+  'grade:missing-work': { rows: MissingWorkRow[] };
+  'grade:export-csv': CsvReply;
+  'grade:academics': AcademicsSummary;
+}

@@ -4,7 +4,10 @@ import type { PrintReplies } from '../print/replies';
 import type { RosterReplies } from '../roster/replies';
 import type { ShellReplies } from '../shell/replies';
 import type { YearReplies } from '../year/replies';
-import type { Channel } from './channels';
+import type { RendererChannel } from './allowlist';
+import type { Channel, IPC_EVENTS, IpcEvent } from './channels';
+import type { PAYLOADS } from './payloads';
+import type { Passing } from './rules';
 
 /** What the handler of each channel answers, one interface per feature. */
 export interface Replies
@@ -18,8 +21,8 @@ export interface Replies
 /** The channels whose feature is built. */
 export type BuiltChannel = Channel & keyof Replies;
 
-// biome-ignore lint/suspicious/noExplicitAny: becomes the type that the channel's validator lets through
-export type Payload<_C extends Channel> = any;
+/** What a page may send on a channel: what its rule lets pass. */
+export type Payload<C extends Channel> = Passing<(typeof PAYLOADS)[C]>;
 
 export type Reply<C extends Channel> = C extends keyof Replies ? Replies[C] : unknown;
 
@@ -30,3 +33,37 @@ export type Handlers<C extends Channel> = {
 
 /** What crosses the bridge as the answer to every call. */
 export type IpcReply<T = unknown> = { ok: true; data?: T } | { ok: false; error: string };
+
+/** What main pushes with each event. */
+export interface EventPayloads {
+  'privacy:conceal-changed': { concealed: boolean };
+  'backup:state-changed': { lastBackupAt: string; filename: string };
+  'print:data': PrintData;
+}
+
+export interface PrintedCopy {
+  /** By export field group, as the export matrix let it pass. */
+  payload: Record<string, unknown>;
+  params: Record<string, unknown>;
+}
+
+export interface PrintData extends PrintedCopy {
+  templateId: string;
+  route: string;
+  title: string;
+  /** Only for a document of several copies. The first one stands at the top as well. */
+  copies?: PrintedCopy[];
+}
+
+/** What the main window and the print window find as `pellwick`. */
+export interface PageBridge {
+  invoke(channel: RendererChannel, payload?: unknown): Promise<IpcReply>;
+  on(event: IpcEvent, listener: (payload: unknown) => void): () => void;
+  readonly events: typeof IPC_EVENTS;
+}
+
+/** What the projector page finds as `tarnletProjector`. It can only listen. */
+export interface ProjectorBridge {
+  on(event: string, listener: (frame: unknown) => void): () => void;
+  readonly events: { readonly render: 'presentation:render' };
+}

@@ -1,3 +1,140 @@
+import type { ExistingStudent } from './csv-import';
+import type { StudentName } from './names';
+
+export interface Student extends StudentName {
+  id: string;
+  pronunciation: string | null;
+  date_of_birth: string | null;
+  gender: string | null;
+  school_id: string | null;
+  notes_to_self: string | null;
+  photo_blob_id: string | null;
+  /** 0 when removed from the roster or merged into another record. */
+  active: 0 | 1;
+}
+
+export type HealthSeverity = 'critical' | 'caution' | 'info';
+export type HealthFlagType =
+  'allergy' | 'medication' | 'condition' | 'emergency-plan' | 'evacuation-assistance' | 'other';
+
+export interface RosterRow extends Student {
+  health_severity: HealthSeverity | null;
+  birthday_this_week: 0 | 1;
+}
+
+export interface HealthFlag {
+  id: string;
+  student_id: string;
+  flag_type: HealthFlagType;
+  description: string;
+  action: string | null;
+  severity: HealthSeverity;
+}
+
+/** The critical flags, which no screen about the child may hide. */
+export interface HealthBanner {
+  show: boolean;
+  flags: HealthFlag[];
+  lines: string[];
+}
+
+export interface StudentSection {
+  section_id: string;
+  name: string;
+  year_id: string;
+  join_date: string;
+  leave_date: string | null;
+}
+
+export type NoteKind = 'observation' | 'private';
+
+export interface StudentNote {
+  id: string;
+  student_id: string;
+  year_id: string;
+  kind: NoteKind;
+  body: string;
+  noted_on: string;
+  has_unresolved_mention: 0 | 1;
+}
+
+export interface StudentProfile {
+  student: Student;
+  healthBanner: HealthBanner;
+  healthFlags: HealthFlag[];
+  sections: StudentSection[];
+  notes: StudentNote[];
+  duplicateEra: boolean;
+  approximateTallyLabel: string | null;
+}
+
+export interface FormerStudent extends StudentName {
+  id: string;
+  voided_at: string;
+  void_reason: string;
+  section_id: string;
+  section_name: string;
+  section_live: boolean;
+}
+
+export interface RemovalCounts {
+  scores: number;
+  averagesChanging: number;
+  attendanceDays: number;
+  behaviorEntries: number;
+  healthFlags: number;
+  notes: number;
+  files: number;
+  removedFilesKept: number;
+  adults: number;
+  designations: number;
+  accommodations: number;
+  familyNotes: number;
+  contactEntries: number;
+}
+
+export interface MergeReviewItem {
+  table: string;
+  indexName: string;
+  policy: 'manual-review';
+  rowCount: number;
+  description: string;
+}
+
+export interface MergeResult {
+  mergeLogId: string;
+  survivorId: string;
+  mergedId: string;
+  reparented: Record<string, number>;
+  droppedDuplicates: Record<string, number>;
+  selfReferences: Record<string, number>;
+}
+
+type Done = { ok: true };
+
 /** What main answers on this feature's channels. Listing a channel here is what takes it off the list of those still to come. */
-// biome-ignore lint/suspicious/noEmptyInterface: filled by the feature
-export interface RosterReplies {}
+export interface RosterReplies {
+  'roster:list': { students: RosterRow[] };
+  'student:get': StudentProfile;
+  'student:create': Student;
+  'student:update': Student | undefined;
+  'student:void': Done;
+  'student:search': { students: Student[] };
+  'student:enroll': Done;
+  'student:former-list': { students: FormerStudent[] };
+  'student:restore': Done;
+  'student:removal-preview': RemovalCounts;
+  'health:add': HealthFlag;
+  'note:add': StudentNote;
+  'note:edit': StudentNote;
+  'import:existing': { existing: ExistingStudent[] };
+  'import:commit': { batchId: string; created: string[] };
+  'merge:preview': {
+    survivor: Student | undefined;
+    merged: Student | undefined;
+    willDrop: { table: string; count: number }[];
+    needsReview: MergeReviewItem[];
+    canMerge: boolean;
+  };
+  'merge:apply': MergeResult;
+}

@@ -1,3 +1,84 @@
+import type { DateSpan } from '../year-rules';
+import type { GradeProfile } from './classes';
+
+export interface SchoolYear {
+  id: string;
+  label: string;
+  start_date: string;
+  end_date: string;
+  status: 'active' | 'archived';
+  closed_at: string | null;
+}
+
+export interface GradingPeriod {
+  id: string;
+  year_id: string;
+  label: string;
+  sort: number;
+  start_date: string;
+  end_date: string;
+}
+
+/** A class. */
+export interface Section {
+  id: string;
+  year_id: string;
+  name: string;
+  grade_level: string;
+  grade_profile: GradeProfile;
+  color: string | null;
+  sort: number;
+  is_homeroom: 0 | 1;
+  active: 0 | 1;
+}
+
+export interface Subject {
+  id: string;
+  name: string;
+  sort: number;
+}
+
+/** When and why a record was removed. */
+export interface Removal {
+  voided_at: string;
+  void_reason: string | null;
+}
+
+export interface YearCorrectionResult {
+  year: SchoolYear;
+  quartersReseeded: boolean;
+  quartersNeedChecking: boolean;
+  /** How many weeks the recorded class jobs moved against the calendar. */
+  jobWeeksShiftedBy: number;
+}
+
+export interface PeriodRemovalPreview {
+  label: string;
+  keeps: string;
+  changes: string[];
+  gaps: DateSpan[];
+}
+
+type Done = { ok: true };
+
 /** What main answers on this feature's channels. Listing a channel here is what takes it off the list of those still to come. */
-// biome-ignore lint/suspicious/noEmptyInterface: filled by the feature
-export interface YearReplies {}
+export interface YearReplies {
+  'year:list': { years: SchoolYear[]; active: SchoolYear | null; removed: (SchoolYear & Removal)[] };
+  'year:create': SchoolYear;
+  'year:update': YearCorrectionResult;
+  'year:void': Done;
+  'year:periods': { periods: GradingPeriod[] };
+  'period:create': GradingPeriod;
+  'period:update': GradingPeriod;
+  'period:delete': Done;
+  'period:preview-delete': { consequence: PeriodRemovalPreview };
+  'period:gaps': { gaps: DateSpan[] };
+  'section:list': {
+    sections: (Section & { on_roll: number; removed_filed: number })[];
+    removed: (Section & Removal)[];
+  };
+  'section:create': Section;
+  'section:update': Section;
+  'section:void': { removedStudentsFiled: number };
+  'section:restore': { removedStudentsFiled: number };
+}

@@ -1,0 +1,178 @@
+import { randomBytes } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, renameSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { Refusal } from '../../shared/refusal';
+import { BLOB_EXTENSION } from '../blobs/store';
+import { readWholeFile, syncFolder, tidyAway, writeFileAndSync } from '../disk';
+import type { SlotBObject } from '../keys/slot-b';
+import {
+  archiveFilename,
+  type BackupManifest,
+  checkClosure,
+  describeClosureFailure,
+  formatCreatedAt,
+  MANIFEST_FILENAME,
+  MANIFEST_VERSION,
+  parseArchiveFilename,
+  parseManifest,
+  SNAPSHOT_FILENAME,
+  serializeManifest,
+  sha256Hex,
+  sortManifestFiles,
+} from './manifest';
+import { buildSnapshot } from './snapshot';
+import { type ArchiveEntry, ArchiveRejected, readZip, readZipEntryFromFile, writeZip } from './zip';
+
+export interface BackupRequest {
+  sourcePath: string;
+  blobDir: string;
+  /** Containers that the archive must carry. */
+  blobIds: readonly string[];
+  /** Containers of removed files: carried as long as they are still on disk. */
+  optionalBlobIds?: readonly string[];
+  destinationDir: string;
+  key: Uint8Array;
+  slotB: SlotBObject;
+  appVersion: string;
+  now?: Date;
+  randomSuffix?: string;
+}
+
+export interface PublishedBackup {
+  path: string;
+  filename: string;
+  bytes: number;
+  manifest: BackupManifest;
+  absentOptionalBlobs: string[];
+}
+
+export interface VerifiedArchive {
+  manifest: BackupManifest;
+  entries: ArchiveEntry[];
+}
+
+export interface ArchiveListing {
+  filename: string;
+  path: string;
+  createdAt: Date;
+  schemaVersion: number;
+  bytes: number;
+  /** Tells which recovery passphrase opens the archive. Nothing when its manifest cannot be read. */
+  slotBSalt?: string;
+}
+
+export class BackupFailed extends Refusal {}
+
+/**
+ * Writes one archive and returns once it stands under its final name, verified. Until then everything happens
+ * in a work folder beside it, so that whatever stops the run, no half archive is ever in the list.
+ */
+export function createBackup(request: BackupRequest): PublishedBackup {
+  const { destinationDir, now = new Date(), randomSuffix = randomBytes(2).toString('hex') } = request;
+  mkdirSync(destinationDir, { recursive: true });
+  const workDir = join(destinationDir, `.orvbak-work-${randomSuffix}-${now.getTime()}`);
+  mkdirSync(workDir, { recursive: true });
+  try {
+    return publish(request, workDir, now, randomSuffix);
+  } finally {
+    tidyAway(workDir);
+  }
+}
+
+function publish(request: BackupRequest, workDir: string, now: Date, suffix: string): PublishedBackup {
+  const snapshotPath = join(workDir, SNAPSHOT_FILENAME);
+  const { schemaVersion } = buildSnapshot({ ...request, tempPath: snapshotPath });
+  const { blobs, absentOptionalBlobs } = collectBlobs(request);
+  const contents = [encryptedEntry(SNAPSHOT_FILENAME, readWholeFile(snapshotPath)), ...blobs];
+  const manifest: BackupManifest = {
+    v: MANIFEST_VERSION,
+    appVersion: request.appVersion,
+    schemaVersion,
+    createdAt: formatCreatedAt(now),
+    slotB: request.slotB,
+    files: sortManifestFiles(
+      contents.map(({ path, data }) => ({ path, sha256: sha256Hex(data), bytes: data.length })),
+    ),
+  };
+  const archive = writeZip([{ path: MANIFEST_FILENAME, data: serializeManifest(manifest) }, ...contents]);
+
+  const filename = archiveFilename(now, schemaVersion, suffix);
+  const path = join(request.destinationDir, filename);
+  if (existsSync(path))
+    throw new BackupFailed(`an archive named ${filename} already exists — refusing to overwrite`);
+  const staged = join(workDir, filename);
+  writeFileAndSync(staged, archive);
+  verifyArchiveBytes(archive);
+  renameSync(staged, path);
+  syncFolder(request.destinationDir);
+
+  const onDisk = statSync(path, { throwIfNoEntry: false })?.size;
+  if (onDisk !== archive.length) {
+    const found = onDisk === undefined ? 'missing' : `${onDisk} bytes, expected ${archive.length}`;
+    throw new BackupFailed(
+      `the backup was assembled and verified, but ${filename} is not on disk as written (${found}). Nothing is claiming that backup exists.`,
+    );
+  }
+  return { path, filename, bytes: archive.length, manifest, absentOptionalBlobs };
+}
+
+function collectBlobs({ blobDir, blobIds, optionalBlobIds = [] }: BackupRequest) {
+  const required = new Set(blobIds);
+  const absentOptionalBlobs: string[] = [];
+  const blobs: ArchiveEntry[] = [];
+  for (const id of [...new Set([...blobIds, ...optionalBlobIds])].sort()) {
+    if (!/^[0-9a-f]{32}$/.test(id)) throw new BackupFailed(`refusing to back up a malformed blob id: ${id}`);
+    const name = `${id}${BLOB_EXTENSION}`;
+    const path = join(blobDir, name);
+    if (existsSync(path)) blobs.push(encryptedEntry(`blobs/${name}`, readWholeFile(path)));
+    else if (!required.has(id)) absentOptionalBlobs.push(id);
+    else
+      throw new BackupFailed(
+        `blob ${id} is referenced by the database but its file is missing. The backup was not written.`,
+      );
+  }
+  return { blobs, absentOptionalBlobs };
+}
+
+function encryptedEntry(path: string, data: Uint8Array): ArchiveEntry {
+  return { path, data, encrypted: true };
+}
+
+export function verifyArchiveBytes(archive: Uint8Array): VerifiedArchive {
+  const entries = readZip(archive);
+  const description = entries.find((entry) => entry.path === MANIFEST_FILENAME);
+  if (!description) throw new ArchiveRejected(`archive has no ${MANIFEST_FILENAME}`);
+  const manifest = parseManifest(description.data);
+  const closure = checkClosure(manifest, entries);
+  if (!closure.ok)
+    throw new ArchiveRejected(`archive failed its closure check — ${describeClosureFailure(closure)}`);
+  return { manifest, entries };
+}
+
+export function verifyArchiveFile(path: string): VerifiedArchive {
+  return verifyArchiveBytes(readWholeFile(path));
+}
+
+/** Reads the archive's directory and manifest only: a folder can hold a dozen archives of hundreds of megabytes. */
+export function peekSlotBSalt(path: string): string | undefined {
+  try {
+    return parseManifest(readZipEntryFromFile(path, MANIFEST_FILENAME)).slotB.salt;
+  } catch {
+    return undefined;
+  }
+}
+
+/** The archives of a folder, newest first, recognised by name alone. */
+export function listArchives(folder: string): ArchiveListing[] {
+  if (!existsSync(folder)) return [];
+  return readdirSync(folder)
+    .flatMap((filename) => {
+      const parts = parseArchiveFilename(filename);
+      if (!parts) return [];
+      const path = join(folder, filename);
+      const { createdAt, schemaVersion } = parts;
+      const { size: bytes } = statSync(path);
+      return [{ filename, path, createdAt, schemaVersion, bytes, slotBSalt: peekSlotBSalt(path) }];
+    })
+    .sort((a, b) => b.createdAt.getTime() - a.createdAt.getTime());
+}

@@ -1,0 +1,42 @@
+import type { ArchiveRow, BackupListView } from '../../shared/backup/replies';
+import { backupFolder } from '../settings';
+import { state } from '../state';
+import { type ArchiveListing, listArchives } from './archive';
+import { type Ledger, partitionByProvenance, readLedger } from './ledger';
+import { keptForTheirCard } from './retention';
+
+/** The archives on hand. What is said about each comes from the functions that decide which ones are deleted. */
+export function listBackups(): BackupListView {
+  if (!state.paths) return { folder: null, archives: [], fallback: null };
+  const { dataDir, fallbackBackupDir } = state.paths;
+  const ledger = readLedger(dataDir);
+  const currentSalt = state.config?.slotB.salt;
+
+  const inFallback = describeFolder(fallbackBackupDir, ledger, currentSalt);
+  const folder = backupFolder();
+  return {
+    folder,
+    archives: folder ? describeFolder(folder, ledger, currentSalt) : [],
+    fallback: inFallback.length > 0 ? { folder: fallbackBackupDir, archives: inFallback } : null,
+  };
+}
+
+function describeFolder(folder: string, ledger: Ledger, currentSalt?: string): ArchiveRow[] {
+  const archives = listArchives(folder);
+  const kept = currentSalt ? keptForTheirCard(archives, currentSalt, new Date()) : undefined;
+  const ours = new Set(partitionByProvenance(archives, ledger).ours);
+  return archives.map((archive) => ({
+    filename: archive.filename,
+    createdAt: archive.createdAt.toISOString(),
+    bytes: archive.bytes,
+    schemaVersion: archive.schemaVersion,
+    opensWith: opensWith(archive, currentSalt),
+    keptUntil: kept?.get(archive.filename)?.toISOString() ?? null,
+    underRetention: ours.has(archive),
+  }));
+}
+
+function opensWith({ slotBSalt }: ArchiveListing, currentSalt?: string): ArchiveRow['opensWith'] {
+  if (slotBSalt === undefined) return 'unknown';
+  return slotBSalt === currentSalt ? 'current' : 'earlier';
+}

@@ -1,0 +1,48 @@
+import type { PassphraseChangeOutcome } from '../../shared/backup/replies';
+import { changeKeysAlone, changePassphrase, unlockWithPassphrase, updateKeyConfig } from '../keys';
+import { backupFolder } from '../settings';
+import { requirePlatform, state } from '../state';
+import { listArchives } from './archive';
+import { oldCardGuidance, oldPassphraseWorld } from './retention';
+import { runBackup } from './run';
+
+interface Passphrases {
+  currentPassphrase: string;
+  newPassphrase: string;
+}
+
+/** Only future backups open with the new passphrase, so one is made at once, before the old card is spoken of. */
+export function changeRecoveryPassphrase(passphrases: Passphrases): Promise<PassphraseChangeOutcome> {
+  return changeKeysAlone(async () => {
+    if (!state.config) throw new Error('Orvane is not unlocked yet.');
+    const key = await unlockWithPassphrase(state.config, passphrases.currentPassphrase);
+    const { secureStorage } = requirePlatform();
+    const change = await changePassphrase(secureStorage, key, passphrases.newPassphrase);
+    const { recoveryCardIssuedAt, slotB } = updateKeyConfig(change);
+    return { recoveryCardIssuedAt, ...(await backUpUnderNewPassphrase(slotB.salt)) };
+  });
+}
+
+/** The new passphrase is in force by now. A backup that fails must not sound as if it were not. */
+async function backUpUnderNewPassphrase(
+  salt: string,
+): Promise<Omit<PassphraseChangeOutcome, 'recoveryCardIssuedAt'>> {
+  const nothingKnown = { oldPassphraseBackups: null, keepOldCardUntil: null, guidance: null };
+  try {
+    const backup = runBackup();
+    const folder = backupFolder();
+    if (!folder) return { backup, ...nothingKnown };
+    const oldCard = oldPassphraseWorld(listArchives(folder), salt);
+    return {
+      backup,
+      oldPassphraseBackups: oldCard.onHand,
+      keepOldCardUntil: oldCard.keepUntil?.toISOString() ?? null,
+      guidance: oldCardGuidance(oldCard),
+    };
+  } catch (error) {
+    // The door knows every handler, this one included, so it can only be asked once all are loaded.
+    const { teacherFacingError } = await import('../ipc/door');
+    const skipped = teacherFacingError('settings:change-passphrase', error);
+    return { backup: { skipped }, ...nothingKnown };
+  }
+}

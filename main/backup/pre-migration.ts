@@ -1,0 +1,127 @@
+import { Refusal } from '../../shared/refusal';
+import { openDatabase } from '../db/connection';
+import { requirePaths, requirePlatform, state } from '../state';
+import { createBackup, type PublishedBackup } from './archive';
+import { recordAndPrune } from './settle';
+
+/** Before each step of a schema upgrade. The one backup whose failure blocks work: without it there is no way back. */
+
+export const FALLBACK_BADGE = 'fallback backup — move it when your backup folder returns';
+
+export class MigrationStoppedSafely extends Refusal {
+  constructor(
+    readonly toVersion: number,
+    failures: readonly string[],
+  ) {
+    super(
+      [
+        'Orvane needs to update how your data is stored, but it could not make a backup first, so it stopped instead of continuing.',
+        'Your data has not been changed.',
+        failures.join('\n'),
+        'Free up some disk space, or reconnect the drive with your backup folder, then start Orvane again.',
+      ].join('\n\n'),
+    );
+  }
+}
+
+export interface PreMigrationOutcome {
+  ok: true;
+  via: 'primary' | 'fallback';
+  filename: string;
+  badge?: string;
+}
+
+export interface PreMigrationDependencies<Written extends { filename: string }> {
+  primaryDir: string | null;
+  fallbackDir: string;
+  write(folder: string): Written;
+  /** Thins the folder after the archive is published. */
+  settle?(folder: string, written: Written): void;
+  report?(badge: string): void;
+}
+
+/** Never returns without having written an archive. */
+export function runPreMigrationBackup<Written extends { filename: string }>(
+  { primaryDir, fallbackDir, write, settle, report }: PreMigrationDependencies<Written>,
+  toVersion: number,
+): PreMigrationOutcome {
+  const failures: string[] = [];
+  const attempt = (folder: string, label: string) => {
+    let written: Written;
+    try {
+      written = write(folder);
+    } catch (error) {
+      failures.push(`${label} (${folder}): ${(error as Error).message}`);
+      return undefined;
+    }
+    try {
+      settle?.(folder, written);
+    } catch (error) {
+      console.warn(`[migrate] retention in ${folder} did not run: ${(error as Error).message}`);
+    }
+    return written.filename;
+  };
+
+  if (primaryDir) {
+    const filename = attempt(primaryDir, 'Backup folder');
+    if (filename) return { ok: true, via: 'primary', filename };
+  } else {
+    failures.push('No backup folder has been chosen yet.');
+  }
+  const filename = attempt(fallbackDir, 'Fallback folder');
+  if (!filename) throw new MigrationStoppedSafely(toVersion, failures);
+  report?.(FALLBACK_BADGE);
+  return { ok: true, via: 'fallback', filename, badge: FALLBACK_BADGE };
+}
+
+/** Runs while the connection that is being migrated stands idle between two steps. */
+export function preMigrationBackup(
+  masterKey: Uint8Array,
+  toVersion: number,
+  primaryDir: string | null,
+): PreMigrationOutcome {
+  const { dataDir, dbPath, blobDir, fallbackBackupDir } = requirePaths();
+  const write = (destinationDir: string): PublishedBackup => {
+    if (!state.config) throw new Error('Orvane is not unlocked yet.');
+    return createBackup({
+      sourcePath: dbPath,
+      blobDir,
+      blobIds: [],
+      optionalBlobIds: attachmentsOf(dbPath, masterKey),
+      destinationDir,
+      key: masterKey,
+      slotB: state.config.slotB,
+      appVersion: requirePlatform().app.version,
+    });
+  };
+  const outcome = runPreMigrationBackup(
+    {
+      primaryDir,
+      fallbackDir: fallbackBackupDir,
+      write,
+      settle: (folder, written) => recordAndPrune(dataDir, folder, written),
+      report: (badge) => console.warn(`[migrate] ${badge}`),
+    },
+    toVersion,
+  );
+  console.log(`[migrate] pre-migration backup written via ${outcome.via}: ${outcome.filename}`);
+  return outcome;
+}
+
+/**
+ * Every attachment, or restoring this archive would lose them all. None is demanded, so that one missing file
+ * cannot stop an upgrade. The attachment store opens only after the upgrade, so the table is asked directly.
+ */
+function attachmentsOf(dbPath: string, key: Uint8Array): string[] {
+  const db = openDatabase(dbPath, { key, mustExist: true });
+  try {
+    const columns = db.pragma('table_info(blob)') as { name: string }[];
+    const canBeDestroyed = columns.some((column) => column.name === 'destroyed_at');
+    const rows = db
+      .prepare(`SELECT id FROM blob ${canBeDestroyed ? 'WHERE destroyed_at IS NULL' : ''}`)
+      .all() as { id: string }[];
+    return rows.map((row) => row.id);
+  } finally {
+    db.close();
+  }
+}

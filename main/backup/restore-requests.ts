@@ -1,0 +1,139 @@
+import { existsSync } from 'node:fs';
+import type { RestoreOutcome, RestorePreviewView } from '../../shared/backup/replies';
+import { nowIso, toLocalIso } from '../../shared/time';
+import {
+  assertSlotAOpens,
+  CONFIG_VERSION,
+  changeKeysAlone,
+  type KeyConfig,
+  KeyVerificationFailed,
+  readConfig,
+  sealForThisComputer,
+  unlockWithSlotA,
+} from '../keys';
+import { keysEqual } from '../keys/slot-b';
+import { backupFolder, deleteSetting } from '../settings';
+import { highestKnownSchema, openLiveDatabase } from '../shell/live-database';
+import { block, requireDb, requirePaths, requirePlatform, state } from '../state';
+import type { BackupManifest } from './manifest';
+import { type InspectedArchive, inspectArchive, performRestore, RestoreRefused } from './restore';
+import { hasLiveData } from './swap';
+
+/** Both work without a key and without an open database: a new computer and a stick is what they are for. */
+
+interface ArchiveRequest {
+  archivePath: string;
+  passphrase?: string;
+}
+
+export async function previewRestore(request: ArchiveRequest): Promise<RestorePreviewView> {
+  const paths = requirePaths();
+  const { preview } = await inspect(request, 'to open the backup');
+  return {
+    createdAt: preview.createdAt,
+    appVersion: preview.manifest.appVersion,
+    schemaVersion: preview.schemaVersion,
+    fileCount: preview.blobCount,
+    totalBytes: preview.totalBytes,
+    students: preview.students,
+    schoolYears: preview.schoolYears,
+    willKeepACopy: hasLiveData(paths),
+  };
+}
+
+export function applyRestore(request: ArchiveRequest & { confirmed: boolean }): Promise<RestoreOutcome> {
+  return changeKeysAlone(async () => {
+    if (!request.confirmed) throw new RestoreRefused('A restore has to be confirmed.');
+    requirePaths();
+    const inspected = await inspect(request, 'to restore');
+    // From here on nothing waits, so no other call reaches the data in between.
+    return replaceLiveData(inspected, Boolean(request.passphrase));
+  });
+}
+
+function inspect({ archivePath, passphrase }: ArchiveRequest, purpose: string): Promise<InspectedArchive> {
+  const key = passphrase ? undefined : state.masterKey;
+  if (!passphrase && !key)
+    throw new RestoreRefused(
+      `This computer has no key yet, so the recovery passphrase from your card is needed ${purpose}.`,
+    );
+  return inspectArchive({ archivePath, appSchemaVersion: highestKnownSchema(), key, passphrase });
+}
+
+function replaceLiveData({ archive, key }: InspectedArchive, byPassphrase: boolean): RestoreOutcome {
+  const paths = requirePaths();
+  const newConfig = byPassphrase ? configForRestoredKey(archive.manifest, key) : undefined;
+  const keyPersisted = !byPassphrase || newConfig !== undefined;
+
+  const wasOpen = state.db !== undefined;
+  closeLiveDatabase();
+  let result: ReturnType<typeof performRestore>;
+  try {
+    result = performRestore({ archive, key, appSchemaVersion: highestKnownSchema(), paths, newConfig });
+  } catch (error) {
+    if (wasOpen) reopenUntouchedData();
+    throw error;
+  }
+
+  if (newConfig) state.config = readBackConfig(key);
+  state.masterKey = key;
+  if (!keyPersisted) {
+    block(
+      'Your data is restored, but this computer cannot store the key',
+      'The restore finished and your class data is on this computer. This computer’s secure key store is unavailable, so Orvane cannot remember the key for next time — you will need the recovery passphrase again on every launch until that is fixed.',
+    );
+    return { ...result, keyPersisted, status: 'blocked', inheritedBackupFolder: null };
+  }
+  openLiveDatabase(key, { followsRestore: true });
+  state.status = 'ready';
+  return { ...result, keyPersisted, status: 'ready', inheritedBackupFolder: forgetInheritedBackupFolder() };
+}
+
+/**
+ * The key file under which the restored data opens here. The recovery card that opened the archive goes on
+ * working. Tried out before anything is touched; nothing when this computer cannot keep a key.
+ */
+function configForRestoredKey(manifest: BackupManifest, key: Uint8Array): KeyConfig | undefined {
+  const { secureStorage } = requirePlatform();
+  if (!secureStorage.isEncryptionAvailable()) return undefined;
+  const slotA = sealForThisComputer(secureStorage, key);
+  assertSlotAOpens(secureStorage, slotA, key);
+  return {
+    version: CONFIG_VERSION,
+    slotA,
+    slotB: manifest.slotB,
+    recoveryCardIssuedAt: toLocalIso(new Date(manifest.createdAt)),
+    recoveryCardAcknowledgedAt: nowIso(),
+  };
+}
+
+function readBackConfig(key: Uint8Array): KeyConfig {
+  const config = readConfig(requirePaths().configPath);
+  if (!keysEqual(unlockWithSlotA(requirePlatform().secureStorage, config), key))
+    throw new KeyVerificationFailed('A', 'the key that came back was a different key');
+  return config;
+}
+
+function closeLiveDatabase(): void {
+  const { db } = state;
+  delete state.db;
+  delete state.blobs;
+  db?.close();
+}
+
+/** The refusal says that nothing has changed, and that has to be true of the running program too. */
+function reopenUntouchedData(): void {
+  if (!state.masterKey || !existsSync(requirePaths().dbPath)) return;
+  try {
+    openLiveDatabase(state.masterKey);
+  } catch (error) {
+    block('Orvane could not open your data', (error as Error).message);
+  }
+}
+
+/** The folder belongs to the computer the archive came from. The teacher chooses one for this computer. */
+function forgetInheritedBackupFolder(): string | null {
+  const inherited = backupFolder();
+  if (inherited !== null) deleteSetting(requireDb(), 'backup.folder');
+  return inherited;
+}

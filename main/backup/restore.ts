@@ -1,0 +1,211 @@
+import { existsSync, mkdirSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { Refusal } from '../../shared/refusal';
+import { openDatabase, userVersion } from '../db/connection';
+import type { Db } from '../db/sql';
+import { deleteRetrying, syncFolder, tidyAway, writeFileAndSync } from '../disk';
+import { unwrapMasterKey } from '../keys/slot-b';
+import type { AppPaths } from '../paths';
+import { type VerifiedArchive, verifyArchiveFile } from './archive';
+import {
+  type BackupManifest,
+  BLOB_PATH_RE,
+  MANIFEST_FILENAME,
+  MANIFEST_VERSION,
+  SNAPSHOT_FILENAME,
+} from './manifest';
+import { commitRestore, finishInterruptedRestore, type SafeCommit, stagedPaths, stagingDirOf } from './swap';
+
+/**
+ * Putting the data of an archive in the place of what is here. Everything that can fail on the archive fails
+ * before anything of the live data moves.
+ */
+
+export interface RestorePreview {
+  manifest: BackupManifest;
+  archivePath: string;
+  createdAt: string;
+  schemaVersion: number;
+  appSchemaVersion: number;
+  needsMigration: boolean;
+  blobCount: number;
+  totalBytes: number;
+  students: number | null;
+  schoolYears: number | null;
+}
+
+export interface InspectedArchive {
+  preview: RestorePreview;
+  archive: VerifiedArchive;
+  key: Uint8Array;
+}
+
+export interface VerifiedRows {
+  students: number;
+  years: number;
+  schemaVersion: number;
+}
+
+export class RestoreRefused extends Refusal {}
+
+const updateToRestore = (what: string) =>
+  new RestoreRefused(
+    `This backup was made by a newer version of Orvane (${what}). Update the app to restore it.`,
+  );
+
+/** Opens and checks an archive without touching the live data. With a passphrase and a key, the key counts. */
+export async function inspectArchive(options: {
+  archivePath: string;
+  appSchemaVersion: number;
+  key?: Uint8Array;
+  passphrase?: string;
+}): Promise<InspectedArchive> {
+  const { archivePath, appSchemaVersion } = options;
+  if (!existsSync(archivePath)) throw new RestoreRefused(`No backup file at ${archivePath}.`);
+  const archive = verifyArchiveFile(archivePath);
+  const { manifest } = archive;
+  if (manifest.v > MANIFEST_VERSION)
+    throw updateToRestore(`backup format ${manifest.v}, this app understands ${MANIFEST_VERSION}`);
+  if (manifest.schemaVersion > appSchemaVersion)
+    throw updateToRestore(`data version ${manifest.schemaVersion}, this app understands ${appSchemaVersion}`);
+  const key = options.key ?? (await keyFromPassphrase(manifest, options.passphrase));
+  const counts = probeSnapshot(archive, key, archivePath);
+  const preview: RestorePreview = {
+    manifest,
+    archivePath,
+    createdAt: manifest.createdAt,
+    schemaVersion: manifest.schemaVersion,
+    appSchemaVersion,
+    needsMigration: manifest.schemaVersion < appSchemaVersion,
+    blobCount: manifest.files.filter((file) => file.path !== SNAPSHOT_FILENAME).length,
+    totalBytes: manifest.files.reduce((sum, file) => sum + file.bytes, 0),
+    ...counts,
+  };
+  return { preview, archive, key };
+}
+
+async function keyFromPassphrase(manifest: BackupManifest, passphrase?: string): Promise<Uint8Array> {
+  if (!passphrase)
+    throw new RestoreRefused(
+      'Restoring needs either the key from this computer or your recovery passphrase.',
+    );
+  return unwrapMasterKey(manifest.slotB, passphrase);
+}
+
+/** Opens a copy of the snapshot beside the archive, and leaves nothing there. */
+function probeSnapshot({ manifest, entries }: VerifiedArchive, key: Uint8Array, archivePath: string) {
+  const snapshot = entries.find((entry) => entry.path === SNAPSHOT_FILENAME);
+  if (!snapshot) throw new RestoreRefused(`This backup contains no database (${SNAPSHOT_FILENAME}).`);
+  const folder = join(dirname(archivePath), `.orvbak-probe-${probeNumber(archivePath)}`);
+  const path = join(folder, SNAPSHOT_FILENAME);
+  try {
+    mkdirSync(folder, { recursive: true });
+    writeFileAndSync(path, snapshot.data);
+    const db = openDatabase(path, { key, mustExist: true, journalMode: 'DELETE' });
+    try {
+      const version = userVersion(db);
+      const counts = countLiveRows(db);
+      if (version !== manifest.schemaVersion)
+        throw new RestoreRefused(
+          `This backup's description does not match the database inside it (the file says data version ${version}, the description says ${manifest.schemaVersion}). The backup may have been altered. Restoring it is not safe.`,
+        );
+      return counts;
+    } finally {
+      db.close();
+    }
+  } finally {
+    tidyAway(folder);
+  }
+}
+
+function probeNumber(archivePath: string): number {
+  let hash = 0;
+  for (let index = 0; index < archivePath.length; index += 1)
+    hash = (Math.imul(hash, 31) + archivePath.charCodeAt(index)) | 0;
+  return Math.abs(hash);
+}
+
+function countLiveRows(db: Db): Pick<RestorePreview, 'students' | 'schoolYears'> {
+  try {
+    return {
+      students: countRows(db, 'student WHERE voided_at IS NULL'),
+      schoolYears: countRows(db, 'school_year WHERE voided_at IS NULL'),
+    };
+  } catch {
+    // Older archives have no removed school years.
+    return { students: null, schoolYears: null };
+  }
+}
+
+function countRows(db: Db, from: string): number {
+  return (db.prepare(`SELECT count(*) AS n FROM ${from}`).get() as { n: number }).n;
+}
+
+export interface StagedRestore {
+  /** The database and every attachment. */
+  restoredFiles: number;
+  verifiedRows: VerifiedRows;
+}
+
+interface RestoreOptions {
+  archive: VerifiedArchive;
+  key: Uint8Array;
+  appSchemaVersion: number;
+  paths: AppPaths;
+}
+
+/** Writes the whole archive beside the live data and checks it there. */
+export function stageRestore({ archive, key, appSchemaVersion, paths }: RestoreOptions): StagedRestore {
+  const stagingDir = stagingDirOf(paths);
+  const staged = stagedPaths(paths);
+  // What an earlier attempt left is never used: two archives must not mix.
+  deleteRetrying(stagingDir);
+  try {
+    mkdirSync(staged.blobDir, { recursive: true, mode: 0o700 });
+    const contents = archive.entries.filter((entry) => entry.path !== MANIFEST_FILENAME);
+    for (const { path, data } of contents) {
+      if (path === SNAPSHOT_FILENAME) writeFileAndSync(staged.dbPath, data);
+      else if (BLOB_PATH_RE.test(path)) writeFileAndSync(join(staged.blobDir, basename(path)), data);
+      else throw new RestoreRefused(`refusing to restore an unexpected entry: ${path}`);
+    }
+    if (!existsSync(staged.dbPath)) throw new RestoreRefused('the archive contains no database snapshot.');
+    const verifiedRows = verifyStagedDatabase(staged.dbPath, key, appSchemaVersion);
+    syncFolder(staged.blobDir);
+    syncFolder(stagingDir);
+    return { restoredFiles: contents.length, verifiedRows };
+  } catch (error) {
+    deleteRetrying(stagingDir);
+    throw error;
+  }
+}
+
+/** The counts are of every row, removed ones included, so that they work for the archives of every version. */
+export function verifyStagedDatabase(path: string, key: Uint8Array, appSchemaVersion: number): VerifiedRows {
+  const db = openDatabase(path, { key, mustExist: true });
+  try {
+    const broken = (db.pragma('foreign_key_check') as unknown[]).length;
+    if (broken > 0)
+      throw new RestoreRefused(
+        `the restored database is not internally consistent (${broken} broken reference(s)). Nothing has been changed.`,
+      );
+    const schemaVersion = userVersion(db);
+    if (schemaVersion > appSchemaVersion)
+      throw new RestoreRefused(
+        `This backup was made by a newer version of Orvane (data version ${schemaVersion}; this app understands ${appSchemaVersion}). Update the app, then restore. Nothing has been changed.`,
+      );
+    return { years: countRows(db, 'school_year'), students: countRows(db, 'student'), schemaVersion };
+  } finally {
+    db.close();
+  }
+}
+
+export interface RestoreResult extends StagedRestore {
+  safetyCopyPath: string | null;
+}
+
+/** The whole restore. The caller has closed the live database, and opens it again afterwards. */
+export function performRestore(options: RestoreOptions & SafeCommit): RestoreResult {
+  finishInterruptedRestore(options.paths);
+  const staged = stageRestore(options);
+  return { ...staged, safetyCopyPath: commitRestore(options.paths, options) };
+}

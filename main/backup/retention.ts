@@ -1,0 +1,164 @@
+import { formatKeepUntil } from '../../shared/backup/dates';
+import { addDays, daysBetween, toLocalIso } from '../../shared/time';
+import { weekStart } from '../../shared/week';
+import { deleteRetrying } from '../disk';
+import type { ArchiveListing } from './archive';
+import { archiveKey, type Ledger } from './ledger';
+
+/**
+ * Which archives stay: one for each of the last days, one for each of the weeks before them, and for every
+ * earlier passphrase the last archive that its recovery card still opens.
+ */
+
+export const DAILY_BUCKETS = 7;
+export const WEEKLY_BUCKETS = 4;
+export const OLD_PASSPHRASE_KEEP_DAYS = DAILY_BUCKETS + WEEKLY_BUCKETS * 7;
+
+export interface RetentionPlan {
+  keep: ArchiveListing[];
+  prune: ArchiveListing[];
+}
+
+export interface PruneOutcome {
+  deleted: string[];
+  refused: string[];
+}
+
+/** What the earlier recovery cards still open. */
+export interface OldCardWorld {
+  onHand: number;
+  passphrases: number;
+  keepUntil?: Date;
+}
+
+export function planRetention(
+  archives: readonly ArchiveListing[],
+  now: Date,
+  justWritten?: string,
+  currentSalt?: string,
+): RetentionPlan {
+  const sorted = archives.toSorted((a, b) => b.createdAt.getTime() - a.createdAt.getTime());
+  const days = newestPerBucket(sorted, DAILY_BUCKETS, (archive) => localDayKey(archive.createdAt));
+  const weeksOfThoseDays = new Set(
+    sorted
+      .filter((archive) => days.has(localDayKey(archive.createdAt)))
+      .map((archive) => isoWeekKey(archive.createdAt)),
+  );
+  const weeks = newestPerBucket(
+    sorted.filter((archive) => !weeksOfThoseDays.has(isoWeekKey(archive.createdAt))),
+    WEEKLY_BUCKETS,
+    (archive) => isoWeekKey(archive.createdAt),
+  );
+  const kept = new Set([...days.values(), ...weeks.values()]);
+  if (justWritten) kept.add(justWritten);
+  if (currentSalt) {
+    for (const filename of keptForTheirCard(sorted, currentSalt, now).keys()) kept.add(filename);
+  }
+  return {
+    keep: sorted.filter((archive) => kept.has(archive.filename)),
+    prune: sorted.filter((archive) => !kept.has(archive.filename)),
+  };
+}
+
+/** The first few buckets met, each with the file name of its newest archive. */
+function newestPerBucket(
+  sorted: readonly ArchiveListing[],
+  limit: number,
+  keyOf: (archive: ArchiveListing) => string,
+): Map<string, string> {
+  const buckets = new Map<string, string>();
+  for (const archive of sorted) {
+    const key = keyOf(archive);
+    if (buckets.size < limit && !buckets.has(key)) buckets.set(key, archive.filename);
+  }
+  return buckets;
+}
+
+export function localDayKey(instant: Date): string {
+  return toLocalIso(instant).slice(0, 10);
+}
+
+/** A week belongs to the year of its Thursday. */
+export function isoWeekKey(instant: Date): string {
+  const thursday = addDays(weekStart(localDayKey(instant)), 3);
+  const year = thursday.slice(0, 4);
+  const week = Math.floor(daysBetween(`${year}-01-01`, thursday) / 7) + 1;
+  return `${year}-W${String(week).padStart(2, '0')}`;
+}
+
+/** The newest archive of every earlier passphrase, until its horizon: one is all that a card needs. */
+export function keptForTheirCard(
+  archives: readonly ArchiveListing[],
+  currentSalt: string,
+  now: Date,
+): Map<string, Date> {
+  const newest = new Map<string, ArchiveListing>();
+  for (const archive of withEarlierPassphrase(archives, currentSalt)) {
+    const other = newest.get(archive.slotBSalt);
+    if (!other || archive.createdAt > other.createdAt) newest.set(archive.slotBSalt, archive);
+  }
+  return new Map(
+    [...newest.values()]
+      .map((archive) => [archive.filename, oldPassphraseHorizon(archive.createdAt)] as const)
+      .filter(([, horizon]) => now <= horizon),
+  );
+}
+
+/** The end of a local day, so that nobody is told to discard a card on a day its archive still exists. */
+export function oldPassphraseHorizon(createdAt: Date): Date {
+  const horizon = new Date(createdAt.getTime() + OLD_PASSPHRASE_KEEP_DAYS * 24 * 60 * 60 * 1000);
+  horizon.setHours(23, 59, 59, 999);
+  return horizon;
+}
+
+/** An archive that cannot describe itself is never taken for an earlier passphrase's. */
+function withEarlierPassphrase(archives: readonly ArchiveListing[], currentSalt: string) {
+  return archives.filter(
+    (archive): archive is ArchiveListing & { slotBSalt: string } =>
+      archive.slotBSalt !== undefined && archive.slotBSalt !== currentSalt,
+  );
+}
+
+/**
+ * The only place that deletes a backup archive, and it never deletes one that this installation did not write.
+ * An archive that the system will not let go is left for the next run: it must not stop the others.
+ */
+export function pruneArchives(plan: RetentionPlan, ledger: Ledger): PruneOutcome {
+  const outcome: PruneOutcome = { deleted: [], refused: [] };
+  for (const { path, filename } of plan.prune) {
+    if (!ledger.has(archiveKey(path))) {
+      outcome.refused.push(filename);
+      continue;
+    }
+    try {
+      deleteRetrying(path, 5);
+      outcome.deleted.push(filename);
+    } catch (error) {
+      console.warn(`[backup] could not remove ${filename}: ${(error as Error).message}`);
+    }
+  }
+  return outcome;
+}
+
+export function oldPassphraseWorld(archives: readonly ArchiveListing[], currentSalt: string): OldCardWorld {
+  const earlier = withEarlierPassphrase(archives, currentSalt);
+  if (earlier.length === 0) return { onHand: 0, passphrases: 0 };
+  const newest = earlier.reduce((a, b) => (b.createdAt > a.createdAt ? b : a));
+  return {
+    onHand: earlier.length,
+    passphrases: new Set(earlier.map((archive) => archive.slotBSalt)).size,
+    keepUntil: oldPassphraseHorizon(newest.createdAt),
+  };
+}
+
+/** Counts what is on hand, and never tells the teacher to discard the card now. */
+export function oldCardGuidance({ onHand, passphrases, keepUntil }: OldCardWorld): string {
+  if (onHand === 0 || !keepUntil)
+    return 'No backups from before this change remain on hand, so the old recovery card has nothing left to open. Every backup in the folder opens with the new passphrase.';
+  const one = onHand === 1;
+  const count = one ? '1 backup' : `${onHand} backups`;
+  const date = formatKeepUntil(keepUntil);
+  if (passphrases > 1)
+    return `${count} from before this change are on hand, and they open only with earlier passphrases — ${passphrases} different ones. Keep each earlier recovery card until the date beside its backup on the Backups list; the latest of those is ${date}. Orvane will not remove the newest backup of any earlier passphrase before its date, whatever the daily rule says.`;
+  return `${count} from before this change ${one ? 'is on hand and opens' : 'are on hand and open'} only with the OLD passphrase — keep the old recovery card until ${date}. Orvane will not remove ${one ? 'it' : 'the newest of them'} before then, whatever the daily rule says.`;
+}

@@ -1,0 +1,33 @@
+import { listArchives, type PublishedBackup } from './archive';
+import { partitionByProvenance, readLedger, reconcileLedger, recordWritten, writeLedger } from './ledger';
+import { planRetention, pruneArchives } from './retention';
+
+/**
+ * What follows every archive that was published: it is recorded as ours before anything else looks at the
+ * folder, and only then is the folder thinned, among our own archives alone.
+ */
+export function recordAndPrune(
+  dataDir: string,
+  folder: string,
+  written: PublishedBackup,
+): { pruned: string[]; notOurs: number } {
+  const ledger = recordWritten(readLedger(dataDir), written.path);
+  writeLedger(dataDir, ledger);
+
+  const { ours, notOurs } = partitionByProvenance(listArchives(folder), ledger);
+  const plan = planRetention(ours, new Date(), written.filename, written.manifest.slotB.salt);
+  const { deleted, refused } = pruneArchives(plan, ledger);
+  if (refused.length > 0)
+    console.warn(`[backup] retention refused ${refused.length} archive(s) this app did not write`);
+
+  const present = ours.filter((archive) => !deleted.includes(archive.filename));
+  writeLedger(
+    dataDir,
+    reconcileLedger(
+      ledger,
+      folder,
+      present.map((archive) => archive.path),
+    ),
+  );
+  return { pruned: deleted, notOurs: notOurs.length };
+}

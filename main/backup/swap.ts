@@ -1,0 +1,129 @@
+import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { deleteRetrying, syncFolder, tidyAway, writeFileAtomic } from '../disk';
+import { configExists, type KeyConfig, writeConfig } from '../keys';
+import { type AppPaths, buildAppPaths } from '../paths';
+import { requirePaths } from '../state';
+
+/**
+ * Puts staged data in the place of the live data, which goes to a safety copy. That takes several renames and
+ * no file system does them as one, so a note is written before the first: a program that was stopped in the
+ * middle finishes the move at its next start, before anything is opened.
+ */
+
+export interface SafeCommit {
+  /** Only for data whose key this computer does not have yet. It comes into force together with the data. */
+  newConfig?: KeyConfig;
+  now?: Date;
+}
+
+export function stagingDirOf({ dataDir }: AppPaths): string {
+  return join(dataDir, 'restore-staging');
+}
+
+/** The staged data lies as the live data will. */
+export function stagedPaths(paths: AppPaths): AppPaths {
+  return buildAppPaths(stagingDirOf(paths));
+}
+
+function safetyCopiesDir({ dataDir }: AppPaths): string {
+  return join(dataDir, 'safety-copies');
+}
+
+function notePath(paths: AppPaths): string {
+  return join(stagingDirOf(paths), 'commit.json');
+}
+
+/** Answers where the data that was here went, or null when there was none. */
+export function commitRestore(
+  paths: AppPaths,
+  { newConfig, now = new Date() }: SafeCommit = {},
+): string | null {
+  if (newConfig) writeConfig(stagedPaths(paths).configPath, newConfig);
+  const safetyCopy = hasLiveData(paths) ? newSafetyCopy(paths, now) : null;
+  writeFileAtomic(notePath(paths), JSON.stringify({ safetyCopy: safetyCopy && basename(safetyCopy) }));
+
+  const done: Move[] = [];
+  try {
+    swap(paths, safetyCopy, done);
+  } catch (error) {
+    try {
+      undo(done);
+    } finally {
+      deleteRetrying(notePath(paths));
+    }
+    throw error;
+  }
+  tidyAway(stagingDirOf(paths));
+  return safetyCopy;
+}
+
+/** Called at every start, before the key file is read. Mostly there is nothing to do. */
+export function finishInterruptedRestore(paths: AppPaths = requirePaths()): void {
+  if (!existsSync(notePath(paths))) return;
+  const { safetyCopy } = JSON.parse(readFileSync(notePath(paths), 'utf8'));
+  console.warn('[restore] finishing a restore that was interrupted');
+  swap(paths, safetyCopy && join(safetyCopiesDir(paths), safetyCopy), []);
+  tidyAway(stagingDirOf(paths));
+}
+
+/** Sets data aside that no key on this computer opens, before a new installation begins in its place. */
+export function moveLiveDataAside(paths: AppPaths = requirePaths()): void {
+  if (hasLiveData(paths)) setAside(paths, newSafetyCopy(paths, new Date()), []);
+}
+
+interface Move {
+  from: string;
+  to: string;
+}
+
+/** Does what is still to be done, wherever an earlier run stopped: what left the staging folder is in place already. */
+function swap(paths: AppPaths, safetyCopy: string | null, done: Move[]): void {
+  const staged = stagedPaths(paths);
+  const replaced = { db: existsSync(staged.dbPath), blobs: existsSync(staged.blobDir) };
+  if (safetyCopy) setAside(paths, safetyCopy, done, replaced);
+  move(staged.dbPath, paths.dbPath, done);
+  move(staged.blobDir, paths.blobDir, done);
+  if (configExists(staged.configPath)) {
+    // The old key is all that opens the old data.
+    if (safetyCopy && configExists(paths.configPath))
+      writeFileAtomic(buildAppPaths(safetyCopy).configPath, readFileSync(paths.configPath));
+    renameSync(staged.configPath, paths.configPath);
+  }
+  syncFolder(paths.dataDir);
+}
+
+function setAside(paths: AppPaths, safetyCopy: string, done: Move[], what = { db: true, blobs: true }): void {
+  const aside = buildAppPaths(safetyCopy);
+  if (what.db) {
+    for (const suffix of ['', '-wal', '-shm']) move(paths.dbPath + suffix, aside.dbPath + suffix, done);
+  }
+  if (what.blobs) move(paths.blobDir, aside.blobDir, done);
+}
+
+function move(from: string, to: string, done: Move[]): void {
+  if (!existsSync(from)) return;
+  renameSync(from, to);
+  done.push({ from, to });
+}
+
+function undo(done: Move[]): void {
+  for (const { from, to } of done.reverse()) {
+    if (existsSync(to) && !existsSync(from)) renameSync(to, from);
+  }
+}
+
+export function hasLiveData({ dbPath, blobDir }: AppPaths): boolean {
+  return existsSync(dbPath) || existsSync(blobDir);
+}
+
+/** A folder of its own, even for two restores within one second: an earlier copy is never written over. */
+function newSafetyCopy(paths: AppPaths, now: Date): string {
+  const stamp = now.toISOString().slice(0, 19).replace(/[T:]/g, '');
+  const first = join(safetyCopiesDir(paths), `before-restore-${stamp}Z`);
+  mkdirSync(safetyCopiesDir(paths), { recursive: true, mode: 0o700 });
+  let folder = first;
+  for (let copy = 2; existsSync(folder); copy += 1) folder = `${first}-${copy}`;
+  mkdirSync(folder, { mode: 0o700 });
+  return folder;
+}

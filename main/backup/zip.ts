@@ -1,0 +1,290 @@
+import { closeSync, fstatSync, openSync } from 'node:fs';
+import { crc32, deflateRawSync, inflateRawSync } from 'node:zlib';
+import { Refusal } from '../../shared/refusal';
+import { inPieces, readInto } from '../disk';
+
+/**
+ * A backup archive is a ZIP file in a narrow dialect: no ZIP64, no folders, no links, no times. The reader is
+ * no general unzip: every rule is applied before a name could become a path, and one violation refuses it all.
+ */
+
+export interface ArchiveEntry {
+  path: string;
+  data: Uint8Array;
+  /** Ciphertext never shrinks: it is stored without the long attempt. Only read by the writer. */
+  encrypted?: boolean;
+}
+
+export class ArchiveRejected extends Refusal {}
+
+const LOCAL_HEADER_SIG = 0x04034b50;
+const CENTRAL_HEADER_SIG = 0x02014b50;
+const EOCD_SIG = 0x06054b50;
+const ZIP64_EOCD_LOCATOR_SIG = 0x07064b50;
+const METHOD_STORE = 0;
+const METHOD_DEFLATE = 8;
+const S_IFMT = 0xf000;
+const S_IFLNK = 0xa000;
+
+const LOCAL_BYTES = 30;
+const CENTRAL_BYTES = 46;
+const EOCD_BYTES = 22;
+const LONGEST_COMMENT = 0xffff;
+const UTF8_NAME = 0x0800;
+const FIXED_DATE = 0x0021; // 1980-01-01, so that the same entries always make the same archive
+const ZIP_VERSION = 20;
+const U32_MAX = 0xffffffff;
+const MIB = 1024 * 1024;
+
+export function assertSafeEntryPath(name: string): void {
+  const segments = name.split('/');
+  const refuse = (what: string) => {
+    throw new ArchiveRejected(`archive entry "${name}" ${what}`);
+  };
+  if (name === '') throw new ArchiveRejected('archive contains an entry with an empty name');
+  if (name.length > 255) throw new ArchiveRejected(`archive entry name is too long: ${name.slice(0, 40)}…`);
+  if (name.includes('\\')) refuse('contains a backslash');
+  if (name.startsWith('/')) refuse('is an absolute path');
+  if (/^[A-Za-z]:/.test(name)) refuse('is a drive-letter path');
+  if (segments.includes('..')) refuse('contains a ".." segment');
+  if (segments.includes('.')) refuse('contains a "." segment');
+  if (name.endsWith('/')) refuse('is a directory entry');
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for
+  if (/[\u0000-\u001f\u007f]/.test(name)) refuse('contains a control character');
+}
+
+// ── Writing ──
+
+export function writeZip(entries: readonly ArchiveEntry[]): Buffer {
+  for (const { path } of entries) assertSafeEntryPath(path);
+  const folded = new Set<string>();
+  for (const { path } of entries) {
+    const key = path.toLowerCase();
+    if (folded.has(key)) throw new ArchiveRejected(`refusing to write duplicate entry name "${path}"`);
+    folded.add(key);
+  }
+
+  const locals: Uint8Array[] = [];
+  const central: Uint8Array[] = [];
+  let offset = 0;
+  for (const entry of entries) {
+    const name = Buffer.from(entry.path, 'utf8');
+    const deflated = entry.encrypted ? undefined : deflateRawSync(entry.data, { level: 9 });
+    const shrinks = deflated !== undefined && deflated.length < entry.data.length;
+    const payload = shrinks ? deflated : entry.data;
+    const common = Buffer.alloc(26);
+    common.writeUInt16LE(ZIP_VERSION, 0);
+    common.writeUInt16LE(UTF8_NAME, 2);
+    common.writeUInt16LE(shrinks ? METHOD_DEFLATE : METHOD_STORE, 4);
+    common.writeUInt16LE(FIXED_DATE, 8);
+    common.writeUInt32LE(crcOf(entry.data), 10);
+    common.writeUInt32LE(within4GB(payload.length), 14);
+    common.writeUInt32LE(within4GB(entry.data.length), 18);
+    common.writeUInt16LE(name.length, 22);
+
+    locals.push(u32(LOCAL_HEADER_SIG), common, name, payload);
+    const place = Buffer.alloc(14);
+    place.writeUInt32LE(within4GB(offset), 10);
+    central.push(u32(CENTRAL_HEADER_SIG), u16(ZIP_VERSION), common, place, name);
+    offset += LOCAL_BYTES + name.length + payload.length;
+  }
+
+  const directory = Buffer.concat(central);
+  if (entries.length > 0xffff) tooLarge();
+  const end = Buffer.alloc(EOCD_BYTES);
+  end.writeUInt32LE(EOCD_SIG, 0);
+  end.writeUInt16LE(entries.length, 8);
+  end.writeUInt16LE(entries.length, 10);
+  end.writeUInt32LE(within4GB(directory.length), 12);
+  end.writeUInt32LE(within4GB(offset), 16);
+  within4GB(offset + directory.length + EOCD_BYTES);
+  return Buffer.concat([...locals, directory, end]);
+}
+
+function within4GB(value: number): number {
+  return value > U32_MAX ? tooLarge() : value;
+}
+
+function tooLarge(): never {
+  throw new ArchiveRejected(
+    'One backup file can hold 4 GB and 65,535 files at most, and there is more than that here. No backup was written.',
+  );
+}
+
+function u16(value: number): Buffer {
+  const bytes = Buffer.alloc(2);
+  bytes.writeUInt16LE(value);
+  return bytes;
+}
+
+function u32(value: number): Buffer {
+  const bytes = Buffer.alloc(4);
+  bytes.writeUInt32LE(value);
+  return bytes;
+}
+
+function crcOf(data: Uint8Array): number {
+  let crc = 0;
+  for (const piece of inPieces(data)) crc = crc32(piece, crc);
+  return crc;
+}
+
+// ── Reading ──
+
+/** Where an archive's bytes come from: memory, or a file of which only the needed parts are read. */
+interface Source {
+  size: number;
+  /** As many of these bytes as the archive has. */
+  read(offset: number, length: number, what: string): Buffer;
+}
+
+interface CentralRecord {
+  name: string;
+  method: number;
+  crc: number;
+  compressedSize: number;
+  size: number;
+  unixMode: number;
+  localOffset: number;
+}
+
+export function readZip(archive: Uint8Array): ArchiveEntry[] {
+  const bytes = Buffer.from(archive.buffer, archive.byteOffset, archive.byteLength);
+  const source: Source = {
+    size: bytes.length,
+    read: (offset, length) => bytes.subarray(offset, offset + length),
+  };
+  const end = readEndRecord(source);
+  if (end.directoryOffset + end.directorySize > source.size) throw new ArchiveRejected(PAST_THE_END);
+
+  const entries: ArchiveEntry[] = [];
+  const earlier = new Map<string, string>();
+  // Small entries can each declare a huge size. What a backup holds hardly shrinks, so their sum has a bound.
+  let budget = 2 * source.size + 64 * MIB;
+  for (const record of centralRecords(bytes.subarray(end.directoryOffset), end.entryCount)) {
+    const { name } = record;
+    assertPlainFile(record);
+    const twin = earlier.get(name.toLowerCase());
+    if (twin === name) throw new ArchiveRejected(`archive contains duplicate entry name "${name}"`);
+    if (twin !== undefined)
+      throw new ArchiveRejected(`archive contains entries differing only by case: "${twin}" and "${name}"`);
+    earlier.set(name.toLowerCase(), name);
+    budget -= record.size;
+    if (budget < 0) throw new ArchiveRejected('archive declares far more data than it can hold');
+    entries.push({ path: name, data: extract(record, source) });
+  }
+  return entries;
+}
+
+/** One entry, by reading only the directory and that entry. For listing archives, never for restoring from them. */
+export function readZipEntryFromFile(path: string, entryName: string): Uint8Array {
+  const file = openSync(path, 'r');
+  try {
+    const { size } = fstatSync(file);
+    const source: Source = {
+      size,
+      read(offset, length, what) {
+        const bytes = Buffer.alloc(Math.max(0, Math.min(length, size - offset)));
+        if (readInto(file, bytes, offset) < bytes.length)
+          throw new ArchiveRejected(`archive ended before its ${what}`);
+        return bytes;
+      },
+    };
+    const end = readEndRecord(source);
+    if (end.directoryOffset + end.directorySize > end.offset) throw new ArchiveRejected(PAST_THE_END);
+    const directory = source.read(end.directoryOffset, end.directorySize, 'central directory');
+    for (const record of centralRecords(directory, end.entryCount)) {
+      if (record.name !== entryName) continue;
+      assertPlainFile(record);
+      return extract(record, source);
+    }
+    throw new ArchiveRejected(`archive has no entry named "${entryName}"`);
+  } finally {
+    closeSync(file);
+  }
+}
+
+const PAST_THE_END = 'archive central directory runs past the end of the file';
+
+function readEndRecord(source: Source) {
+  if (source.size < EOCD_BYTES) throw new ArchiveRejected('archive is too small to be a ZIP file');
+  const tailStart = Math.max(0, source.size - EOCD_BYTES - LONGEST_COMMENT);
+  const tail = source.read(tailStart, source.size - tailStart, 'end-of-central-directory record');
+  const at = findEocd(tail);
+  const before = tail.subarray(Math.max(0, at - 20), at + 3);
+  if (before.includes(u32(ZIP64_EOCD_LOCATOR_SIG)))
+    throw new ArchiveRejected('archive uses ZIP64, which Orvane does not produce');
+  return {
+    offset: tailStart + at,
+    entryCount: tail.readUInt16LE(at + 10),
+    directorySize: tail.readUInt32LE(at + 12),
+    directoryOffset: tail.readUInt32LE(at + 16),
+  };
+}
+
+function findEocd(tail: Buffer): number {
+  const at = tail.lastIndexOf(u32(EOCD_SIG), tail.length - EOCD_BYTES);
+  if (at < 0) throw new ArchiveRejected('not a ZIP archive (no end-of-central-directory record)');
+  return at;
+}
+
+/** Reads a record only once the one before it has passed every test. */
+function* centralRecords(directory: Buffer, count: number): Generator<CentralRecord> {
+  let at = 0;
+  for (let index = 0; index < count; index += 1) {
+    if (at + CENTRAL_BYTES > directory.length || directory.readUInt32LE(at) !== CENTRAL_HEADER_SIG)
+      throw new ArchiveRejected('archive central directory is malformed');
+    const nameEnd = at + CENTRAL_BYTES + directory.readUInt16LE(at + 28);
+    yield {
+      name: directory.toString('utf8', at + CENTRAL_BYTES, nameEnd),
+      method: directory.readUInt16LE(at + 10),
+      crc: directory.readUInt32LE(at + 16),
+      compressedSize: directory.readUInt32LE(at + 20),
+      size: directory.readUInt32LE(at + 24),
+      unixMode: directory.readUInt16LE(at + 40),
+      localOffset: directory.readUInt32LE(at + 42),
+    };
+    at = nameEnd + directory.readUInt16LE(at + 30) + directory.readUInt16LE(at + 32);
+  }
+}
+
+function assertPlainFile({ name, unixMode }: CentralRecord): void {
+  if ((unixMode & S_IFMT) === S_IFLNK)
+    throw new ArchiveRejected(`archive entry "${name}" is a symbolic link`);
+  assertSafeEntryPath(name);
+}
+
+function extract(record: CentralRecord, source: Source): Uint8Array {
+  const { name, localOffset } = record;
+  const refuse = (what: string): never => {
+    throw new ArchiveRejected(`archive entry "${name}" ${what}`);
+  };
+  const local = source.read(localOffset, LOCAL_BYTES, `local header of "${name}"`);
+  if (local.length < LOCAL_BYTES || local.readUInt32LE(0) !== LOCAL_HEADER_SIG)
+    refuse('has no valid local header');
+  const nameLength = local.readUInt16LE(26);
+  const localName = source.read(localOffset + LOCAL_BYTES, nameLength, `name of "${name}"`).toString('utf8');
+  if (localName !== name)
+    throw new ArchiveRejected(
+      `archive entry name disagrees between central directory ("${name}") and local header ("${localName}")`,
+    );
+  const start = localOffset + LOCAL_BYTES + nameLength + local.readUInt16LE(28);
+  if (start + record.compressedSize > source.size) refuse('runs past the end of the file');
+  const payload = source.read(start, record.compressedSize, `data of "${name}"`);
+  const data = unpack(record, payload, refuse);
+  if (data.length !== record.size) refuse('has the wrong uncompressed length');
+  if (crcOf(data) !== record.crc) refuse('failed its CRC check');
+  return data;
+}
+
+function unpack(record: CentralRecord, payload: Buffer, refuse: (what: string) => never): Buffer {
+  if (record.method === METHOD_STORE) return payload;
+  if (record.method !== METHOD_DEFLATE) return refuse(`uses unsupported compression method ${record.method}`);
+  try {
+    return inflateRawSync(payload, { maxOutputLength: Math.max(record.size, 1) });
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'ERR_BUFFER_TOO_LARGE'
+      ? refuse('has the wrong uncompressed length')
+      : refuse('could not be decompressed');
+  }
+}

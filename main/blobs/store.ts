@@ -1,0 +1,191 @@
+import { randomBytes, randomUUID } from 'node:crypto';
+import {
+  closeSync,
+  existsSync,
+  fstatSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  renameSync,
+  statSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import { nowIso } from '../../shared/time';
+import { type Db, sql } from '../db/sql';
+import { deleteRetrying, readInto, readWholeFile, syncFolder, writeFileAndSync } from '../disk';
+import {
+  BLOB_ID_BYTES,
+  type BlobMetadata,
+  decodeBlob,
+  deriveSubkey,
+  encodeBlob,
+  HEADER_BYTES,
+  headerHash,
+  NONCE_BYTES,
+  openMetadata,
+  parsePublicHeader,
+} from './container';
+
+export const BLOB_EXTENSION = '.orvblob';
+const CONTAINER_NAME = /^([0-9a-f]{32})\.orvblob$/;
+const HALF_WRITTEN_IMPORT = /^\.import-.*\.tmp$/;
+
+/** The teacher's attachments: encrypted containers in a folder, and the table that says which of them count. */
+export class BlobStore {
+  constructor(
+    readonly blobDir: string,
+    readonly sessionTempDir: string,
+    private readonly key: Uint8Array,
+    private readonly db: Db,
+  ) {
+    mkdirSync(blobDir, { recursive: true, mode: 0o700 });
+    // A crash in the last run skipped the wipe at quit.
+    this.wipeSessionTemp();
+    mkdirSync(sessionTempDir, { recursive: true, mode: 0o700 });
+  }
+
+  pathFor(blobId: string): string {
+    if (!/^[0-9a-f]{32}$/.test(blobId)) throw new Error(`invalid blob id: ${blobId}`);
+    return join(this.blobDir, `${blobId}${BLOB_EXTENSION}`);
+  }
+
+  /** The file is whole on disk before the table knows of it: a crash leaves a file to sweep, never a row without one. */
+  importBytes(
+    plaintext: Uint8Array,
+    meta: Pick<BlobMetadata, 'name' | 'mime'>,
+  ): { blobId: string; metadata: BlobMetadata; byteSize: number } {
+    const id = randomBytes(BLOB_ID_BYTES);
+    const blobId = id.toString('hex');
+    const { container, metadata } = encodeBlob(this.key, plaintext, meta, { blobId: id });
+    const path = this.pathFor(blobId);
+    if (existsSync(path)) throw new Error(`blob id collision on ${blobId} — refusing to overwrite`);
+
+    const temporary = join(this.blobDir, `.import-${randomUUID()}.tmp`);
+    try {
+      writeFileAndSync(temporary, container);
+      renameSync(temporary, path);
+    } catch (error) {
+      deleteRetrying(temporary, 5);
+      throw error;
+    }
+    syncFolder(this.blobDir);
+
+    const byteSize = plaintext.length;
+    sql(this.db, 'INSERT INTO blob (id, byte_size, created_at) VALUES (?, ?, ?)').run(
+      blobId,
+      byteSize,
+      nowIso(),
+    );
+    return { blobId, metadata, byteSize };
+  }
+
+  /** The whole file, every check done. A removed file reads like a live one. */
+  read(blobId: string): { metadata: BlobMetadata; data: Uint8Array } {
+    const { metadata, data } = decodeBlob(this.key, readWholeFile(this.presentPath(blobId)));
+    return { metadata, data };
+  }
+
+  /** Name, type and size alone, from the first bytes of the container, whatever the file's size. */
+  readMetadata(blobId: string): BlobMetadata {
+    const file = openSync(this.presentPath(blobId), 'r');
+    try {
+      const metaStart = HEADER_BYTES + NONCE_BYTES;
+      const start = Buffer.alloc(metaStart);
+      readInto(file, start, 0);
+      const publicHeader = start.subarray(0, HEADER_BYTES);
+      const header = parsePublicHeader(publicHeader);
+      // A damaged header may claim any length; no more is set aside than the file can hold.
+      const sealed = Buffer.alloc(Math.min(header.encMetaLen, fstatSync(file).size));
+      readInto(file, sealed, metaStart);
+      const subkey = deriveSubkey(this.key, header.hkdfSalt, header.blobId);
+      try {
+        return openMetadata(subkey, headerHash(publicHeader), start.subarray(HEADER_BYTES), sealed);
+      } finally {
+        subkey.fill(0);
+      }
+    } finally {
+      closeSync(file);
+    }
+  }
+
+  /** Hides the file and keeps its container. Runs inside the caller's transaction. */
+  void(blobId: string, reason: string): void {
+    sql(this.db, 'UPDATE blob SET voided_at = ?, void_reason = ? WHERE id = ?').run(nowIso(), reason, blobId);
+  }
+
+  /** Deletes the container. What counts is what the disk says afterwards, not what the deletion reported. */
+  destroy(blobId: string): { wasPresent: boolean; absent: boolean } {
+    const path = this.pathFor(blobId);
+    const wasPresent = isFile(path);
+    if (wasPresent) {
+      try {
+        deleteRetrying(path, 5);
+      } catch {
+        // Held open by a viewer, or no longer ours to delete: `absent` says so.
+      }
+    }
+    return { wasPresent, absent: !isFile(path) };
+  }
+
+  /** A decrypted copy for an outside viewer. Its extension picks the viewer; its name stays in the container. */
+  materialiseForViewing(blobId: string): string {
+    const { metadata, data } = this.read(blobId);
+    mkdirSync(this.sessionTempDir, { recursive: true, mode: 0o700 });
+    const extension = /\.[A-Za-z0-9]{1,8}$/.exec(metadata.name)?.[0] ?? '';
+    const path = join(this.sessionTempDir, `${randomUUID()}${extension}`);
+    writeFileAndSync(path, data);
+    return path;
+  }
+
+  wipeSessionTemp(): void {
+    deleteRetrying(this.sessionTempDir);
+  }
+
+  /** Brings folder and table together at launch. A file that is missing is reported, its row never dropped. */
+  sweepOrphans(): { deletedFiles: string[]; missingFiles: string[] } {
+    const onDisk: string[] = [];
+    for (const name of readdirSync(this.blobDir)) {
+      const blobId = CONTAINER_NAME.exec(name)?.[1];
+      if (blobId) onDisk.push(blobId);
+      else if (HALF_WRITTEN_IMPORT.test(name)) deleteRetrying(join(this.blobDir, name), 5);
+    }
+    const kept = new Set(this.ids('destroyed_at IS NULL'));
+    const deletedFiles = onDisk.filter((blobId) => !kept.has(blobId));
+    for (const blobId of deletedFiles) deleteRetrying(this.pathFor(blobId), 5);
+    const present = new Set(onDisk);
+    return { deletedFiles, missingFiles: this.liveBlobIds().filter((blobId) => !present.has(blobId)) };
+  }
+
+  liveBlobIds(): string[] {
+    return this.ids('voided_at IS NULL');
+  }
+
+  /** What a backup must carry, and the removed files that it carries as long as they are still there. */
+  blobIdsForBackup(): { required: string[]; optional: string[] } {
+    return {
+      required: this.ids('destroyed_at IS NULL AND voided_at IS NULL'),
+      optional: this.ids('destroyed_at IS NULL AND voided_at IS NOT NULL'),
+    };
+  }
+
+  byteSizeOnDisk(blobId: string): number {
+    return statSync(this.pathFor(blobId)).size;
+  }
+
+  private presentPath(blobId: string): string {
+    const path = this.pathFor(blobId);
+    if (!existsSync(path))
+      throw new Error(`blob ${blobId} is recorded in the database but its file is missing`);
+    return path;
+  }
+
+  private ids(condition: string): string[] {
+    return sql<{ id: string }>(this.db, `SELECT id FROM blob WHERE ${condition} ORDER BY id`)
+      .all()
+      .map((row) => row.id);
+  }
+}
+
+function isFile(path: string): boolean {
+  return statSync(path, { throwIfNoEntry: false })?.isFile() ?? false;
+}

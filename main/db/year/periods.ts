@@ -1,0 +1,167 @@
+import { randomUUID } from 'node:crypto';
+import { nowIso } from '../../../shared/time';
+import type { GradingPeriod, PeriodRemovalPreview } from '../../../shared/year/replies';
+import {
+  type DateSpan,
+  type PeriodShape,
+  uncoveredRanges,
+  validateGradingPeriod,
+} from '../../../shared/year-rules';
+import { withPendingChange } from '../preview';
+import { type Db, sql } from '../sql';
+import { assertYearOpen, requireLiveYear, YearRuleRefused } from './guard';
+
+const PERIOD_COLUMNS = 'id, year_id, label, sort, start_date, end_date';
+
+/** By date before number: a quarter moved to February is listed in February. */
+export function listPeriods(db: Db, yearId: string): GradingPeriod[] {
+  return sql<GradingPeriod>(
+    db,
+    `SELECT ${PERIOD_COLUMNS} FROM grading_period WHERE year_id = ? ORDER BY start_date, sort`,
+  ).all(yearId);
+}
+
+export function toShapes(periods: GradingPeriod[]): PeriodShape[] {
+  return periods.map(({ label, start_date, end_date }) => ({
+    label,
+    startDate: start_date,
+    endDate: end_date,
+  }));
+}
+
+function requirePeriod(db: Db, periodId: string): GradingPeriod {
+  const period = sql<GradingPeriod>(db, `SELECT ${PERIOD_COLUMNS} FROM grading_period WHERE id = ?`).get(
+    periodId,
+  );
+  if (!period) throw new YearRuleRefused('That grading period is no longer here.');
+  return period;
+}
+
+/** Refuses a period that breaks a rule, beside every other period of its year. */
+function checkPeriod(db: Db, yearId: string, period: PeriodShape, ownId?: string): void {
+  const year = requireLiveYear(db, yearId);
+  assertYearOpen(db, yearId);
+  const others = listPeriods(db, yearId).filter((other) => other.id !== ownId);
+  const span = { startDate: year.start_date, endDate: year.end_date };
+  const problem = validateGradingPeriod(period, span, toShapes(others));
+  if (problem) throw new YearRuleRefused(problem);
+}
+
+export function createPeriod(db: Db, yearId: string, period: PeriodShape): GradingPeriod {
+  checkPeriod(db, yearId, period);
+  const id = randomUUID();
+  sql(
+    db,
+    `INSERT INTO grading_period (id, year_id, label, sort, start_date, end_date, created_at, updated_at)
+     VALUES (:id, :yearId, :label, (SELECT coalesce(max(sort), 0) + 1 FROM grading_period WHERE year_id = :yearId),
+             :startDate, :endDate, :now, :now)`,
+  ).run({ ...period, id, yearId, now: nowIso() });
+  return requirePeriod(db, id);
+}
+
+export function updatePeriod(db: Db, periodId: string, changes: Partial<PeriodShape>): GradingPeriod {
+  const period = requirePeriod(db, periodId);
+  const { label = period.label, startDate = period.start_date, endDate = period.end_date } = changes;
+  const corrected = { label, startDate, endDate };
+  checkPeriod(db, period.year_id, corrected, periodId);
+  sql(
+    db,
+    `UPDATE grading_period SET label = :label, start_date = :startDate, end_date = :endDate, updated_at = :now
+     WHERE id = :periodId`,
+  ).run({ ...corrected, now: nowIso(), periodId });
+  return requirePeriod(db, periodId);
+}
+
+/** A period is a boundary, not a record, so it is deleted outright: but only when nothing is filed under it. */
+export function deletePeriod(db: Db, periodId: string): void {
+  const { label, year_id } = requirePeriod(db, periodId);
+  assertYearOpen(db, year_id);
+  if (listPeriods(db, year_id).length <= 1)
+    throw new YearRuleRefused(
+      `A school year needs at least one grading period. Correct ${label} instead, or add another one first.`,
+    );
+
+  const holders = periodHolders(db, periodId);
+  const live = holders.filter((holder) => holder.live > 0).map(({ live, noun }) => counted(live, noun));
+  const removed = holders
+    .filter((holder) => holder.removed > 0)
+    .map((holder) => counted(holder.removed, `removed ${holder.noun}`));
+  const sentences: string[] = [];
+  if (live.length > 0)
+    sentences.push(
+      `${label} still has ${live.join(', ')} filed under it. Move or remove that first — removing the grading period would take it with it.`,
+    );
+  if (removed.length > 0)
+    sentences.push(
+      `${label} has ${removed.join(', ')} still filed under it. Removed work keeps its grading period so the record stays whole; to free the period, move it to another one under “Removed assignments” on the Gradebook.`,
+    );
+  if (sentences.length > 0) throw new YearRuleRefused(sentences.join(' '));
+
+  sql(db, 'DELETE FROM grading_period WHERE id = ?').run(periodId);
+}
+
+const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
+
+/** The teacher's word for what each table files under a period. */
+const PERIOD_HOLDER_NOUNS = new Map([
+  ['assignment', 'assignment'],
+  ['issuance_record', 'issued report card'],
+  ['report_comment', 'report-card comment'],
+]);
+
+/** Every table that can hold a period, asked of the schema: its rows would go with the period, unseen. */
+export function tablesReferencingGradingPeriod(db: Db): { table: string; column: string }[] {
+  return sql<{ table: string; column: string }>(
+    db,
+    `SELECT tables.name AS "table", keys."from" AS "column"
+     FROM sqlite_master AS tables JOIN pragma_foreign_key_list(tables.name) AS keys
+     WHERE tables.type = 'table' AND tables.name NOT LIKE 'sqlite\\_%' ESCAPE '\\'
+       AND keys."table" = 'grading_period'
+     ORDER BY tables.name`,
+  ).all();
+}
+
+function periodHolders(db: Db, periodId: string): { noun: string; live: number; removed: number }[] {
+  return tablesReferencingGradingPeriod(db).map(({ table, column }) => {
+    const removable = sql(db, `SELECT 1 FROM pragma_table_info(?) WHERE name = 'voided_at'`).get(table);
+    const counts = sql<{ total: number; removed: number }>(
+      db,
+      `SELECT count(*) AS total, ${removable ? 'count(voided_at)' : '0'} AS removed
+       FROM "${table}" WHERE "${column}" = ?`,
+    ).get(periodId) ?? { total: 0, removed: 0 };
+    return {
+      noun: PERIOD_HOLDER_NOUNS.get(table) ?? table.replaceAll('_', ' '),
+      live: counts.total - counts.removed,
+      removed: counts.removed,
+    };
+  });
+}
+
+/** Runs the real removal, reads the year as it would then be, and takes everything back. */
+export function previewDeletePeriod(db: Db, periodId: string): PeriodRemovalPreview {
+  const { label, year_id } = requirePeriod(db, periodId);
+  const gaps = withPendingChange(
+    db,
+    () => deletePeriod(db, periodId),
+    () => periodGaps(db, year_id),
+  );
+  return {
+    label,
+    keeps:
+      'A grading period is a boundary, not a record. Nothing about a child lives in one, and removing it is refused outright while any work is filed under it.',
+    changes: gaps.map(
+      ({ startDate, endDate }) =>
+        `${startDate} to ${endDate} would belong to no grading period. Report cards and conferences work from grading periods, so nothing can be reported for those days.`,
+    ),
+    gaps,
+  };
+}
+
+/** The stretches of a year that no period covers; an unknown year has none. */
+export function periodGaps(db: Db, yearId: string): DateSpan[] {
+  const year = sql<DateSpan>(
+    db,
+    'SELECT start_date AS startDate, end_date AS endDate FROM school_year WHERE id = ?',
+  ).get(yearId);
+  return year ? uncoveredRanges(year, toShapes(listPeriods(db, yearId))) : [];
+}

@@ -1,0 +1,159 @@
+import { randomUUID } from 'node:crypto';
+import { weekIndex } from '../../../shared/groups/jobs';
+import { nowIso } from '../../../shared/time';
+import type { Removal, SchoolYear, YearCorrectionResult } from '../../../shared/year/replies';
+import {
+  defaultQuarters,
+  type PeriodShape,
+  quartersMatchDefaults,
+  validateYearDates,
+} from '../../../shared/year-rules';
+import { type Db, inTransaction, sql } from '../sql';
+import { listSections } from './classes';
+import { requireLiveYear, YEAR_COLUMNS, YearClosed, YearRuleRefused } from './guard';
+import { listPeriods, toShapes } from './periods';
+
+export function listYears(db: Db): SchoolYear[] {
+  return sql<SchoolYear>(
+    db,
+    `SELECT ${YEAR_COLUMNS} FROM school_year WHERE voided_at IS NULL ORDER BY start_date DESC`,
+  ).all();
+}
+
+/** The one year in progress. */
+export function activeYear(db: Db): SchoolYear | undefined {
+  return listYears(db).find((year) => year.status === 'active');
+}
+
+export function listRemovedYears(db: Db): (SchoolYear & Removal)[] {
+  return sql<SchoolYear & Removal>(
+    db,
+    `SELECT ${YEAR_COLUMNS}, voided_at, void_reason FROM school_year
+     WHERE voided_at IS NOT NULL ORDER BY voided_at DESC, rowid DESC`,
+  ).all();
+}
+
+export function labelTaken(db: Db, label: string, exceptYearId?: string): boolean {
+  return listYears(db).some((year) => year.label === label && year.id !== exceptYearId);
+}
+
+export interface NewYear {
+  label: string;
+  startDate: string;
+  endDate: string;
+  /** In place of the four quarters. */
+  gradingPeriods?: PeriodShape[];
+}
+
+export function createYear(db: Db, { label, startDate, endDate, gradingPeriods }: NewYear): SchoolYear {
+  const problem = validateYearDates(startDate, endDate);
+  if (problem) throw new YearRuleRefused(problem);
+  if (!label.trim()) throw new YearRuleRefused('Give the school year a name.');
+  const current = activeYear(db);
+  if (current)
+    throw new YearRuleRefused(
+      `Orvane keeps one school year in progress at a time, and right now that is ${current.label} (${current.start_date} to ${current.end_date}). Correct that year's dates if they are wrong, or remove it first.`,
+    );
+  if (labelTaken(db, label)) throw new YearRuleRefused(`There is already a school year called ${label}.`);
+
+  const yearId = randomUUID();
+  const now = nowIso();
+  return inTransaction(db, () => {
+    sql(
+      db,
+      `INSERT INTO school_year (id, label, start_date, end_date, status, created_at, updated_at)
+       VALUES (:yearId, :label, :startDate, :endDate, 'active', :now, :now)`,
+    ).run({ yearId, label, startDate, endDate, now });
+    (gradingPeriods ?? defaultQuarters(startDate, endDate)).forEach((period, i) => {
+      sql(
+        db,
+        `INSERT INTO grading_period (id, year_id, label, sort, start_date, end_date, created_at, updated_at)
+         VALUES (:id, :yearId, :label, :sort, :startDate, :endDate, :now, :now)`,
+      ).run({ ...period, id: randomUUID(), yearId, sort: i + 1, now });
+    });
+    return requireLiveYear(db, yearId);
+  });
+}
+
+export interface YearCorrection {
+  yearId: string;
+  label?: string;
+  startDate?: string;
+  endDate?: string;
+}
+
+/** Grading periods that the teacher has changed stay as they are; the answer says that they need checking. */
+export function updateYear(db: Db, correction: YearCorrection): YearCorrectionResult {
+  const year = requireLiveYear(db, correction.yearId);
+  if (year.status !== 'active') throw new YearClosed(year.label);
+  const { label = year.label, startDate = year.start_date, endDate = year.end_date } = correction;
+  if (!label.trim()) throw new YearRuleRefused('Give the school year a name.');
+  const problem = validateYearDates(startDate, endDate);
+  if (problem) throw new YearRuleRefused(problem);
+  if (labelTaken(db, label, year.id))
+    throw new YearRuleRefused(`There is already a school year called ${label}.`);
+
+  const periods = listPeriods(db, year.id);
+  const datesMoved = startDate !== year.start_date || endDate !== year.end_date;
+  const quartersReseeded =
+    datesMoved &&
+    quartersMatchDefaults(toShapes(periods), { startDate: year.start_date, endDate: year.end_date });
+
+  return inTransaction(db, () => {
+    const now = nowIso();
+    sql(
+      db,
+      `UPDATE school_year SET label = :label, start_date = :startDate, end_date = :endDate, updated_at = :now
+       WHERE id = :yearId`,
+    ).run({ label, startDate, endDate, now, yearId: year.id });
+    if (quartersReseeded) {
+      defaultQuarters(startDate, endDate).forEach((quarter, i) => {
+        sql(
+          db,
+          `UPDATE grading_period SET label = :label, start_date = :startDate, end_date = :endDate, updated_at = :now
+           WHERE id = :id`,
+        ).run({ ...quarter, now, id: periods[i]?.id });
+      });
+    }
+    return {
+      year: requireLiveYear(db, year.id),
+      quartersReseeded,
+      quartersNeedChecking: datesMoved && !quartersReseeded && periods.length > 0,
+      jobWeeksShiftedBy: hasClassJobs(db, year.id)
+        ? weekIndex(startDate, year.end_date) - weekIndex(year.start_date, year.end_date)
+        : 0,
+    };
+  });
+}
+
+/** Recorded job weeks are numbers counted from the first day of the year, so a new first day moves them. */
+function hasClassJobs(db: Db, yearId: string): boolean {
+  const job = sql(
+    db,
+    'SELECT 1 FROM job_assignment WHERE section_id IN (SELECT id FROM section WHERE year_id = ?) LIMIT 1',
+  ).get(yearId);
+  return job !== undefined;
+}
+
+export function voidYear(db: Db, yearId: string, reason: string): void {
+  const year = requireLiveYear(db, yearId);
+  const classes = listSections(db, yearId);
+  const names = classes.map((section) => section.name).join(', ');
+  if (classes.length === 1)
+    throw new YearRuleRefused(`${year.label} still has 1 class: ${names}. Remove it first.`);
+  if (classes.length > 1)
+    throw new YearRuleRefused(
+      `${year.label} still has ${classes.length} classes: ${names}. Remove those first.`,
+    );
+  sql(
+    db,
+    'UPDATE school_year SET voided_at = :now, void_reason = :reason, updated_at = :now WHERE id = :yearId',
+  ).run({ now: nowIso(), reason, yearId });
+}
+
+export function closeYear(db: Db, yearId: string): void {
+  sql(
+    db,
+    `UPDATE school_year SET status = 'archived', closed_at = :now, updated_at = :now WHERE id = :yearId`,
+  ).run({ now: nowIso(), yearId });
+}

@@ -1,0 +1,96 @@
+import { randomUUID } from 'node:crypto';
+import { closeSync, fstatSync, fsyncSync, openSync, readSync, renameSync, rmSync, writeSync } from 'node:fs';
+import { dirname } from 'node:path';
+
+/** Node refuses a single read, write or hash update of more than 2 GiB, and attachments can add up to that. */
+const PIECE_BYTES = 1024 ** 3;
+
+export function* inPieces(data: Uint8Array): Generator<Uint8Array> {
+  for (let at = 0; at < data.length; at += PIECE_BYTES) yield data.subarray(at, at + PIECE_BYTES);
+}
+
+/** Writes the whole file and flushes it to disk before it returns. */
+export function writeFileAndSync(path: string, data: Uint8Array): void {
+  writeAndSync(path, [data]);
+}
+
+/** The same for a file that is handed over in parts, which are written one after another. */
+export function writeAndSync(path: string, parts: Iterable<Uint8Array>): void {
+  const file = openSync(path, 'w');
+  try {
+    for (const part of parts) {
+      for (let done = 0; done < part.length; ) {
+        done += writeSync(file, part, done, Math.min(part.length - done, PIECE_BYTES));
+      }
+    }
+    fsyncSync(file);
+  } finally {
+    closeSync(file);
+  }
+}
+
+/** Replaces a small file: a reader finds the old content or the new one, never a mixture. */
+export function writeFileAtomic(path: string, data: Uint8Array | string): void {
+  const temporary = `${path}.${randomUUID()}.tmp`;
+  try {
+    writeFileAndSync(temporary, typeof data === 'string' ? Buffer.from(data) : data);
+    renameSync(temporary, path);
+  } catch (error) {
+    rmSync(temporary, { force: true });
+    throw error;
+  }
+  syncFolder(dirname(path));
+}
+
+/** Makes a rename in this folder outlast a power cut, on the drives that can do it. */
+export function syncFolder(folder: string): void {
+  try {
+    const handle = openSync(folder, 'r');
+    try {
+      fsyncSync(handle);
+    } finally {
+      closeSync(handle);
+    }
+  } catch {
+    // Windows and some sticks cannot flush a folder. The rename itself is done either way.
+  }
+}
+
+export function readWholeFile(path: string): Buffer {
+  const file = openSync(path, 'r');
+  try {
+    const data = Buffer.allocUnsafe(fstatSync(file).size);
+    return data.subarray(0, readInto(file, data, 0));
+  } finally {
+    closeSync(file);
+  }
+}
+
+/** Fills the buffer from this place in the file, and answers how much the file had to give. */
+export function readInto(file: number, data: Uint8Array, position: number): number {
+  let done = 0;
+  while (done < data.length) {
+    const length = Math.min(data.length - done, PIECE_BYTES);
+    const read = readSync(file, data, done, length, position + done);
+    if (read === 0) break;
+    done += read;
+  }
+  return done;
+}
+
+/**
+ * Deletes a file, or a folder with all it holds. What is already gone counts as deleted; what the system
+ * still holds open is tried again, each time after a pause that is 50 ms longer.
+ */
+export function deleteRetrying(path: string, retries = 10): void {
+  rmSync(path, { recursive: true, force: true, maxRetries: retries, retryDelay: 50 });
+}
+
+/** Clears away what has served its purpose. What cannot be deleted stays, and changes no result. */
+export function tidyAway(path: string): void {
+  try {
+    deleteRetrying(path);
+  } catch (error) {
+    console.warn(`[files] a work folder could not be removed: ${(error as Error).message}`);
+  }
+}

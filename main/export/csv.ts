@@ -1,0 +1,28 @@
+import { dirname } from 'node:path';
+import { type CsvReply, csvRowCount } from '../../shared/export/csv';
+import { writeFileAtomic } from '../disk';
+import { askWhereToSaveCsv, assertOursToWrite } from '../documents/save-location';
+import { assertExportDestination } from '../security/destination';
+import { state } from '../state';
+
+export interface CsvRequest {
+  destination: 'preview' | 'save';
+  savePath?: string;
+}
+
+/** Answers a finished export for a preview, or saves it where the page or the teacher says. */
+export async function deliverCsv(
+  csv: string,
+  { destination, savePath }: CsvRequest,
+  dialog: { title: string; fileName: string },
+): Promise<CsvReply> {
+  const rows = csvRowCount(csv);
+  if (destination === 'preview') return { csv, rows, savedTo: null, cancelled: false };
+
+  const path = savePath || (await askWhereToSaveCsv(dialog.title, dialog.fileName));
+  if (!path) return { csv: null, rows, savedTo: null, cancelled: true };
+  assertOursToWrite(path);
+  if (state.classifier) assertExportDestination(dirname(path), state.classifier);
+  writeFileAtomic(path, csv);
+  return { csv: null, rows, savedTo: path, cancelled: false };
+}

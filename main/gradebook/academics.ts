@@ -1,0 +1,120 @@
+import type { AcademicsSummary, CategoryLine, SubjectAcademics, Trend } from '../../shared/gradebook/replies';
+import { compare, type Fraction } from '../../shared/grades/fraction';
+import {
+  type Average,
+  type CategoryResult,
+  NO_AVERAGE,
+  periodGrade,
+  type SubjectGradeConfig,
+  yearToDate,
+} from '../../shared/grades/math';
+import { type DisplayScale, renderGrade } from '../../shared/grades/scales';
+import type { GradingPeriod, Subject } from '../../shared/year/replies';
+import type { Db } from '../db/sql';
+import { listPeriods, listSubjects } from '../db/year';
+import { aliasSetFor } from '../roster/aliases';
+import { classesOfStudent } from './classes-of-student';
+import { GradebookError, readScale, readSubjectConfig, scoredAssignmentsFor } from './store';
+
+/** How one child does in every subject of every class, now and over the year. */
+export function studentAcademics(
+  db: Db,
+  studentId: string,
+  yearId: string,
+  gradingPeriodId: string,
+): AcademicsSummary {
+  const sections = classesOfStudent(db, aliasSetFor(db, studentId), yearId);
+  const periods = listPeriods(db, yearId);
+  const subjects = sections.flatMap((section) =>
+    listSubjects(db, section.id).flatMap((subject) => {
+      const setup = readSetup(db, subject.id);
+      if (!setup) return [];
+      const grades = subjectGrades(db, subject, setup, studentId, periods, gradingPeriodId);
+      return [{ sectionId: section.id, sectionName: section.name, ...grades }];
+    }),
+  );
+  return { studentId, yearId, gradingPeriodId, subjects, sections, multiSection: sections.length > 1 };
+}
+
+interface Setup {
+  config: SubjectGradeConfig;
+  scale: DisplayScale;
+}
+
+/** A subject that the gradebook never opened has no setup yet, and no line. Any other failure is one. */
+function readSetup(db: Db, subjectId: string): Setup | undefined {
+  try {
+    return { config: readSubjectConfig(db, subjectId), scale: readScale(db, subjectId) };
+  } catch (error) {
+    if (error instanceof GradebookError) return undefined;
+    throw error;
+  }
+}
+
+function subjectGrades(
+  db: Db,
+  subject: Subject,
+  { config, scale }: Setup,
+  studentId: string,
+  periods: GradingPeriod[],
+  gradingPeriodId: string,
+): Omit<SubjectAcademics, 'sectionId' | 'sectionName'> {
+  const wholeYear = scoredAssignmentsFor(db, subject.id, studentId);
+  const scoresOf = (periodId: string) =>
+    wholeYear.filter(({ record }) => record.grading_period_id === periodId);
+  const render = (average: Average) => renderGrade(average, scale);
+
+  const scores = gradingPeriodId === '' ? wholeYear : scoresOf(gradingPeriodId);
+  const result = periodGrade(scores, config);
+  const grades = periods.map(({ id }) =>
+    id === gradingPeriodId ? result.grade : periodGrade(scoresOf(id), config).grade,
+  );
+  const place = periods.findIndex((period) => period.id === gradingPeriodId);
+  const current = grades[place] ?? NO_AVERAGE;
+  const previous = grades[place - 1] ?? NO_AVERAGE;
+  return {
+    subjectId: subject.id,
+    subjectName: subject.name,
+    scaleName: scale.name,
+    current: render(current),
+    previous: render(previous),
+    trend: trendOf(current, previous),
+    yearToDate: render(yearToDate(grades)),
+    categories: result.categories.map(
+      (category): CategoryLine => ({
+        ...categoryHeading(category, config),
+        appliedWeightPercent: weightPercent(result.normalizedWeights.get(category.categoryId)),
+        rendered: render(category.average),
+        droppedCount: category.droppedCount,
+      }),
+    ),
+    assignments: scores.map(({ record, score }) => ({
+      assignmentId: record.id,
+      name: record.name,
+      dueDate: record.due_date,
+      pointsPossible: record.points_possible,
+      ...score,
+    })),
+    periodSeries: periods.map((period, index) => ({
+      periodId: period.id,
+      label: period.label,
+      rendered: render(grades[index] ?? NO_AVERAGE),
+    })),
+  };
+}
+
+const categoryHeading = ({ categoryId }: CategoryResult, config: SubjectGradeConfig) => ({
+  categoryId,
+  name: config.categories.find((category) => category.id === categoryId)?.name ?? 'Uncategorised',
+});
+
+const weightPercent = (weight: Fraction | undefined): string | null =>
+  weight ? (Number((weight.num * 10_000n) / weight.den) / 100).toFixed(1) : null;
+
+/** By the exact grades: 85.04 after 84.96 is up, though both are shown as 85.0. */
+export function trendOf(current: Average, previous: Average): Trend | null {
+  if (!current.present || !previous.present) return null;
+  const difference = compare(current.value, previous.value);
+  if (difference === 0) return 'flat';
+  return difference > 0 ? 'up' : 'down';
+}

@@ -1,0 +1,47 @@
+import type { MissingWorkRow } from '../../../shared/gradebook/replies';
+import { schoolDaysBetween } from '../../../shared/grades/math';
+import { displayName, type StudentName } from '../../../shared/roster/names';
+import { weekdayOf } from '../../../shared/schedule/cycle';
+import { todayIso } from '../../../shared/time';
+import { type Db, sql } from '../../db/sql';
+
+const [SUNDAY, SATURDAY] = [0, 6];
+
+/**
+ * Whether a date is a school day by the calendar's marks, else by its weekday. Work stays missing past the end of
+ * the year, so this test has no bounds, unlike the schedule's.
+ */
+export function schoolDayChecker(db: Db, yearId: string): (date: string) => boolean {
+  const marks = new Map(
+    sql<{ day_date: string; kind: string }>(db, 'SELECT day_date, kind FROM calendar_day WHERE year_id = ?')
+      .all(yearId)
+      .map(({ day_date, kind }) => [day_date, kind === 'school' || kind === 'half-day']),
+  );
+  return (date) => marks.get(date) ?? ![SUNDAY, SATURDAY].includes(weekdayOf(date));
+}
+
+type MissingScore = Omit<MissingWorkRow, 'studentName' | 'ageInSchoolDays'> & StudentName;
+
+/** Every missing score of the class, in any grading period, aged in school days since it was due. */
+export function missingWork(db: Db, sectionId: string, yearId: string, asOf = todayIso()): MissingWorkRow[] {
+  const isSchoolDay = schoolDayChecker(db, yearId);
+  const rows = sql<MissingScore>(
+    db,
+    `SELECT score.student_id AS studentId, student.first_name, student.last_name, student.preferred_name,
+            subject.id AS subjectId, subject.name AS subjectName,
+            assignment.id AS assignmentId, assignment.name AS assignmentName, assignment.due_date AS dueDate
+     FROM subject
+     JOIN assignment ON assignment.subject_id = subject.id AND assignment.voided_at IS NULL
+     JOIN score ON score.assignment_id = assignment.id AND score.status = 'missing'
+     JOIN student ON student.id = score.student_id AND student.voided_at IS NULL
+     WHERE subject.section_id = :sectionId AND score.student_id IN
+           (SELECT student_id FROM enrollment
+            WHERE section_id = :sectionId AND year_id = :yearId AND voided_at IS NULL)
+     ORDER BY student.last_name, student.first_name, assignment.due_date`,
+  ).all({ sectionId, yearId });
+  return rows.map(({ first_name, last_name, preferred_name, ...row }) => ({
+    ...row,
+    studentName: displayName({ first_name, last_name, preferred_name }),
+    ageInSchoolDays: schoolDaysBetween(row.dueDate, asOf, isSchoolDay),
+  }));
+}

@@ -1,0 +1,57 @@
+import type { AssignmentRemovalPreview, GradeGridData } from '../../../shared/gradebook/replies';
+import { isCounted } from '../../../shared/grades/math';
+import type { RenderedGrade } from '../../../shared/grades/scales';
+import { displayName } from '../../../shared/roster/names';
+import { withPendingChange } from '../../db/preview';
+import type { Db } from '../../db/sql';
+import { GradebookError, getAssignment, voidAssignment } from '../store';
+import { buildGrid } from './grid';
+
+const PREVIEW_REASON = 'preview';
+
+/** "90.0% (A)", or "no grade". */
+export function describeGrade({ percentText, label }: RenderedGrade): string {
+  if (percentText === null) return 'no grade';
+  return label ? `${percentText}% (${label})` : `${percentText}%`;
+}
+
+/**
+ * What taking an assignment out does to every grade of the class (G17). With drop-lowest that is more than its own
+ * scores, so the real removal runs and is rolled back.
+ */
+export function previewVoidAssignment(db: Db, assignmentId: string): AssignmentRemovalPreview {
+  const assignment = getAssignment(db, assignmentId);
+  if (!assignment) throw new GradebookError('That assignment has already been removed.');
+  const grid = () => buildGrid(db, assignment.subject_id, assignment.grading_period_id);
+  const before = grid();
+  const after = withPendingChange(
+    db,
+    () => voidAssignment(db, assignmentId, PREVIEW_REASON),
+    grid,
+    'The effect of removing this assignment could not be worked out.',
+  );
+
+  const { missingCountsAsZero } = before.config;
+  const cells = before.cells.filter((cell) => cell.assignmentId === assignmentId);
+  const withStatus = (status: string) => cells.filter((cell) => cell.status === status).length;
+  const [oldGrades, newGrades] = [gradeSentences(before), gradeSentences(after)];
+  return {
+    assignmentId,
+    assignmentName: assignment.name,
+    countedRemoved: cells.filter((cell) => isCounted(cell, missingCountsAsZero)).length,
+    notCounted: {
+      excused: withStatus('excused'),
+      notAssessed: withStatus('not-assessed'),
+      missingExcluded: missingCountsAsZero ? 0 : withStatus('missing'),
+    },
+    changes: before.students.flatMap((student) => {
+      const [was, becomes] = [oldGrades.get(student.id), newGrades.get(student.id)];
+      if (!was || !becomes || was === becomes) return [];
+      return [{ studentId: student.id, studentName: displayName(student), before: was, after: becomes }];
+    }),
+    studentsChecked: before.students.length,
+  };
+}
+
+const gradeSentences = (grid: GradeGridData) =>
+  new Map(grid.studentGrades.map(({ studentId, rendered }) => [studentId, describeGrade(rendered)]));

@@ -1,0 +1,189 @@
+import { randomUUID } from 'node:crypto';
+import type { GradeCategory, GradingMode, SubjectGradeConfig } from '../../../shared/grades/math';
+import {
+  DEFAULT_LETTER_SCALE,
+  DEFAULT_MARK_SCALE,
+  type DisplayScale,
+  type ScaleBand,
+  type ScaleKind,
+  validateScale,
+} from '../../../shared/grades/scales';
+import { nowIso } from '../../../shared/time';
+import { type Db, inTransaction, sql } from '../../db/sql';
+import { assertCategoryYearOpen, assertSubjectYearOpen, GradebookError } from './guards';
+
+export const DEFAULT_CATEGORY_NAME = 'All work';
+
+/** Gives a subject its grading setup the first time the gradebook meets it; later calls read one row. */
+export function ensureSubjectConfig(db: Db, subjectId: string): void {
+  if (sql(db, 'SELECT 1 FROM subject_grade_config WHERE subject_id = ?').get(subjectId)) return;
+  const section = sql<{ grade_profile: string }>(
+    db,
+    `SELECT section.grade_profile FROM subject JOIN section ON section.id = subject.section_id
+     WHERE subject.id = ?`,
+  ).get(subjectId);
+  if (!section) throw new GradebookError('That subject no longer exists.');
+
+  inTransaction(db, () => {
+    const now = nowIso();
+    sql(
+      db,
+      `INSERT INTO subject_grade_config (subject_id, mode, missing_counts_as_zero, created_at, updated_at)
+       VALUES (:subjectId, 'weighted-categories', 1, :now, :now)`,
+    ).run({ subjectId, now });
+    writeScale(
+      db,
+      subjectId,
+      section.grade_profile === 'mark-scale' ? DEFAULT_MARK_SCALE : DEFAULT_LETTER_SCALE,
+    );
+    insertCategory(db, subjectId, { name: DEFAULT_CATEGORY_NAME, weight: 10_000, dropLowest: 0 }, now);
+  });
+}
+
+/** Replaces the scale whole. Stored scores keep their points. */
+export function writeScale(db: Db, subjectId: string, scale: Omit<DisplayScale, 'id'>): DisplayScale {
+  assertSubjectYearOpen(db, subjectId);
+  validateScale(scale);
+  return inTransaction(db, () => {
+    const { id } = sql<{ id: string }>(
+      db,
+      `INSERT INTO display_scale (id, subject_id, kind, name, created_at, updated_at)
+       VALUES (:id, :subjectId, :kind, :name, :now, :now)
+       ON CONFLICT (subject_id) DO UPDATE SET kind = :kind, name = :name, updated_at = :now
+       RETURNING id`,
+    ).get({ id: randomUUID(), subjectId, kind: scale.kind, name: scale.name, now: nowIso() }) as {
+      id: string;
+    };
+    sql(db, 'DELETE FROM scale_band WHERE scale_id = ?').run(id);
+    scale.bands.forEach(({ label, minPercent, points = null }, sort) => {
+      sql(
+        db,
+        'INSERT INTO scale_band (id, scale_id, label, min_percent, points, sort) VALUES (?, ?, ?, ?, ?, ?)',
+      ).run(randomUUID(), id, label, minPercent, points, sort);
+    });
+    return readScale(db, subjectId);
+  });
+}
+
+export function readScale(db: Db, subjectId: string): DisplayScale {
+  const scale = sql<{ id: string; kind: ScaleKind; name: string }>(
+    db,
+    'SELECT id, kind, name FROM display_scale WHERE subject_id = ?',
+  ).get(subjectId);
+  if (!scale) throw new GradebookError('That subject has no display scale yet.');
+  const bands = sql<{ label: string; minPercent: number; points: number | null }>(
+    db,
+    'SELECT label, min_percent AS minPercent, points FROM scale_band WHERE scale_id = ? ORDER BY sort',
+  ).all(scale.id);
+  return {
+    ...scale,
+    bands: bands.map(({ points, ...band }): ScaleBand => (points === null ? band : { ...band, points })),
+  };
+}
+
+export function readSubjectConfig(db: Db, subjectId: string): SubjectGradeConfig {
+  const config = sql<{ mode: GradingMode; missing: number }>(
+    db,
+    'SELECT mode, missing_counts_as_zero AS missing FROM subject_grade_config WHERE subject_id = ?',
+  ).get(subjectId);
+  if (!config) throw new GradebookError('That subject has no grading setup yet.');
+  return {
+    mode: config.mode,
+    missingCountsAsZero: config.missing === 1,
+    categories: listCategories(db, subjectId),
+  };
+}
+
+/**
+ * Weighted grades leave out work without a category, so choosing that mode files such work, removed work
+ * included, under the subject's first category.
+ */
+export function updateSubjectConfig(
+  db: Db,
+  subjectId: string,
+  { mode, missingCountsAsZero }: { mode?: GradingMode; missingCountsAsZero?: boolean },
+): SubjectGradeConfig {
+  assertSubjectYearOpen(db, subjectId);
+  return inTransaction(db, () => {
+    const now = nowIso();
+    if (mode !== undefined || missingCountsAsZero !== undefined) {
+      sql(
+        db,
+        `UPDATE subject_grade_config SET mode = coalesce(:mode, mode),
+                missing_counts_as_zero = coalesce(:missing, missing_counts_as_zero), updated_at = :now
+         WHERE subject_id = :subjectId`,
+      ).run({
+        subjectId,
+        mode: mode ?? null,
+        missing: missingCountsAsZero === undefined ? null : Number(missingCountsAsZero),
+        now,
+      });
+    }
+    const [first] = listCategories(db, subjectId);
+    if (mode === 'weighted-categories' && first) {
+      sql(
+        db,
+        'UPDATE assignment SET category_id = ?, updated_at = ? WHERE subject_id = ? AND category_id IS NULL',
+      ).run(first.id, now, subjectId);
+    }
+    return readSubjectConfig(db, subjectId);
+  });
+}
+
+export function listCategories(db: Db, subjectId: string): GradeCategory[] {
+  return sql<GradeCategory>(
+    db,
+    `SELECT id, name, weight, drop_lowest AS dropLowest FROM grade_category
+     WHERE subject_id = ? AND voided_at IS NULL ORDER BY sort, name`,
+  ).all(subjectId);
+}
+
+type CategoryFields = Omit<GradeCategory, 'id'>;
+
+function checkCategory({ name, weight }: Partial<CategoryFields>): void {
+  if (name?.trim() === '') throw new GradebookError('A category needs a name.');
+  if (weight !== undefined && weight <= 0) {
+    throw new GradebookError('A category weight must be greater than zero.');
+  }
+}
+
+export function createCategory(
+  db: Db,
+  subjectId: string,
+  { name, weight, dropLowest = 0 }: Omit<CategoryFields, 'dropLowest'> & { dropLowest?: number },
+): GradeCategory {
+  assertSubjectYearOpen(db, subjectId);
+  checkCategory({ name, weight });
+  return insertCategory(db, subjectId, { name: name.trim(), weight, dropLowest }, nowIso());
+}
+
+function insertCategory(db: Db, subjectId: string, fields: CategoryFields, now: string): GradeCategory {
+  const category = { id: randomUUID(), ...fields };
+  sql(
+    db,
+    `INSERT INTO grade_category (id, subject_id, name, weight, drop_lowest, sort, created_at, updated_at)
+     VALUES (:id, :subjectId, :name, :weight, :dropLowest,
+             (SELECT coalesce(max(sort) + 1, 0) FROM grade_category WHERE subject_id = :subjectId), :now, :now)`,
+  ).run({ ...category, subjectId, now });
+  return category;
+}
+
+export function updateCategory(db: Db, categoryId: string, changes: Partial<CategoryFields>): void {
+  assertCategoryYearOpen(db, categoryId);
+  checkCategory(changes);
+  const { name, weight, dropLowest } = changes;
+  if (dropLowest !== undefined && dropLowest < 0) throw new GradebookError('Drop-lowest cannot be negative.');
+  if (name === undefined && weight === undefined && dropLowest === undefined) return;
+  sql(
+    db,
+    `UPDATE grade_category SET name = coalesce(:name, name), weight = coalesce(:weight, weight),
+            drop_lowest = coalesce(:dropLowest, drop_lowest), updated_at = :now
+     WHERE id = :categoryId`,
+  ).run({
+    categoryId,
+    name: name?.trim() ?? null,
+    weight: weight ?? null,
+    dropLowest: dropLowest ?? null,
+    now: nowIso(),
+  });
+}

@@ -1,0 +1,41 @@
+import './bootstrap';
+import { platform } from '../platform';
+import { answerCall, registerIpc } from './ipc/door';
+import { installPlatformKillSwitch } from './security/killswitch';
+import { hardenSession, PRE_READY_SWITCHES } from './security/session';
+import { resolvePaths } from './shell/data-root';
+import { shutDown } from './shell/shut-down';
+import { start } from './shell/start';
+import { state } from './state';
+import { navigationPolicy, showMainWindow } from './windows';
+
+// The order matters: what closes the network comes before anything that could open a window, and the
+// profile can only be moved before the browser starts.
+
+const { app, dialogs, session } = platform;
+state.platform = platform;
+
+for (const { name, value } of PRE_READY_SWITCHES) app.addSwitch(name, value);
+installPlatformKillSwitch(platform);
+hardenSession(session, navigationPolicy());
+
+const located = resolvePaths(app);
+
+if (app.claimSingleInstance()) {
+  app.onSecondInstance(() => void showMainWindow());
+  app.onWindowAllClosed(() => app.quit());
+  app.onBeforeQuit(shutDown);
+  app
+    .whenReady()
+    .then(() => start({ located }))
+    .catch(async (error: unknown) => {
+      console.error('[startup] fatal:', error);
+      await dialogs.showError(
+        'Orvane could not start',
+        error instanceof Error ? error.message : String(error),
+      );
+      app.quit();
+    });
+} else {
+  app.exit(0);
+}

@@ -1,0 +1,72 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import type { WindowKind } from '../../platform/types';
+import { Refusal } from '../../shared/refusal';
+import { answerCall, handle } from './door';
+
+vi.mock('./features', () => ({ FEATURES: [] }));
+
+const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+const logged = () => log.mock.calls.flat().join('\n');
+beforeEach(() => void log.mockClear());
+
+const call = (channel: string, payload?: unknown, from: WindowKind = 'main') =>
+  answerCall({ channel, payload, from });
+
+const removeStudent = vi.fn<() => unknown>();
+handle('student:void', () => removeStudent() as never);
+handle('grade:copy-assignment', () => removeStudent() as never);
+const valid = { studentId: 'a', reason: 'moved away' };
+
+/** As the database driver raises it. */
+const storageError = (message: string, code: string) => Object.assign(new Error(message), { code });
+
+async function sentenceAfter(error: unknown): Promise<string> {
+  removeStudent.mockImplementationOnce(() => {
+    throw error;
+  });
+  const reply = await call('student:void', valid);
+  return reply.ok ? 'no failure' : reply.error;
+}
+
+describe('the door', () => {
+  it('answers with what the handler gives, now or later, and with no data for nothing', async () => {
+    removeStudent.mockReturnValueOnce(Promise.resolve({ left: 1 }));
+    expect(await call('student:void', valid)).toEqual({ ok: true, data: { left: 1 } });
+    expect(await call('student:void', valid)).toEqual({ ok: true });
+  });
+
+  it.each<[string, unknown, WindowKind, string]>([
+    ['student:void', { ...valid, sort: 1 }, 'main', 'IPC student:void: unexpected field(s): sort'],
+    ['student:void', valid, 'projector', 'blocked IPC channel: student:void'],
+    ['grade:copy-assignment', {}, 'main', 'blocked IPC channel: grade:copy-assignment'],
+    ['constructor', {}, 'main', 'blocked IPC channel: constructor'],
+    ['todo:list', { yearId: 'a', asOf: '2026-09-01' }, 'main', 'This part of Orvane is not here yet.'],
+  ])('does not run a handler for %s %j from the %s window', async (channel, payload, from, error) => {
+    removeStudent.mockClear();
+    expect(await call(channel, payload, from)).toEqual({ ok: false, error });
+    expect(removeStudent).not.toHaveBeenCalled();
+  });
+
+  it('shows a refusal as it is, and logs nothing of it but its class', async () => {
+    class RosterError extends Refusal {}
+    expect(await sentenceAfter(new RosterError('Ana would lose a slot.'))).toBe('Ana would lose a slot.');
+    expect(logged()).toBe('[ipc] student:void failed: RosterError');
+  });
+
+  it.each([
+    ['CHECK constraint failed: start_date < end_date', 'SQLITE_CONSTRAINT_CHECK'],
+    ['database or disk is full', 'SQLITE_FULL'],
+    ['near "FORM": syntax error', 'SQLITE_ERROR'],
+    ['the backup stopped: no such table: student', ''],
+  ])('keeps “%s” in the log', async (message, code) => {
+    expect(await sentenceAfter(storageError(message, code))).toMatch(/^Orvane could not save that/);
+    expect(logged()).toContain(`withheld from the screen: ${message}`);
+  });
+
+  it.each([
+    ['A closed year cannot change.', 'SQLITE_CONSTRAINT_TRIGGER'],
+    ['There are no such tables in the room.', ''],
+  ])('shows “%s”, which is written for the teacher', async (message, code) => {
+    expect(await sentenceAfter(storageError(message, code))).toBe(message);
+  });
+});

@@ -1,0 +1,74 @@
+import type { PageCall, WindowKind } from '../../platform/types';
+import { RENDERER_CHANNELS } from '../../shared/ipc/allowlist';
+import type { Channel } from '../../shared/ipc/channels';
+import type { IpcReply, Payload, Reply } from '../../shared/ipc/contract';
+import { validateIpc } from '../../shared/ipc/validate';
+import { Refusal } from '../../shared/refusal';
+import { FEATURES } from './features';
+
+/** Every call of a page comes through here and is answered with an envelope, whatever happens behind it. */
+
+const PAGES_THAT_CALL: readonly WindowKind[] = ['main', 'print'];
+const allowed: ReadonlySet<string> = new Set(RENDERER_CHANNELS);
+
+const handlers = new Map<string, (payload: unknown) => unknown>();
+
+export function handle<C extends Channel>(
+  channel: C,
+  handler: (payload: Payload<C>) => Reply<C> | Promise<Reply<C>>,
+): void {
+  if (handlers.has(channel)) throw new Error(`${channel} has a handler already`);
+  handlers.set(channel, handler as (payload: unknown) => unknown);
+}
+
+/** Once, before the first window opens. */
+export function registerIpc(): void {
+  for (const feature of FEATURES) {
+    for (const [channel, handler] of Object.entries(feature)) handle(channel as Channel, handler);
+  }
+}
+
+export async function answerCall({
+  from,
+  channel,
+  payload,
+}: Pick<PageCall, 'from' | 'channel' | 'payload'>): Promise<IpcReply> {
+  try {
+    // The bridge tests the same list, but it lives in the page, and a page can be taken over.
+    if (!PAGES_THAT_CALL.includes(from) || !allowed.has(channel))
+      throw new Error(`blocked IPC channel: ${channel}`);
+    validateIpc(channel, payload);
+    const handler = handlers.get(channel);
+    if (!handler) throw new Error('This part of Orvane is not here yet.');
+    const data = await handler(payload);
+    return data === undefined ? { ok: true } : { ok: true, data };
+  } catch (error) {
+    console.error(`[ipc] ${channel} failed: ${forTheLog(error)}`);
+    return { ok: false, error: teacherFacingError(channel, error) };
+  }
+}
+
+const STORAGE_TEXT =
+  /\b(constraint failed|SQLITE_[A-Z_]+|no such (table|column|index)|syntax error near|datatype mismatch|database (is locked|disk image))\b/i;
+
+const STORAGE_FAILED =
+  'Orvane could not save that, and the reason it gave is not something this screen can explain. Nothing was changed. If it keeps happening, note what you were doing and restore from a backup if anything looks wrong.';
+
+/** The sentence for the screen. What the storage engine says in its own words stays in the log. */
+export function teacherFacingError(channel: string, error: unknown): string {
+  if (!isStorageText(error)) return messageOf(error);
+  console.error(`[ipc] ${channel} raised storage text, withheld from the screen: ${forTheLog(error)}`);
+  return STORAGE_FAILED;
+}
+
+function isStorageText(error: unknown): boolean {
+  const code = error instanceof Error && 'code' in error ? String(error.code) : '';
+  // What a trigger of our own raises is a sentence for the teacher.
+  const fromEngine = code.startsWith('SQLITE_') && code !== 'SQLITE_CONSTRAINT_TRIGGER';
+  return fromEngine || STORAGE_TEXT.test(messageOf(error));
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+/** The log may end in a system journal, unencrypted, and the sentence of a refusal may name a child. */
+const forTheLog = (error: unknown) => (error instanceof Refusal ? error.name : messageOf(error));

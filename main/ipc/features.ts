@@ -1,0 +1,56 @@
+import type { Channel } from '../../shared/ipc/channels';
+import type { BuiltChannel } from '../../shared/ipc/contract';
+import { gradebookChannels } from '../gradebook/channels';
+import { rosterChannels } from '../roster/channels';
+import { shellChannels } from '../shell/channels';
+import { yearChannels } from '../year/channels';
+
+/** What every feature answers, one map each. */
+export const FEATURES = [shellChannels, yearChannels, rosterChannels, gradebookChannels] as const;
+
+/** The areas that nothing answers yet. A feature that is built takes its areas off, and nothing is ever added. */
+type AreaToCome =
+  | 'attendance'
+  | 'behavior'
+  | 'calendar'
+  | 'cold-call'
+  | 'conference'
+  | 'documents'
+  | 'exam-import'
+  | 'exam-remembered'
+  | 'family'
+  | 'files'
+  | 'forms'
+  | 'groups'
+  | 'insights'
+  | 'jobs'
+  | 'live'
+  | 'losttime'
+  | 'money'
+  | 'pd'
+  | 'picker'
+  | 'projector'
+  | 'pullout'
+  | 'schedule'
+  | 'seating'
+  | 'sub'
+  | 'support'
+  | 'todo';
+
+type Answered<F> = F extends readonly [infer First, ...infer Rest] ? keyof First | Answered<Rest> : never;
+type AnsweredTwice<F> = F extends readonly [infer First, ...infer Rest]
+  ? (keyof First & Answered<Rest>) | AnsweredTwice<Rest>
+  : never;
+type Unanswered = Exclude<Channel, Answered<typeof FEATURES>>;
+type In<Area extends string> = Extract<Unanswered, `${Area}:${string}`>;
+type Finished = { [Area in AreaToCome]: [In<Area>] extends [never] ? Area : never }[AreaToCome];
+
+/** Refused by the compiler, by name, when there is any. */
+type No<T extends never> = T;
+
+export type EveryChannelIsAnsweredOnce = [
+  No<AnsweredTwice<typeof FEATURES>>,
+  No<Unanswered & BuiltChannel>,
+  No<Exclude<Unanswered, In<AreaToCome>>>,
+  No<Finished>,
+];

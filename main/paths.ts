@@ -1,0 +1,78 @@
+import { existsSync } from 'node:fs';
+import { dirname, join, posix, win32 } from 'node:path';
+import { Refusal } from '../shared/refusal';
+
+/** Fixed whatever the product is called, so that a new name moves nobody's data. */
+export const APP_DIR_NAME = 'Pellwick';
+export const DATA_DIR_ENV = 'ORV_DATA_DIR';
+export const PROFILE_DIR_NAME = 'chromium-profile';
+
+export interface AppPaths {
+  dataDir: string;
+  dbPath: string;
+  blobDir: string;
+  sessionTempDir: string;
+  fallbackBackupDir: string;
+  configPath: string;
+  userDataDir: string;
+}
+
+/** The data root cannot be named; the sentence is the reason on the blocked screen. */
+export class DataDirRefused extends Refusal {}
+
+/** Names the data root and creates nothing, so that a root which is then refused is left untouched. */
+export function resolveDataDir(
+  platform: string,
+  env: Readonly<Record<string, string | undefined>>,
+  override?: string,
+): string {
+  const paths = platform === 'win32' ? win32 : posix;
+
+  if (override !== undefined) {
+    const root = override.trim();
+    if (root === '')
+      throw new DataDirRefused(
+        `${DATA_DIR_ENV} is set but empty. Give it the full path to a folder, or unset it.`,
+      );
+    if (!paths.isAbsolute(root))
+      throw new DataDirRefused(
+        `${DATA_DIR_ENV} must be an absolute path — "${root}" is relative, so it would mean a different folder depending on where Orvane was started from.`,
+      );
+    return root;
+  }
+
+  if (platform === 'win32') {
+    // Never the roaming folder: a copy that follows the teacher between computers corrupts the database.
+    if (!env.LOCALAPPDATA)
+      throw new DataDirRefused(
+        'Windows did not report a local application data folder (%LOCALAPPDATA%). Orvane cannot choose a safe place for your data.',
+      );
+    return paths.join(env.LOCALAPPDATA, APP_DIR_NAME);
+  }
+  if (!env.HOME) throw new DataDirRefused('No home directory reported. Orvane cannot start.');
+  return platform === 'darwin'
+    ? paths.join(env.HOME, 'Library', 'Application Support', APP_DIR_NAME)
+    : paths.join(env.HOME, '.local', 'share', APP_DIR_NAME);
+}
+
+export function buildAppPaths(dataDir: string): AppPaths {
+  return {
+    dataDir,
+    dbPath: join(dataDir, 'pellwick.sqlite3'),
+    blobDir: join(dataDir, 'blobs'),
+    sessionTempDir: join(dataDir, 'session-temp'),
+    fallbackBackupDir: join(dataDir, 'fallback-backups'),
+    configPath: join(dataDir, 'config.json'),
+    userDataDir: join(dataDir, PROFILE_DIR_NAME),
+  };
+}
+
+const WORKSPACE_MARKERS = ['package.json', 'specs', 'BUILD_PLAN.md', 'CONVENTIONS.md'];
+
+/** The development workspace around this folder, if there is one. No class data may be kept inside it. */
+export function findProjectRoot(start: string): string | undefined {
+  for (let folder = start; ; folder = dirname(folder)) {
+    if (WORKSPACE_MARKERS.every((marker) => existsSync(join(folder, marker)))) return folder;
+    if (dirname(folder) === folder) return undefined;
+  }
+}

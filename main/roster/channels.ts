@@ -1,0 +1,79 @@
+import { scanStudentText } from '../../shared/export/student-text';
+import type { Handlers } from '../../shared/ipc/contract';
+import type { RosterReplies } from '../../shared/roster/replies';
+import type { Db } from '../db/sql';
+import { requireDb } from '../state';
+import { checkAliasTopology, mergeStudents, planCollisions, storedStudent } from './merge';
+import {
+  addHealthFlag,
+  addNote,
+  addStudent,
+  commitImport,
+  editNote,
+  enrollStudent,
+  existingStudents,
+  getStudent,
+  listFormerStudents,
+  removalPreview,
+  restoreStudent,
+  rosterForMentions,
+  searchStudents,
+  sectionRoster,
+  studentProfile,
+  updateStudent,
+  voidStudent,
+} from './students';
+
+export const rosterChannels = {
+  'roster:list': ({ sectionId }) => ({ students: sectionRoster(requireDb(), sectionId) }),
+  'student:get': ({ studentId, yearId }) => studentProfile(requireDb(), studentId, yearId),
+  'student:create': (student) => addStudent(requireDb(), student),
+  'student:update': ({ studentId, changes }) => updateStudent(requireDb(), studentId, changes),
+  'student:void': ({ studentId, reason }) => {
+    voidStudent(requireDb(), studentId, reason);
+    return { ok: true };
+  },
+  'student:search': ({ query, limit }) => ({ students: searchStudents(requireDb(), query, limit) }),
+  'student:enroll': (enrollment) => {
+    enrollStudent(requireDb(), enrollment);
+    return { ok: true };
+  },
+  'student:former-list': ({ yearId }) => ({ students: listFormerStudents(requireDb(), yearId) }),
+  'student:removal-preview': ({ studentId, yearId }) => removalPreview(requireDb(), studentId, yearId),
+  'student:restore': (comingBack) => {
+    restoreStudent(requireDb(), comingBack);
+    return { ok: true };
+  },
+
+  'health:add': ({ studentId, ...flag }) => addHealthFlag(requireDb(), studentId, flag),
+  'note:add': (note) => {
+    const db = requireDb();
+    return addNote(db, { ...note, hasUnresolvedMention: namesNobody(db, note.body) });
+  },
+  'note:edit': ({ noteId, body }) => {
+    const db = requireDb();
+    return editNote(db, noteId, body, namesNobody(db, body));
+  },
+
+  'import:existing': () => ({ existing: existingStudents(requireDb()) }),
+  'import:commit': (list) => commitImport(requireDb(), list),
+
+  'merge:preview': ({ survivorId, mergedId }) => {
+    const db = requireDb();
+    checkAliasTopology(db, survivorId, mergedId);
+    const { drops, review } = planCollisions(db, survivorId, mergedId);
+    return {
+      survivor: getStudent(db, survivorId),
+      merged: storedStudent(db, mergedId),
+      willDrop: drops.map(({ table, ids }) => ({ table, count: ids.length })),
+      needsReview: review,
+      canMerge: review.length === 0,
+    };
+  },
+  'merge:apply': ({ confirmed: _, ...merge }) => mergeStudents(requireDb(), merge),
+} satisfies Handlers<keyof RosterReplies>;
+
+/** A note with an @-mention that does not name exactly one child stays out of every document. */
+function namesNobody(db: Db, body: string): boolean {
+  return scanStudentText(body, rosterForMentions(db)).hasUnresolvedMention;
+}

@@ -1,0 +1,62 @@
+import type { StudentName } from '../../shared/roster/names';
+import type { RosterRow } from '../../shared/roster/replies';
+import { addDays, todayIso } from '../../shared/time';
+import { type Db, sql } from '../db/sql';
+import { WORST_FIRST } from './health';
+import { STUDENT_COLUMNS } from './records';
+
+/*
+ * Who is in a class, asked in two ways. A merged child can hold two enrolments in one class, so both lists
+ * look for an enrolment instead of joining it: one row per child.
+ */
+
+export interface ListedStudent extends StudentName {
+  id: string;
+  school_id: string | null;
+}
+
+const LISTED = 'SELECT id, first_name, last_name, preferred_name, school_id FROM student';
+const LIST_ORDER = 'ORDER BY last_name, first_name, id';
+
+const ON_THE_ROLL = `voided_at IS NULL AND id IN
+  (SELECT student_id FROM enrollment WHERE section_id = ? AND voided_at IS NULL)`;
+
+/** Everybody whom the class holds, whatever the dates: what the Roster and the gradebook show. */
+export function classRoll(db: Db, sectionId: string): ListedStudent[] {
+  return sql<ListedStudent>(db, `${LISTED} WHERE ${ON_THE_ROLL} ${LIST_ORDER}`).all(sectionId);
+}
+
+/** The class as it was on a date: what every dated screen and document reads. */
+export function classListOn(db: Db, sectionId: string, date: string): ListedStudent[] {
+  return sql<ListedStudent>(
+    db,
+    `${LISTED} WHERE voided_at IS NULL AND id IN
+       (SELECT student_id FROM enrollment
+        WHERE section_id = :sectionId AND voided_at IS NULL
+          AND join_date <= :date AND (leave_date IS NULL OR leave_date >= :date))
+     ${LIST_ORDER}`,
+  ).all({ sectionId, date });
+}
+
+/** The roll as the Roster screen shows it, in one query. */
+export function sectionRoster(db: Db, sectionId: string, today = todayIso()): RosterRow[] {
+  const rows = sql<Omit<RosterRow, 'birthday_this_week'>>(
+    db,
+    `SELECT ${STUDENT_COLUMNS},
+            (SELECT severity FROM health_flag
+             WHERE student_id = student.id AND health_flag.voided_at IS NULL
+             ORDER BY ${WORST_FIRST} LIMIT 1) AS health_severity
+     FROM student WHERE ${ON_THE_ROLL} ${LIST_ORDER}`,
+  ).all(sectionId);
+  return rows.map((row) => ({
+    ...row,
+    birthday_this_week: isBirthdayThisWeek(row.date_of_birth, today) ? 1 : 0,
+  }));
+}
+
+/** Today or one of the next six days, whatever the year of birth. */
+export function isBirthdayThisWeek(dateOfBirth: string | null, today: string): boolean {
+  const monthAndDay = /^\d{4}(-\d{2}-\d{2})$/.exec(dateOfBirth ?? '')?.[1];
+  if (!monthAndDay) return false;
+  return [0, 1, 2, 3, 4, 5, 6].some((days) => addDays(today, days).endsWith(monthAndDay));
+}

@@ -1,0 +1,84 @@
+import { randomUUID } from 'node:crypto';
+import {
+  type ExistingStudent,
+  IMPORT_FIELDS,
+  type ImportCandidate,
+  type ImportSourceKind,
+} from '../../shared/roster/csv-import';
+import { nowIso } from '../../shared/time';
+import { type Db, inTransaction, sql } from '../db/sql';
+import { assertYearOpen } from '../db/year';
+import { enrollStudent } from './enrollment';
+import { RosterError } from './error';
+import { createStudent } from './records';
+
+/** Everybody a new list is compared with, merged-away records included: nothing but what tells two children apart. */
+export function existingStudents(db: Db): ExistingStudent[] {
+  return sql<ExistingStudent>(
+    db,
+    `SELECT id, first_name, last_name, preferred_name, date_of_birth, school_id
+     FROM student WHERE voided_at IS NULL`,
+  ).all();
+}
+
+export interface RosterImport {
+  yearId: string;
+  sectionId?: string;
+  sourceKind: ImportSourceKind;
+  sourceLabel?: string;
+  candidates: (Partial<ImportCandidate> & { first_name: string })[];
+  totalRows: number;
+  joinDate: string;
+}
+
+/** Adds the whole list or nothing of it. */
+export function commitImport(db: Db, list: RosterImport): { batchId: string; created: string[] } {
+  const { yearId, sectionId, sourceKind, sourceLabel, candidates, totalRows, joinDate } = list;
+  assertYearOpen(db, yearId);
+  const blocked = candidates.filter(({ errors }) => (errors?.length ?? 0) > 0).length;
+  if (blocked > 0)
+    throw new RosterError(
+      `${blocked} row(s) still have problems. Fix them (or leave them out) before importing.`,
+    );
+
+  const batchId = randomUUID();
+  return inTransaction(db, () => {
+    const created = candidates.map((candidate) => {
+      const studentId = addCandidate(db, candidate);
+      if (sectionId) enrollStudent(db, { studentId, sectionId, yearId, joinDate });
+      return studentId;
+    });
+    sql(
+      db,
+      `INSERT INTO import_batch (id, year_id, section_id, source_kind, source_label, row_count, created_count, created_at)
+       VALUES (:batchId, :yearId, :sectionId, :sourceKind, :sourceLabel, :totalRows, :createdCount, :now)`,
+    ).run({
+      batchId,
+      yearId,
+      sectionId: sectionId || null,
+      sourceKind,
+      sourceLabel: sourceLabel || null,
+      totalRows,
+      createdCount: created.length,
+      now: nowIso(),
+    });
+    for (const studentId of created)
+      sql(db, 'INSERT INTO import_batch_student (batch_id, student_id) VALUES (?, ?)').run(
+        batchId,
+        studentId,
+      );
+    return { batchId, created };
+  });
+}
+
+function addCandidate(db: Db, candidate: RosterImport['candidates'][number]): string {
+  const details = Object.fromEntries(IMPORT_FIELDS.map((field) => [field, candidate[field]]));
+  try {
+    return createStudent(db, details).id;
+  } catch (error) {
+    // In a list of two thousand, the sentence alone does not say which child it is about.
+    if (error instanceof RosterError && candidate.line)
+      throw new RosterError(`Line ${candidate.line}: ${error.message}`);
+    throw error;
+  }
+}

@@ -1,0 +1,65 @@
+import type { MergeReviewItem } from '../../shared/roster/replies';
+import { type Db, sql } from '../db/sql';
+import { reparentableRelationships, STUDENT_RELATIONSHIPS, type StudentRelationship } from './relationships';
+
+export interface PlannedDrop {
+  table: string;
+  /** The database's own row ids. */
+  ids: number[];
+  indexName: string;
+}
+
+export interface MergePlan {
+  /** Rows of the merged record that give way to the survivor's. */
+  drops: PlannedDrop[];
+  /** What the teacher has to settle before the two can be joined. */
+  review: MergeReviewItem[];
+}
+
+/** Finds the rows of the merged record that cannot stand beside the survivor's. Writes nothing. */
+export function planCollisions(
+  db: Db,
+  survivorId: string,
+  mergedId: string,
+  registry: readonly StudentRelationship[] = STUDENT_RELATIONSHIPS,
+): MergePlan {
+  const plan: MergePlan = { drops: [], review: [] };
+
+  for (const { table, column, uniqueKeys, overlapKeys = [] } of reparentableRelationships(registry)) {
+    const rowsThatMeet = (condition: string, where = 'TRUE') =>
+      sql<{ row_id: number }>(
+        db,
+        `WITH keyed AS (SELECT rowid AS row_id, * FROM "${table}" WHERE ${where})
+         SELECT merged.row_id FROM keyed AS merged JOIN keyed AS kept ON ${condition}
+         WHERE merged."${column}" = :mergedId AND kept."${column}" = :survivorId`,
+      )
+        .all({ mergedId, survivorId })
+        .map((row) => row.row_id);
+    const settle = (policy: string, indexName: string, ids: number[], trouble: string) => {
+      if (ids.length === 0) return;
+      if (policy === 'survivor-wins-log-duplicate')
+        plan.drops.push({ table, ids: [...new Set(ids)], indexName });
+      if (policy === 'manual-review')
+        plan.review.push({
+          table,
+          indexName,
+          policy,
+          rowCount: ids.length,
+          description: `${ids.length} record(s) in ${table} ${trouble} and need a decision.`,
+        });
+    };
+
+    for (const { indexName, columns, where, policy } of uniqueKeys) {
+      const others = columns.filter((name) => name !== column);
+      if (others.length === 0) continue;
+      const equal = others.map((name) => `kept."${name}" = merged."${name}"`).join(' AND ');
+      settle(policy, indexName, rowsThatMeet(equal, where), `would collide on ${columns.join(' + ')}`);
+    }
+    for (const { constraintName, rangeStart, rangeEnd, openEndedAs, policy } of overlapKeys) {
+      const overlap = `merged."${rangeStart}" <= coalesce(kept."${rangeEnd}", '${openEndedAs}')
+        AND coalesce(merged."${rangeEnd}", '${openEndedAs}') >= kept."${rangeStart}"`;
+      settle(policy, constraintName, rowsThatMeet(overlap), 'overlap dates the survivor already covers');
+    }
+  }
+  return plan;
+}

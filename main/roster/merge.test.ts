@@ -1,0 +1,240 @@
+import { beforeEach, describe, expect, it, test } from 'vitest';
+import type { Db } from '../db/sql';
+import { type Classroom, classroom, testDatabase } from '../db/testing';
+import {
+  aliasSetFor,
+  aliasSetsFor,
+  checkAliasTopology,
+  mergeStudents,
+  planCollisions,
+  resolveCanonical,
+} from './merge';
+import {
+  addHealthFlag,
+  addNote,
+  getStudent,
+  searchStudents,
+  sectionRoster,
+  studentProfile,
+  studentSections,
+  updateStudent,
+  voidStudent,
+} from './students';
+
+let db: Db;
+let room: Classroom;
+let ana: string;
+let ben: string;
+let chloe: string;
+let dev: string;
+beforeEach(() => {
+  db = testDatabase();
+  room = classroom(db);
+  [ana, ben, chloe, dev] = room.studentIds;
+});
+
+const STAMPS = { created_at: '2026-10-01T08:00:00', updated_at: '2026-10-01T08:00:00' };
+function insert(table: string, row: Record<string, string | number | null>): void {
+  const columns = Object.keys(row);
+  db.prepare(`INSERT INTO ${table} (${columns}) VALUES (${columns.map((column) => `:${column}`)})`).run(row);
+}
+const rows = (query: string) => db.prepare(query).raw().all();
+
+describe('a merge', () => {
+  it('moves everything to the survivor, whom every old id then finds', () => {
+    const { yearId, sectionId } = room;
+    addHealthFlag(db, ben, { flag_type: 'allergy', description: 'Nuts', severity: 'critical' });
+    updateStudent(db, ben, { school_id: 'B7', pronunciation: 'ben' });
+    const result = mergeStudents(db, {
+      survivorId: ana,
+      mergedId: ben,
+      overrides: { school_id: 'merged', preferred_name: 'merged', pronunciation: 'survivor' },
+    });
+    expect(result).toMatchObject({
+      reparented: { enrollment: 1, health_flag: 1, score: 0, homeroom_designation: 0 },
+      droppedDuplicates: { homeroom_designation: 1 },
+      selfReferences: {},
+    });
+
+    addNote(db, { studentId: ben, yearId, body: 'Under the old id', hasUnresolvedMention: false });
+    expect(studentProfile(db, ben)).toMatchObject({
+      student: { id: ana, first_name: 'Ana', preferred_name: 'Benny', school_id: 'B7', pronunciation: null },
+      healthBanner: { show: true },
+      notes: [{ student_id: ana }],
+      sections: [{ section_id: sectionId }],
+      duplicateEra: true,
+      approximateTallyLabel: 'approximate — duplicate-era records may overlap',
+    });
+    expect(sectionRoster(db, sectionId).map((student) => student.id)).toEqual([ana, chloe, dev]);
+
+    expect(searchStudents(db, 'benjamin').map((student) => student.id)).toEqual([ana]);
+    voidStudent(db, ana, 'moved');
+    expect(searchStudents(db, 'benjamin')).toEqual([]);
+  });
+
+  it('leaves a log from which it can be rebuilt by hand', () => {
+    const { mergeLogId } = mergeStudents(db, { survivorId: ana, mergedId: ben });
+    const log = db.prepare('SELECT before_state_json FROM merge_log WHERE id = ?').pluck().get(mergeLogId);
+    expect(JSON.parse(log as string)).toMatchObject({
+      version: 1,
+      survivor: { first_name: 'Ana', voided_at: null },
+      merged: { first_name: 'Benjamin', active: 1 },
+      overrides: {},
+      rowCounts: { enrollment: 1, homeroom_designation: 1, todo: 0 },
+      droppedRowIds: [{ table: 'homeroom_designation', ids: [2], indexName: 'homeroom-no-overlap' }],
+    });
+  });
+
+  it('lets the survivor’s score stand and keeps every other one', () => {
+    const { yearId, subjectId, periodId } = room;
+    for (const id of ['quiz', 'test']) {
+      const dates = { assigned_date: '2026-09-02', due_date: '2026-09-02' };
+      const place = { subject_id: subjectId, grading_period_id: periodId, year_id: yearId };
+      insert('assignment', { id, name: id, points_possible: 1000, ...dates, ...place, ...STAMPS });
+      insert('score', { id: `b-${id}`, assignment_id: id, student_id: ben, earned: 500, ...STAMPS });
+    }
+    insert('score', { id: 'a-quiz', assignment_id: 'quiz', student_id: ana, earned: 900, ...STAMPS });
+    mergeStudents(db, { survivorId: ana, mergedId: ben });
+    expect(rows('SELECT id, student_id FROM score ORDER BY id')).toEqual([
+      ['a-quiz', ana],
+      ['b-test', ana],
+    ]);
+  });
+
+  it('numbers the merged child’s behavior notes after the survivor’s, entry by entry', () => {
+    for (const id of ['e1', 'e2']) {
+      const times = { occurred_at: STAMPS.created_at, recorded_at: STAMPS.created_at };
+      insert('behavior_entry', { id, year_id: room.yearId, kind: 'incident', ...times, ...STAMPS });
+    }
+    const notes: [string, string, number, string][] = [
+      ['e1', ana, 1, 'a1'],
+      ['e1', ana, 2, 'a2'],
+      ['e1', ben, 2, 'b2'],
+      ['e1', ben, 1, 'b1'],
+      ['e2', ben, 1, 'b3'],
+    ];
+    for (const [entry_id, student_id, version, body] of notes)
+      insert('behavior_involvement_text', {
+        id: body,
+        entry_id,
+        student_id,
+        version,
+        body,
+        created_at: 'now',
+      });
+    const { reparented } = mergeStudents(db, { survivorId: ana, mergedId: ben });
+    expect(reparented.behavior_involvement_text).toBe(3);
+    expect(
+      rows('SELECT entry_id, version, body FROM behavior_involvement_text ORDER BY entry_id, version'),
+    ).toEqual([
+      ['e1', 1, 'a1'],
+      ['e1', 2, 'a2'],
+      ['e1', 3, 'b1'],
+      ['e1', 4, 'b2'],
+      ['e2', 1, 'b3'],
+    ]);
+  });
+
+  it('drops a rule that would name one child twice, and keeps rules about different pairs', () => {
+    const { yearId, sectionId } = room;
+    const pair = (id: string, student_a: string, student_b: string) =>
+      insert('section_constraint', {
+        id,
+        section_id: sectionId,
+        student_a,
+        student_b,
+        kind: 'keep-apart',
+        ...STAMPS,
+      });
+    pair('each other', ben, ana);
+    pair('same rule', ana, chloe);
+    pair('same rule again', ben, chloe);
+    insert('seating_layout', { id: 'layout', section_id: sectionId, name: 'Rows', ...STAMPS });
+    const chart = { id: 'chart', year_id: yearId, section_id: sectionId, layout_id: 'layout' };
+    insert('seating_chart', { ...chart, from_date: '2026-09-01', ...STAMPS });
+    for (const [student_a, student_b] of [
+      [ana, chloe],
+      [ben, dev],
+    ] as const)
+      insert('seating_override', {
+        id: student_a,
+        chart_id: 'chart',
+        kind: 'keep-apart',
+        student_a,
+        student_b,
+        acknowledged_at: 'now',
+        ...STAMPS,
+      });
+
+    const result = mergeStudents(db, { survivorId: ana, mergedId: ben });
+    expect(result.selfReferences).toEqual({ section_constraint: 1 });
+    expect(result.droppedDuplicates).toEqual({ homeroom_designation: 1, section_constraint: 1 });
+    expect(rows('SELECT id FROM section_constraint')).toEqual([['same rule']]);
+    expect(rows('SELECT student_a, student_b FROM seating_override ORDER BY rowid')).toEqual([
+      [ana, chloe],
+      [ana, dev],
+    ]);
+  });
+
+  it('stops before anything is written when the teacher has to decide', () => {
+    for (const student_id of [ana, ben])
+      insert('dismissal_pattern', {
+        id: student_id,
+        student_id,
+        year_id: room.yearId,
+        kind: 'uniform',
+        ...STAMPS,
+      });
+    const decision =
+      '1 record(s) in dismissal_pattern would collide on student_id + year_id and need a decision.';
+    expect(planCollisions(db, ana, ben).review).toMatchObject([{ rowCount: 1, description: decision }]);
+    expect(() => mergeStudents(db, { survivorId: ana, mergedId: ben })).toThrow(
+      `This merge needs a decision first:\n  - ${decision}\n\nNothing has been changed.`,
+    );
+    expect(getStudent(db, ben)?.active).toBe(1);
+    expect(studentSections(db, ben)).toHaveLength(1);
+  });
+
+  it('never makes a chain of merged records', () => {
+    const refusal = (survivorId: string, mergedId: string) => {
+      try {
+        checkAliasTopology(db, survivorId, mergedId);
+      } catch (error) {
+        return (error as Error).message;
+      }
+    };
+    mergeStudents(db, { survivorId: ben, mergedId: ana });
+    expect(refusal(ana, ana)).toBe('A student cannot be merged into themselves.');
+    expect(refusal(ana, chloe)).toBe(
+      'That student has already been merged into Benny Brooks. Choose Benny Brooks as the survivor instead.',
+    );
+    expect(refusal(chloe, ben)).toBe(
+      'Benny Brooks already has merged records; keep Benny Brooks as the survivor and merge the other student into them.',
+    );
+    expect(refusal(chloe, ana)).toBe('That student has already been merged into Benny Brooks.');
+    expect(refusal(ben, chloe)).toBeUndefined();
+    expect(() => mergeStudents(db, { survivorId: chloe, mergedId: 'gone' })).toThrow(
+      'The student being merged no longer exists.',
+    );
+  });
+});
+
+test('one child’s ids are the surviving one and then the merged ones, asked singly or for a class', () => {
+  mergeStudents(db, { survivorId: ana, mergedId: ben });
+  mergeStudents(db, { survivorId: ana, mergedId: chloe });
+  const set = [ana, ...[ben, chloe].sort()];
+  expect([resolveCanonical(db, ben), resolveCanonical(db, dev), resolveCanonical(db, 'x')]).toEqual([
+    ana,
+    dev,
+    'x',
+  ]);
+  expect([aliasSetFor(db, ben), aliasSetFor(db, ana), aliasSetFor(db, dev)]).toEqual([set, set, [dev]]);
+  expect(aliasSetsFor(db, [ben, dev, ben])).toEqual(
+    new Map([
+      [ana, set],
+      [ben, set],
+      [dev, [dev]],
+    ]),
+  );
+  expect(aliasSetsFor(db, [])).toEqual(new Map());
+});

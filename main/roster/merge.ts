@@ -1,0 +1,172 @@
+import { randomUUID } from 'node:crypto';
+import { Refusal } from '../../shared/refusal';
+import { displayName } from '../../shared/roster/names';
+import type { MergeResult, MergeReviewItem, Student } from '../../shared/roster/replies';
+import { nowIso } from '../../shared/time';
+import { assertAppendOnlyFrozen } from '../db/append-only';
+import { type Db, inTransaction, sql } from '../db/sql';
+import { planCollisions } from './merge-plan';
+import { studentNames } from './names';
+import { assertRegistryComplete, reparentableRelationships, type StudentRelationship } from './relationships';
+
+export * from './aliases';
+export * from './merge-plan';
+
+export class MergeRefused extends Refusal {}
+
+export class MergeNeedsReview extends Refusal {
+  constructor(readonly conflicts: MergeReviewItem[]) {
+    const decisions = conflicts.map((conflict) => `  - ${conflict.description}`);
+    super(['This merge needs a decision first:', ...decisions, '', 'Nothing has been changed.'].join('\n'));
+  }
+}
+
+const OVERRIDABLE_FIELDS = [
+  'first_name',
+  'last_name',
+  'preferred_name',
+  'pronunciation',
+  'date_of_birth',
+  'gender',
+  'school_id',
+  'photo_blob_id',
+  'notes_to_self',
+] as const;
+
+export interface Merge {
+  /** The record that is kept. */
+  survivorId: string;
+  /** The record that becomes another name for it. */
+  mergedId: string;
+  /** The details to take from the merged record. */
+  overrides?: { [K in (typeof OVERRIDABLE_FIELDS)[number]]?: 'survivor' | 'merged' };
+}
+
+/** Every id leads to its surviving record in one step, so a merged record is never merged again or into. */
+export function checkAliasTopology(db: Db, survivorId: string, mergedId: string): void {
+  if (survivorId === mergedId) throw new MergeRefused('A student cannot be merged into themselves.');
+  const label = (studentId: string) => {
+    const student = studentNames(db, [studentId]).get(studentId);
+    return student ? displayName(student) : 'that student';
+  };
+  const survivorOf = (studentId: string) =>
+    sql<{ canonical_id: string }>(db, 'SELECT canonical_id FROM student_alias WHERE alias_id = ?').get(
+      studentId,
+    )?.canonical_id;
+
+  const keptBy = survivorOf(survivorId);
+  if (keptBy)
+    throw new MergeRefused(
+      `That student has already been merged into ${label(keptBy)}. Choose ${label(keptBy)} as the survivor instead.`,
+    );
+  if (sql(db, 'SELECT 1 FROM student_alias WHERE canonical_id = ?').get(mergedId))
+    throw new MergeRefused(
+      `${label(mergedId)} already has merged records; keep ${label(mergedId)} as the survivor and merge the other student into them.`,
+    );
+  const mergedInto = survivorOf(mergedId);
+  if (mergedInto) throw new MergeRefused(`That student has already been merged into ${label(mergedInto)}.`);
+}
+
+/** Joins two records of one child. There is no way back but a backup. */
+export function mergeStudents(db: Db, { survivorId, mergedId, overrides = {} }: Merge): MergeResult {
+  assertRegistryComplete(db);
+  assertAppendOnlyFrozen(db);
+  const survivor = storedStudent(db, survivorId);
+  const merged = storedStudent(db, mergedId);
+  if (!survivor) throw new MergeRefused('The surviving student record no longer exists.');
+  if (!merged) throw new MergeRefused('The student being merged no longer exists.');
+  checkAliasTopology(db, survivorId, mergedId);
+  const { drops, review } = planCollisions(db, survivorId, mergedId);
+  if (review.length > 0) throw new MergeNeedsReview(review);
+
+  const relationships = reparentableRelationships();
+  const ids = { survivorId, mergedId };
+  const rowCounts = countByTable(relationships, ({ table, column }) => {
+    const rows = sql<{ count: number }>(db, `SELECT count(*) AS count FROM "${table}" WHERE "${column}" = ?`);
+    return rows.get(mergedId)?.count ?? 0;
+  });
+  const beforeState = { version: 1, survivor, merged, overrides, rowCounts, droppedRowIds: drops };
+
+  return inTransaction(db, () => {
+    const mergeLogId = randomUUID();
+    const now = nowIso();
+    const droppedDuplicates = countByTable(drops, ({ table, ids }) => {
+      const rows = sql(db, `DELETE FROM "${table}" WHERE rowid IN (SELECT value FROM json_each(?))`);
+      return rows.run(JSON.stringify(ids)).changes;
+    });
+    // A pair of the two records, such as "keep apart", would name one child twice.
+    const selfReferences: Record<string, number> = {};
+    for (const { table, column, dropOnSelfReference } of relationships) {
+      if (!dropOnSelfReference) continue;
+      const { changes } = sql(
+        db,
+        `DELETE FROM "${table}" WHERE "${column}" = :mergedId AND "${dropOnSelfReference.otherColumn}" = :survivorId`,
+      ).run(ids);
+      if (changes > 0) selfReferences[table] = (selfReferences[table] ?? 0) + changes;
+    }
+    const reparented = countByTable(relationships, (relationship) => reparent(db, relationship, ids));
+
+    const taken = OVERRIDABLE_FIELDS.filter((field) => overrides[field] === 'merged');
+    if (taken.length > 0) {
+      const assignments = taken.map((field) => `${field} = :${field}`).join(', ');
+      sql(db, `UPDATE student SET ${assignments}, updated_at = :now WHERE id = :survivorId`).run({
+        ...merged,
+        now,
+        survivorId,
+      });
+    }
+    sql(
+      db,
+      `INSERT INTO merge_log (id, survivor_id, merged_id, before_state_json, performed_at)
+       VALUES (:mergeLogId, :survivorId, :mergedId, :beforeState, :now)`,
+    ).run({ ...ids, mergeLogId, beforeState: JSON.stringify(beforeState), now });
+    sql(
+      db,
+      `INSERT INTO student_alias (alias_id, canonical_id, merge_log_id, created_at)
+       VALUES (:mergedId, :survivorId, :mergeLogId, :now)`,
+    ).run({ ...ids, mergeLogId, now });
+    sql(db, 'UPDATE student SET active = 0, updated_at = ? WHERE id = ?').run(now, mergedId);
+
+    return { mergeLogId, ...ids, reparented, droppedDuplicates, selfReferences };
+  });
+}
+
+/** The whole row, removal and all, without following a merge. */
+export function storedStudent(db: Db, studentId: string): Student | undefined {
+  return sql<Student>(db, 'SELECT * FROM student WHERE id = ?').get(studentId);
+}
+
+function countByTable<T extends { table: string }>(
+  entries: readonly T[],
+  count: (entry: T) => number,
+): Record<string, number> {
+  const counts: Record<string, number> = {};
+  for (const entry of entries) counts[entry.table] = (counts[entry.table] ?? 0) + count(entry);
+  return counts;
+}
+
+function reparent(
+  db: Db,
+  { table, column, renumberOnReparent }: StudentRelationship,
+  ids: { survivorId: string; mergedId: string },
+): number {
+  if (!renumberOnReparent)
+    return sql(db, `UPDATE "${table}" SET "${column}" = :survivorId WHERE "${column}" = :mergedId`).run(ids)
+      .changes;
+
+  // The merged record's versions follow the survivor's, in their own order: nothing written is lost.
+  const { column: counter, scopeColumns } = renumberOnReparent;
+  const sameScope = scopeColumns.map((scope) => `kept."${scope}" IS merged."${scope}"`).join(' AND ');
+  return sql(
+    db,
+    `UPDATE "${table}" SET "${column}" = :survivorId, "${counter}" = moved.number
+     FROM (
+       SELECT rowid AS row_id,
+              row_number() OVER (PARTITION BY ${scopeColumns.map((scope) => `"${scope}"`).join(', ')} ORDER BY "${counter}")
+                + (SELECT coalesce(max("${counter}"), 0) FROM "${table}" AS kept
+                   WHERE kept."${column}" = :survivorId AND ${sameScope}) AS number
+       FROM "${table}" AS merged WHERE "${column}" = :mergedId
+     ) AS moved
+     WHERE "${table}".rowid = moved.row_id`,
+  ).run(ids).changes;
+}

@@ -1,0 +1,122 @@
+import type { FormerStudent, RemovalCounts } from '../../shared/roster/replies';
+import { nowIso, todayIso } from '../../shared/time';
+import { type Db, inTransaction, sql } from '../db/sql';
+import { assertYearOpen } from '../db/year';
+import { aliasSetFor } from './aliases';
+import { designateHomeroom, enrollStudent } from './enrollment';
+import { RosterError } from './error';
+import { addNote } from './notes';
+
+/** The child leaves every class list; the record and everything filed under it stay. */
+export function voidStudent(db: Db, studentId: string, reason: string): void {
+  if (!reason.trim()) throw new RosterError('Removing a student needs a reason.');
+  sql(
+    db,
+    `UPDATE student SET voided_at = :now, void_reason = :reason, active = 0, updated_at = :now
+     WHERE id = :studentId`,
+  ).run({ now: nowIso(), reason: reason.trim(), studentId });
+}
+
+/** What stays on the child's record when they come off the class list. */
+export function removalPreview(db: Db, studentId: string, yearId?: string): RemovalCounts {
+  return sql<RemovalCounts>(
+    db,
+    `WITH child AS (SELECT value FROM json_each(:ids)),
+          filed AS (SELECT attachment_id FROM attachment_link WHERE scope = 'student' AND student_id IN child)
+     SELECT
+       (SELECT count(*) FROM score WHERE student_id IN child AND earned IS NOT NULL) AS scores,
+       (SELECT count(DISTINCT assignment.id)
+        FROM score JOIN assignment ON assignment.id = assignment_id
+          JOIN subject ON subject.id = subject_id JOIN section ON section.id = section_id
+        WHERE student_id IN child AND earned IS NOT NULL AND assignment.voided_at IS NULL
+          AND section.year_id = :yearId) AS averagesChanging,
+       (SELECT count(*) FROM attendance_day WHERE student_id IN child) AS attendanceDays,
+       (SELECT count(DISTINCT entry_id) FROM behavior_entry_student WHERE student_id IN child) AS behaviorEntries,
+       (SELECT count(*) FROM health_flag WHERE student_id IN child AND voided_at IS NULL) AS healthFlags,
+       (SELECT count(*) FROM student_note WHERE student_id IN child AND voided_at IS NULL) AS notes,
+       (SELECT count(*) FROM attachment WHERE id IN filed AND voided_at IS NULL) AS files,
+       (SELECT count(*) FROM attachment
+        WHERE id IN filed AND voided_at IS NOT NULL AND destroyed_at IS NULL) AS removedFilesKept,
+       (SELECT count(*) FROM adult WHERE student_id IN child) AS adults,
+       (SELECT count(*) FROM support_designation WHERE student_id IN child AND voided_at IS NULL) AS designations,
+       (SELECT count(*) FROM accommodation WHERE student_id IN child AND voided_at IS NULL) AS accommodations,
+       (SELECT count(*) FROM family_note WHERE student_id IN child AND voided_at IS NULL) AS familyNotes,
+       (SELECT count(*) FROM contact_entry WHERE student_id IN child AND voided_at IS NULL) AS contactEntries`,
+  ).get({ ids: JSON.stringify(aliasSetFor(db, studentId)), yearId: yearId || null }) as RemovalCounts;
+}
+
+/** Every child removed from a class of the year, each named once: with a class that is still here, if there is one. */
+export function listFormerStudents(db: Db, yearId: string): FormerStudent[] {
+  return formerStudents(db, 'section.year_id = ?', yearId);
+}
+
+export function listRemovedStudents(db: Db, sectionId: string): FormerStudent[] {
+  return formerStudents(db, 'section.id = ?', sectionId);
+}
+
+function formerStudents(db: Db, inClass: string, id: string): FormerStudent[] {
+  const enrolled = sql<Omit<FormerStudent, 'section_live'> & { section_live: 0 | 1 }>(
+    db,
+    `SELECT student.id, first_name, last_name, preferred_name, student.voided_at, student.void_reason,
+            section.id AS section_id, section.name AS section_name, section.voided_at IS NULL AS section_live
+     FROM student JOIN enrollment ON student_id = student.id JOIN section ON section.id = section_id
+     WHERE student.voided_at IS NOT NULL AND enrollment.voided_at IS NULL AND ${inClass}
+     ORDER BY student.voided_at DESC, last_name, first_name, student.id,
+              section_live DESC, join_date DESC, enrollment.rowid DESC`,
+  ).all(id);
+  return enrolled
+    .filter((student, i) => student.id !== enrolled[i - 1]?.id)
+    .map((student) => ({ ...student, section_live: student.section_live === 1 }));
+}
+
+export interface Return {
+  studentId: string;
+  sectionId: string;
+  yearId: string;
+  reason: string;
+}
+
+/** Puts a removed child back on the roster, into a class that is still here. */
+export function restoreStudent(db: Db, { studentId, sectionId, yearId, reason }: Return): void {
+  if (!reason.trim()) throw new RosterError('Bringing a student back needs a reason.');
+  const student = sql<{ voided_at: string | null; void_reason: string | null }>(
+    db,
+    'SELECT voided_at, void_reason FROM student WHERE id = ?',
+  ).get(studentId);
+  if (!student) throw new RosterError('That student no longer exists.');
+  if (!student.voided_at) throw new RosterError('That student is already on the roster.');
+  const section = sql<{ name: string; year_id: string; voided_at: string | null }>(
+    db,
+    'SELECT name, year_id, voided_at FROM section WHERE id = ?',
+  ).get(sectionId);
+  if (!section) throw new RosterError('That class is no longer here.');
+  if (section.voided_at)
+    throw new RosterError(
+      `${section.name} has been removed, so nobody can be brought back into it. Choose a class that is still here.`,
+    );
+  assertYearOpen(db, section.year_id);
+
+  inTransaction(db, () => {
+    sql(
+      db,
+      `UPDATE student SET voided_at = NULL, void_reason = NULL, active = 1, updated_at = :now
+       WHERE id = :studentId`,
+    ).run({ now: nowIso(), studentId });
+    const removal = student.void_reason || 'no reason recorded';
+    addNote(db, {
+      studentId,
+      yearId,
+      kind: 'private',
+      body: `Removed from the roster (${removal}); brought back: ${reason.trim()}.`,
+      hasUnresolvedMention: false,
+    });
+
+    const today = { studentId, sectionId, yearId, joinDate: todayIso() };
+    const enrolled = sql<{ id: string }>(
+      db,
+      `SELECT id FROM enrollment WHERE student_id = ? AND section_id = ? AND voided_at IS NULL`,
+    ).get(studentId, sectionId);
+    if (enrolled) designateHomeroom(db, enrolled.id, today);
+    else enrollStudent(db, today);
+  });
+}

@@ -1,0 +1,296 @@
+import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
+import type { Db } from '../db/sql';
+import { type Classroom, classroom, testDatabase } from '../db/testing';
+import { createSection, voidSection } from '../db/year';
+import {
+  addHealthFlag,
+  addNote,
+  addStudent,
+  classListOn,
+  classRoll,
+  createStudent,
+  editNote,
+  enrollStudent,
+  existingStudents,
+  exportableNotes,
+  getStudent,
+  healthBanner,
+  isBirthdayThisWeek,
+  listFormerStudents,
+  listNotes,
+  noteEditHistory,
+  removalPreview,
+  restoreStudent,
+  searchStudents,
+  sectionRoster,
+  studentSections,
+  updateStudent,
+  voidStudent,
+} from './students';
+
+let db: Db;
+let room: Classroom;
+let ana: string;
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 9, 5, 9, 30), toFake: ['Date'] });
+  db = testDatabase();
+  room = classroom(db);
+  ana = room.studentIds[0];
+});
+afterEach(() => void vi.useRealTimers());
+
+const homerooms = (studentId: string) =>
+  db
+    .prepare(
+      'SELECT section_id, start_date, end_date FROM homeroom_designation WHERE student_id = ? ORDER BY start_date',
+    )
+    .raw()
+    .all(studentId);
+
+describe('a child’s details', () => {
+  it('are stored trimmed, and blank ones as nothing', () => {
+    const mia = createStudent(db, { first_name: ' Mia ', preferred_name: '  ', notes_to_self: null });
+    expect(mia).toMatchObject({ first_name: 'Mia', last_name: '', preferred_name: null, active: 1 });
+    expect(updateStudent(db, mia.id, { last_name: ' Park ', gender: 'f' })).toMatchObject({
+      last_name: 'Park',
+      gender: 'f',
+    });
+    expect(updateStudent(db, mia.id, { last_name: null, gender: '' })).toEqual(mia);
+  });
+
+  test.each([
+    [{ first_name: ' ', last_name: 'New' }, 'A student needs at least a first name.'],
+    [{ last_name: 'New', gender: 7 }, 'Gender has to be text.'],
+    [
+      { last_name: 'New', school_id: 'x'.repeat(201) },
+      'Student ID is too long. It can have up to 200 characters.',
+    ],
+  ])('refuse a whole edit for one bad value: %o', (changes, sentence) => {
+    const before = getStudent(db, ana);
+    expect(() => updateStudent(db, ana, changes as object)).toThrow(sentence);
+    expect(getStudent(db, ana)).toEqual(before);
+  });
+
+  it('are all the channel may change', () => {
+    const before = getStudent(db, ana);
+    expect(updateStudent(db, ana, { photo_blob_id: 'x', active: 0 } as object)).toEqual(before);
+  });
+});
+
+test('a new child and the chosen class are written together or not at all', () => {
+  const { yearId, sectionId } = room;
+  const mia = addStudent(db, { first_name: 'Mia', sectionId, yearId });
+  expect(studentSections(db, mia.id)).toMatchObject([{ section_id: sectionId, join_date: '2026-10-05' }]);
+  expect(homerooms(mia.id)).toEqual([[sectionId, '2026-10-05', null]]);
+
+  db.prepare(`UPDATE school_year SET voided_at = 'now'`).run();
+  expect(() => addStudent(db, { first_name: 'Bo', sectionId, yearId })).toThrow('has been removed');
+  expect(searchStudents(db, 'Bo')).toEqual([]);
+});
+
+describe('the class list', () => {
+  it('has each child once, by last and first name', () => {
+    enrollStudent(db, { ...room, studentId: ana, joinDate: '2026-09-15' });
+    addHealthFlag(db, ana, { flag_type: 'allergy', description: 'Nuts', severity: 'caution' });
+    addHealthFlag(db, ana, { flag_type: 'condition', description: 'Asthma', severity: 'critical' });
+    addHealthFlag(db, ana, { flag_type: 'other', description: 'Glasses', severity: 'info' });
+    updateStudent(db, room.studentIds[1], { date_of_birth: '2016-10-11' });
+    const rows = sectionRoster(db, room.sectionId);
+    expect(rows.map((row) => [row.last_name, row.health_severity, row.birthday_this_week])).toEqual([
+      ['Alvarez', 'critical', 0],
+      ['Brooks', null, 1],
+      ['Chen', null, 0],
+      ['Desai', null, 0],
+    ]);
+    expect(classRoll(db, room.sectionId).map((student) => student.id)).toEqual(room.studentIds);
+  });
+
+  it('as of a date counts both end days and leaves out who joins later', () => {
+    db.prepare(`UPDATE enrollment SET leave_date = '2026-10-01' WHERE student_id = ?`).run(ana);
+    const size = (date: string) => classListOn(db, room.sectionId, date).length;
+    expect(['2026-08-31', '2026-09-01', '2026-10-01', '2026-10-02'].map(size)).toEqual([0, 4, 4, 3]);
+    expect(classRoll(db, room.sectionId)).toHaveLength(4);
+  });
+
+  test.each([
+    ['2015-12-28', true],
+    ['2015-01-03', true],
+    ['2015-01-04', false],
+    ['28 December', false],
+    [null, false],
+  ])('marks a birthday on %s in the week from 28 December: %s', (dateOfBirth, marked) => {
+    expect(isBirthdayThisWeek(dateOfBirth, '2026-12-28')).toBe(marked);
+  });
+});
+
+describe('a search', () => {
+  beforeEach(() => {
+    createStudent(db, { first_name: 'Élodie', last_name: '100%_Sure' });
+    createStudent(db, { first_name: 'Sean', last_name: "O'Neill" });
+  });
+
+  test.each([
+    ['ALV', ['Alvarez']],
+    ['ana alv', ['Alvarez']],
+    ['benny', ['Brooks']],
+    ["o'neill", ["O'Neill"]],
+    ['Élodie', ['100%_Sure']],
+    ['%', ['100%_Sure']],
+    ['_', ['100%_Sure']],
+    ['  ', []],
+  ])('for %j', (query, lastNames) => {
+    expect(searchStudents(db, query).map((student) => student.last_name)).toEqual(lastNames);
+  });
+});
+
+describe('the homeroom', () => {
+  it('stays where it is when a child joins a second one', () => {
+    const other = createSection(db, {
+      yearId: room.yearId,
+      name: 'Room 13',
+      gradeLevel: '4',
+      isHomeroom: true,
+    });
+    enrollStudent(db, { studentId: ana, sectionId: other.id, yearId: room.yearId, joinDate: '2026-10-05' });
+    expect(homerooms(ana)).toEqual([[room.sectionId, '2026-09-01', null]]);
+  });
+
+  it('moves when the class that held it was removed, also for a child who was in the new one already', () => {
+    const { yearId, studentIds } = room;
+    const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4', isHomeroom: true });
+    const [, ben] = studentIds;
+    enrollStudent(db, { studentId: ben, sectionId: other.id, yearId, joinDate: '2026-09-20' });
+    for (const studentId of studentIds) voidStudent(db, studentId, 'class dissolved');
+    voidSection(db, room.sectionId, 'dissolved');
+
+    for (const studentId of [ana, ben])
+      restoreStudent(db, { studentId, sectionId: other.id, yearId, reason: 'new class' });
+    const moved = [
+      [room.sectionId, '2026-09-01', '2026-10-04'],
+      [other.id, '2026-10-05', null],
+    ];
+    expect(homerooms(ana)).toEqual(moved);
+    expect(homerooms(ben)).toEqual(moved);
+  });
+
+  it('forgets a removed class that the child would only have joined later', () => {
+    const { yearId, sectionId, studentIds } = room;
+    const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4', isHomeroom: true });
+    db.prepare(`UPDATE section SET voided_at = 'now' WHERE id = ?`).run(sectionId);
+    enrollStudent(db, { studentId: studentIds[2], sectionId: other.id, yearId, joinDate: '2026-09-01' });
+    expect(homerooms(studentIds[2])).toEqual([[other.id, '2026-09-01', null]]);
+  });
+});
+
+describe('a removed child', () => {
+  it('leaves the lists, keeps the record and comes back with both reasons on it', () => {
+    const { yearId, sectionId } = room;
+    addHealthFlag(db, ana, { flag_type: 'allergy', description: 'Nuts', severity: 'info' });
+    expect(() => voidStudent(db, ana, ' ')).toThrow('Removing a student needs a reason.');
+    voidStudent(db, ana, ' moved ');
+    expect(classRoll(db, sectionId)).toHaveLength(3);
+    expect(removalPreview(db, ana, yearId)).toMatchObject({ healthFlags: 1, notes: 0, averagesChanging: 0 });
+    expect(listFormerStudents(db, yearId)).toMatchObject([
+      { id: ana, void_reason: 'moved', section_name: 'Room 12', section_live: true },
+    ]);
+
+    restoreStudent(db, { studentId: ana, sectionId, yearId, reason: ' back again ' });
+    expect(classRoll(db, sectionId)).toHaveLength(4);
+    expect(studentSections(db, ana)).toHaveLength(1);
+    expect(listNotes(db, ana)).toMatchObject([
+      { kind: 'private', body: 'Removed from the roster (moved); brought back: back again.' },
+    ]);
+    expect(() => restoreStudent(db, { studentId: ana, sectionId, yearId, reason: 'x' })).toThrow(
+      'That student is already on the roster.',
+    );
+  });
+
+  it('is listed once, with a class that is still here', () => {
+    const { yearId, sectionId } = room;
+    const band = createSection(db, { yearId, name: 'Band', gradeLevel: '4' });
+    enrollStudent(db, { studentId: ana, sectionId: band.id, yearId, joinDate: '2026-09-02' });
+    voidStudent(db, ana, 'moved');
+    db.prepare(`UPDATE section SET voided_at = 'now' WHERE id = ?`).run(band.id);
+    expect(listFormerStudents(db, yearId)).toMatchObject([{ section_id: sectionId }]);
+    const back = { studentId: ana, sectionId: band.id, yearId, reason: 'back' };
+    expect(() => restoreStudent(db, back)).toThrow(
+      'Band has been removed, so nobody can be brought back into it. Choose a class that is still here.',
+    );
+  });
+
+  it('has everything on the record counted, whichever screen wrote it', () => {
+    const { yearId, sectionId, subjectId, periodId } = room;
+    const stamps = `'2026-10-01T08:00:00', '2026-10-01T08:00:00'`;
+    db.exec(`
+      INSERT INTO assignment (id, subject_id, grading_period_id, year_id, name, assigned_date, due_date, points_possible, created_at, updated_at)
+        VALUES ('quiz', '${subjectId}', '${periodId}', '${yearId}', 'Quiz', '2026-09-02', '2026-09-02', 1000, ${stamps}),
+               ('test', '${subjectId}', '${periodId}', '${yearId}', 'Test', '2026-09-02', '2026-09-02', 1000, ${stamps});
+      INSERT INTO score (id, assignment_id, student_id, earned, status, created_at, updated_at)
+        VALUES ('s1', 'quiz', '${ana}', 900, NULL, ${stamps}), ('s2', 'test', '${ana}', NULL, 'missing', ${stamps});
+      INSERT INTO attendance_day (id, student_id, year_id, section_id, day_date, created_at, updated_at)
+        VALUES ('d', '${ana}', '${yearId}', '${sectionId}', '2026-09-02', ${stamps});
+      INSERT INTO blob (id, byte_size, created_at) VALUES ('${'0'.repeat(32)}', 1, 'now');
+      INSERT INTO attachment (id, blob_id, source, created_at, updated_at, voided_at, void_reason)
+        VALUES ('f1', '${'0'.repeat(32)}', 'uploaded', ${stamps}, NULL, NULL),
+               ('f2', '${'0'.repeat(32)}', 'uploaded', ${stamps}, 'now', 'old');
+      INSERT INTO attachment_link (id, attachment_id, scope, student_id, created_at)
+        VALUES ('l1', 'f1', 'student', '${ana}', 'now'), ('l2', 'f2', 'student', '${ana}', 'now');`);
+    expect(removalPreview(db, ana, yearId)).toEqual({
+      scores: 1,
+      averagesChanging: 1,
+      attendanceDays: 1,
+      behaviorEntries: 0,
+      healthFlags: 0,
+      notes: 0,
+      files: 1,
+      removedFilesKept: 1,
+      adults: 0,
+      designations: 0,
+      accommodations: 0,
+      familyNotes: 0,
+      contactEntries: 0,
+    });
+  });
+});
+
+test('the health banner has one line for each critical flag, with what to do', () => {
+  const flag = { flag_type: 'allergy', severity: 'critical' } as const;
+  addHealthFlag(db, ana, { ...flag, description: ' Peanuts ', action: ' EpiPen ' });
+  addHealthFlag(db, ana, { ...flag, description: 'Bees', action: ' ' });
+  addHealthFlag(db, ana, { ...flag, description: 'Dust', severity: 'caution' });
+  expect(healthBanner(db, ana)).toMatchObject({ show: true, lines: ['Bees', 'Peanuts — EpiPen'] });
+  expect(healthBanner(db, room.studentIds[1])).toEqual({ show: false, flags: [], lines: [] });
+});
+
+describe('a note', () => {
+  it('keeps every text it ever had, newest first', () => {
+    const { yearId } = room;
+    const first = addNote(db, { studentId: ana, yearId, body: ' One ', hasUnresolvedMention: false });
+    const second = addNote(db, {
+      studentId: ana,
+      yearId,
+      body: 'Two',
+      kind: 'private',
+      hasUnresolvedMention: false,
+    });
+    expect(listNotes(db, ana, yearId).map((note) => [note.body, note.noted_on])).toEqual([
+      ['Two', '2026-10-05'],
+      ['One', '2026-10-05'],
+    ]);
+    expect(exportableNotes(db, ana)).toEqual([first]);
+
+    editNote(db, first.id, 'One @Nobody', true);
+    expect(exportableNotes(db, ana)).toEqual([]);
+    editNote(db, first.id, 'Uno', false);
+    expect(noteEditHistory(db, first.id).map((edit) => edit.previous_body)).toEqual(['One @Nobody', 'One']);
+    expect(exportableNotes(db, ana).map((note) => note.body)).toEqual(['Uno']);
+
+    expect(() => editNote(db, second.id, ' ', false)).toThrow('A note needs some text.');
+    expect(() => editNote(db, 'gone', 'x', false)).toThrow('That note no longer exists.');
+  });
+});
+
+test('an import compares with everybody who is not removed', () => {
+  voidStudent(db, ana, 'moved');
+  expect(existingStudents(db)).toHaveLength(3);
+});

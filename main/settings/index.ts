@@ -1,0 +1,47 @@
+import { nowIso } from '../../shared/time';
+import { type Db, sql } from '../db/sql';
+import { state } from '../state';
+
+/** The teacher's settings: one JSON value under each dotted key. */
+
+const SAVE = `
+  INSERT INTO app_setting (key, value_json, updated_at) VALUES (?, ?, ?)
+  ON CONFLICT (key) DO UPDATE SET value_json = excluded.value_json, updated_at = excluded.updated_at`;
+
+/** Null when the setting was never made, and also when what is stored cannot be read. */
+export function readSetting(db: Db, key: string): unknown {
+  const row = sql<{ value_json: string }>(db, 'SELECT value_json FROM app_setting WHERE key = ?').get(key);
+  return row ? parse(row.value_json) : null;
+}
+
+export function readAllSettings(db: Db): Record<string, unknown> {
+  const rows = sql<{ key: string; value_json: string }>(db, 'SELECT key, value_json FROM app_setting').all();
+  return Object.fromEntries(rows.map((row) => [row.key, parse(row.value_json)]));
+}
+
+export function writeSetting(db: Db, key: string, value: unknown): void {
+  sql(db, SAVE).run(key, JSON.stringify(value), nowIso());
+}
+
+export function deleteSetting(db: Db, key: string): void {
+  sql(db, 'DELETE FROM app_setting WHERE key = ?').run(key);
+}
+
+/** A setting that is text. Without an open database no setting is made. */
+export function stringSetting(key: string, db: Db | undefined = state.db): string | null {
+  const value = db ? readSetting(db, key) : null;
+  return typeof value === 'string' ? value : null;
+}
+
+/** Where the teacher keeps her backups. While a database is being migrated, ask that database. */
+export function backupFolder(db?: Db): string | null {
+  return stringSetting('backup.folder', db);
+}
+
+function parse(json: string): unknown {
+  try {
+    return JSON.parse(json);
+  } catch {
+    return null;
+  }
+}

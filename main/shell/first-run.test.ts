@@ -1,0 +1,99 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import type { Platform } from '../../platform/types';
+import { readConfig } from '../keys';
+import { buildAppPaths } from '../paths';
+import { readSetting } from '../settings';
+import { requireDb, requirePaths, state } from '../state';
+import { acknowledgeCard, createInstallation } from './first-run';
+import { openLiveDatabase } from './live-database';
+import { appStatus } from './status';
+
+const passphrase = 'copper lantern meadow violin';
+let dataDir: string;
+
+beforeEach(() => {
+  dataDir = mkdtempSync(join(tmpdir(), 'first-run-'));
+  state.status = 'first-run';
+  state.paths = buildAppPaths(dataDir);
+  state.platform = {
+    app: { version: '1.0.7', folder: join(import.meta.dirname, '../..') },
+    secureStorage: {
+      isEncryptionAvailable: () => true,
+      encryptString: (text) => Buffer.from(text).reverse(),
+      decryptString: (sealed) => Buffer.from(sealed).reverse().toString(),
+    },
+  } as Platform;
+});
+afterEach(() => {
+  forget();
+  rmSync(dataDir, { recursive: true });
+});
+
+/** As when the program ends. */
+function forget(): void {
+  state.db?.close();
+  for (const key of ['db', 'blobs', 'config', 'masterKey'] as const) delete state[key];
+}
+
+function relaunch(): void {
+  const { masterKey } = state;
+  forget();
+  state.config = readConfig(requirePaths().configPath);
+  openLiveDatabase(masterKey as Uint8Array);
+}
+
+describe('first run', () => {
+  it('makes one key however often it is asked, and opens after the card step', async () => {
+    expect(appStatus().firstRun?.step).toBe('details');
+    const calls = await Promise.allSettled([
+      createInstallation({ passphrase, teacherName: 'Kim Lee', schoolName: '' }),
+      createInstallation({ passphrase }),
+    ]);
+    expect(calls.map((call) => call.status)).toEqual(['fulfilled', 'rejected']);
+    expect(calls[1]).toMatchObject({ reason: { message: expect.stringContaining('already set up') } });
+    expect(readSetting(requireDb(), 'teacher.name')).toBe('Kim Lee');
+    expect(readSetting(requireDb(), 'school.name')).toBeNull();
+    expect(existsSync(requirePaths().fallbackBackupDir)).toBe(false);
+
+    relaunch();
+    expect(appStatus().firstRun?.step).toBe('recovery-card');
+    expect(acknowledgeCard({ acknowledged: false })).toEqual({ status: 'first-run' });
+    expect(() => acknowledgeCard({ acknowledged: true })).toThrow('No recovery card has been made yet.');
+    expect(acknowledgeCard({ acknowledged: true, withoutPrinting: true })).toMatchObject({ status: 'ready' });
+    expect(appStatus()).toMatchObject({ status: 'ready', firstRun: null, schemaVersion: 30, dataDir });
+    expect(readConfig(requirePaths().configPath).recoveryCardAcknowledgedAt).toBeDefined();
+  });
+
+  it('moves data that has lost its key out of the way and keeps it', async () => {
+    writeFileSync(requirePaths().dbPath, 'sealed with another key');
+    await createInstallation({ passphrase });
+    const [copy = ''] = readdirSync(join(dataDir, 'safety-copies'));
+    expect(readFileSync(join(dataDir, 'safety-copies', copy, 'pellwick.sqlite3'), 'utf8')).toBe(
+      'sealed with another key',
+    );
+  });
+
+  it('does not let the teacher into a program without data', () => {
+    state.config = {} as never;
+    expect(() => acknowledgeCard({ acknowledged: true, withoutPrinting: true })).toThrow('has not been set up yet');
+    expect(state.status).toBe('first-run');
+  });
+});
+
+describe('class data that has gone missing', () => {
+  it('is never replaced by an empty file, and no attachment is swept', async () => {
+    await createInstallation({ passphrase });
+    acknowledgeCard({ acknowledged: true, withoutPrinting: true });
+    const { blobDir, dbPath } = requirePaths();
+    const attachment = join(blobDir, `${'a'.repeat(32)}.orvblob`);
+    writeFileSync(attachment, 'a photo');
+    rmSync(dbPath);
+    expect(relaunch).toThrow('Your class data is not where Orvane keeps it');
+    writeFileSync(dbPath, '');
+    expect(relaunch).toThrow('Your class data is not where Orvane keeps it');
+    expect(existsSync(attachment)).toBe(true);
+  });
+});

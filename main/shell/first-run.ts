@@ -1,0 +1,76 @@
+import { Refusal } from '../../shared/refusal';
+import type { ShellReplies } from '../../shared/shell/replies';
+import { nowIso } from '../../shared/time';
+import {
+  changeKeysAlone,
+  configExists,
+  initializeKeys,
+  readRecoveryCardState,
+  updateKeyConfig,
+  writeConfig,
+} from '../keys';
+import { writeSetting } from '../settings';
+import { requireDb, requirePaths, requirePlatform, state } from '../state';
+import { openLiveDatabase } from './live-database';
+
+export class FirstRunRefused extends Refusal {}
+
+interface Details {
+  passphrase: string;
+  teacherName?: string;
+  schoolName?: string;
+}
+
+/** Makes the keys and the empty class data. The program opens only after the card step. */
+export function createInstallation(details: Details): Promise<ShellReplies['firstrun:create']> {
+  return changeKeysAlone(async () => {
+    const { configPath } = requirePaths();
+    refuseSecondKey(configPath);
+    const { config, masterKey } = await initializeKeys(requirePlatform().secureStorage, details.passphrase);
+    refuseSecondKey(configPath);
+
+    // Data that has lost its key file would never open under the new key.
+    moveLiveDataAside();
+    writeConfig(configPath, config);
+    Object.assign(state, { config, masterKey });
+    openLiveDatabase(masterKey);
+
+    const db = requireDb();
+    if (details.teacherName) writeSetting(db, 'teacher.name', details.teacherName);
+    if (details.schoolName) writeSetting(db, 'school.name', details.schoolName);
+    state.status = 'first-run';
+    return { recoveryCardIssuedAt: config.recoveryCardIssuedAt };
+  });
+}
+
+function refuseSecondKey(configPath: string): void {
+  if (!configExists(configPath)) return;
+  throw new FirstRunRefused(
+    'Orvane is already set up on this computer. Setting it up again would replace the key that opens your class data, and nothing would open it afterwards.',
+  );
+}
+
+export function acknowledgeCard({
+  acknowledged,
+  withoutPrinting = false,
+}: {
+  acknowledged: boolean;
+  withoutPrinting?: boolean;
+}): ShellReplies['firstrun:acknowledge-card'] {
+  if (!acknowledged) return { status: state.status };
+  if (state.status !== 'first-run' || !state.db) {
+    throw new FirstRunRefused(
+      'Your class data has not been set up yet, so there is nothing to open. Close Orvane and start it again.',
+    );
+  }
+  const card = readRecoveryCardState(state.config);
+  if (!card.exists && !withoutPrinting) {
+    throw new FirstRunRefused(
+      'No recovery card has been made yet. Save it as a PDF or print it first — or say you have written the passphrase down yourself, and Orvane will record that no card was made.',
+    );
+  }
+  // The next launch opens the program by this date, not by the card.
+  updateKeyConfig((config) => ({ ...config, recoveryCardAcknowledgedAt: nowIso() }));
+  state.status = 'ready';
+  return { status: state.status, recoveryCardPrinted: card.printed, recoveryCardSaved: card.saved };
+}

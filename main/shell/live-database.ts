@@ -1,0 +1,92 @@
+import { statSync } from 'node:fs';
+import { join } from 'node:path';
+import { Refusal } from '../../shared/refusal';
+import { preMigrationBackup } from '../backup/pre-migration';
+import { BlobStore } from '../blobs/store';
+import { openDatabase, refreshPlannerStatistics, userVersion } from '../db/connection';
+import { loadMigrations, type Migration, migrate } from '../db/migrate';
+import type { Db } from '../db/sql';
+import { describeActiveYearCollision } from '../db/year';
+import { readRecoveryCardState } from '../keys';
+import { backupFolder } from '../settings';
+import { requirePaths, requirePlatform, state } from '../state';
+
+export class ClassDataMissing extends Refusal {
+  constructor(path: string) {
+    super(
+      [
+        `Your class data is not where Orvane keeps it (${path}). Orvane has not made a new, empty file in its place.`,
+        'If a clean-up program or a virus scanner has moved the file, put it back and start Orvane again. Otherwise, restore from a backup.',
+      ].join('\n\n'),
+    );
+  }
+}
+
+/** Opens the class data, brings it up to date, and only then lets the rest of the program see it. */
+export function openLiveDatabase(masterKey: Uint8Array, { followsRestore = false } = {}): void {
+  const { dbPath, blobDir, sessionTempDir } = requirePaths();
+  const established = readRecoveryCardState(state.config).acknowledged;
+  if (established && isEmpty(dbPath)) throw new ClassDataMissing(dbPath);
+
+  const db = openDatabase(dbPath, { key: masterKey });
+  try {
+    const isNew = userVersion(db) === 0;
+    migrateLive(db, (migration) => {
+      if (isNew) return;
+      // The folder that a restored database names belongs to the computer the archive came from.
+      preMigrationBackup(masterKey, migration.version, followsRestore ? null : backupFolder(db));
+    });
+    refreshStatistics(db);
+    const blobs = new BlobStore(blobDir, sessionTempDir, masterKey, db);
+    if (!isNew) sweepOrphans(blobs);
+    Object.assign(state, { db, blobs });
+  } catch (error) {
+    db.close();
+    throw error;
+  }
+}
+
+export function highestKnownSchema(): number {
+  return shippedMigrations().at(-1)?.version ?? 0;
+}
+
+function shippedMigrations(): Migration[] {
+  return loadMigrations(join(requirePlatform().app.folder, 'db', 'migrations'));
+}
+
+function migrateLive(db: Db, beforeEach: (migration: Migration) => void): void {
+  try {
+    migrate(db, shippedMigrations(), { beforeEach });
+  } catch (error) {
+    const collision = isActiveYearRefusal(error) ? describeActiveYearCollision(db) : undefined;
+    throw collision ? new Refusal(collision) : error;
+  }
+}
+
+const isActiveYearRefusal = (error: unknown) =>
+  error instanceof Error && /^UNIQUE constraint failed: .*school_year/.test(error.message);
+
+/** Good to have and never worth a launch: on a full disk it fails where everything else still works. */
+export function refreshStatistics(db: Db): void {
+  try {
+    const { analyzed } = refreshPlannerStatistics(db);
+    if (analyzed.length > 0) console.log(`[db] re-analysed ${analyzed.length} outgrown table(s)`);
+  } catch (error) {
+    console.error('[db] planner statistics refresh failed:', error);
+  }
+}
+
+function sweepOrphans(blobs: BlobStore): void {
+  try {
+    const { missingFiles } = blobs.sweepOrphans();
+    if (missingFiles.length > 0) {
+      console.warn(`[blobs] ${missingFiles.length} attachment file(s) referenced but missing`);
+    }
+  } catch (error) {
+    console.error('[blobs] leftover files could not be removed:', error);
+  }
+}
+
+function isEmpty(path: string): boolean {
+  return (statSync(path, { throwIfNoEntry: false })?.size ?? 0) === 0;
+}

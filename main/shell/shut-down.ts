@@ -1,0 +1,18 @@
+import { state } from '../state';
+import { refreshStatistics } from './live-database';
+import { backUp } from './start';
+
+/** Whatever fails on the way out, the decrypted files go and the database is closed. */
+export function shutDown(): void {
+  if (state.status === 'ready') backUp('quit backup failed:');
+  const { blobs, db } = state;
+  try {
+    blobs?.wipeSessionTemp();
+  } catch (error) {
+    console.error('[blobs] files opened for viewing could not be removed:', error);
+  }
+  if (!db) return;
+  refreshStatistics(db);
+  delete state.db;
+  db.close();
+}

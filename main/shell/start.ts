@@ -1,0 +1,96 @@
+import { IPC_EVENTS } from '../../shared/ipc/channels';
+import { runBackup } from '../backup/run';
+import {
+  configExists,
+  EncryptionUnavailable,
+  readConfig,
+  readRecoveryCardState,
+  unlockWithSlotA,
+} from '../keys';
+import { ConcealController, type ConcealSettings, DEFAULT_CONCEAL_SETTINGS } from '../privacy/conceal';
+import { applyCspHeaders, hardenSession } from '../security/session';
+import { readSetting } from '../settings';
+import { block, requirePaths, requirePlatform, state } from '../state';
+import { createMainWindow, loadShell, navigationPolicy } from '../windows';
+import { openLiveDatabase } from './live-database';
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+/** A backup holds everything else up, so the first screen gets its answers before it. */
+const SETTLED_MS = 2000;
+
+/** From a browser that is up to a window that shows the program, or says why it cannot. */
+export async function start({ located }: { located: boolean }): Promise<void> {
+  const { session } = requirePlatform();
+  hardenSession(session, navigationPolicy());
+  applyCspHeaders(session);
+
+  if (located) unlock();
+  state.conceal = makeCover();
+  state.conceal.start();
+  await loadShell(createMainWindow());
+
+  if (state.status === 'ready') {
+    setTimeout(() => backUp('launch backup failed (routine backups never block work):'), SETTLED_MS);
+    setInterval(() => backUp('scheduled backup failed:'), DAY_MS);
+  }
+}
+
+/** A routine backup never stops work. */
+export function backUp(onFailure: string): void {
+  try {
+    runBackup();
+  } catch (error) {
+    console.error(`[backup] ${onFailure}`, error);
+  }
+}
+
+/** The projector is never covered: a lesson on the wall goes on while the teacher's own screen is hidden. */
+function makeCover(): ConcealController {
+  const platform = requirePlatform();
+  return new ConcealController(
+    {
+      getIdleSeconds: () => platform.power.idleSeconds(),
+      broadcast: (concealed) => {
+        const covered = platform.windows().filter((window) => window.kind !== 'projector');
+        for (const window of covered) window.send(IPC_EVENTS.concealChanged, { concealed });
+      },
+      onSystemEvent: (event, listener) => platform.power.on(event, listener),
+      setInterval,
+      clearInterval,
+    },
+    savedCoverSettings(),
+  );
+}
+
+function savedCoverSettings(): ConcealSettings {
+  const { enabled, idleSeconds } = DEFAULT_CONCEAL_SETTINGS;
+  const saved = (key: string) => (state.db ? readSetting(state.db, key) : null);
+  const [savedEnabled, savedSeconds] = [saved('privacy.concealEnabled'), saved('privacy.idleSeconds')];
+  return {
+    enabled: typeof savedEnabled === 'boolean' ? savedEnabled : enabled,
+    idleSeconds: typeof savedSeconds === 'number' ? savedSeconds : idleSeconds,
+  };
+}
+
+/** A refusal here is a blocked screen: the window has to open so that it can explain. */
+function unlock(): void {
+  const { secureStorage } = requirePlatform();
+  const { configPath } = requirePaths();
+  try {
+    if (configExists(configPath)) {
+      state.config = readConfig(configPath);
+      state.masterKey = unlockWithSlotA(secureStorage, state.config);
+      openLiveDatabase(state.masterKey);
+      state.status = readRecoveryCardState(state.config).acknowledged ? 'ready' : 'first-run';
+    } else {
+      if (!secureStorage.isEncryptionAvailable()) throw new EncryptionUnavailable();
+      state.status = 'first-run';
+    }
+  } catch (error) {
+    const title =
+      error instanceof EncryptionUnavailable
+        ? 'Orvane cannot start on this computer'
+        : 'Orvane could not open your data';
+    block(title, error instanceof Error ? error.message : String(error));
+  }
+}

@@ -1,0 +1,131 @@
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { Protocol } from 'devtools-protocol';
+import type { Connection, Session } from './pipe';
+import { type BrowserProcess, startBrowser, type Switches } from './process';
+
+/** A window's worth of the browser. */
+export interface Page extends Session {
+  readonly targetId: string;
+  readonly browser: Connection;
+  /** Resolves when the page has gone, by whatever hand. */
+  readonly closed: Promise<void>;
+  /** Lets a new page go on; until then it has run nothing. */
+  begin(): void;
+  close(): void;
+}
+
+export interface Browser {
+  /** Nothing runs in the page until `begin`. */
+  openPage(): Promise<Page>;
+  readonly ended: Promise<void>;
+  close(): Promise<void>;
+}
+
+const EMPTY = 'about:blank';
+
+/** Shown by the first window until its page is there. A file, because pages are files: the page then needs no second process. */
+const FIRST_PAGE = '<!doctype html><title>Orvane</title><style>:root { color-scheme: light dark }</style>';
+
+/** The browser that the teacher sees. Its first window opens at once, so that it is there when the program is. */
+export function startWindowBrowser(profile: string, switches: Switches): Browser {
+  const firstPage = join(profile, 'Orvane.html');
+  mkdirSync(profile, { recursive: true, mode: 0o700 });
+  writeFileSync(firstPage, FIRST_PAGE);
+  const address = pathToFileURL(firstPage).href;
+  const browser = startBrowser(profile, [...switches.toArguments(), `--app=${address}`]);
+  const pages = keepPages(browser);
+  const first = pages.next((opened) => opened === address);
+  first.catch(() => undefined);
+  let firstIsFree = true;
+
+  return {
+    ...browser,
+    async openPage() {
+      if (firstIsFree) {
+        firstIsFree = false;
+        return first;
+      }
+      // Only a page can open a window without tabs and address bar.
+      const [opener] = pages.all();
+      if (!opener) throw new Error('The browser has no window left.');
+      const address = `${EMPTY}#${randomUUID()}`;
+      const page = pages.next((opened) => opened === address);
+      await opener.send('Runtime.evaluate', {
+        expression: `void open(${JSON.stringify(address)}, '_blank', 'popup,noopener')`,
+        userGesture: true,
+      });
+      return page;
+    },
+  };
+}
+
+/** Nobody sees this one: documents are drawn in it. */
+export function startPaperBrowser(profile: string, switches: Switches): Browser {
+  const browser = startBrowser(profile, [...switches.toArguments(), '--headless', '--no-startup-window']);
+  const pages = keepPages(browser);
+  return {
+    ...browser,
+    async openPage() {
+      const address = `${EMPTY}#${randomUUID()}`;
+      const page = pages.next((opened) => opened === address);
+      await browser.connection.send('Target.createTarget', { url: address });
+      return page;
+    },
+  };
+}
+
+/** Takes charge of every page of a browser before it runs anything, and closes those that nobody here asked for. */
+function keepPages({ connection, ended }: BrowserProcess) {
+  const all = new Map<string, Page>();
+  const expected = new Set<{ fits(address: string): boolean; take(page: Page): void }>();
+  const closings = new Map<string, () => void>();
+
+  async function meet({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
+    const session = connection.session(sessionId);
+    const page: Page = {
+      ...session,
+      targetId: targetInfo.targetId,
+      browser: connection,
+      closed: new Promise((resolve) => closings.set(sessionId, resolve)),
+      begin: () => void session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined),
+      close: () =>
+        void connection.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => undefined),
+    };
+    const { result } = await session.send('Runtime.evaluate', { expression: 'location.href' });
+    const request = [...expected].find(({ fits }) => fits(result.value));
+    if (!request) return page.close();
+    expected.delete(request);
+    all.set(sessionId, page);
+    request.take(page);
+  }
+
+  connection.on('Target.attachedToTarget', (event) => void meet(event).catch(() => undefined));
+  connection.on('Target.detachedFromTarget', ({ sessionId }) => {
+    all.delete(sessionId);
+    closings.get(sessionId)?.();
+    closings.delete(sessionId);
+  });
+  void ended.then(() => {
+    for (const close of closings.values()) close();
+  });
+  connection
+    .send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }],
+    })
+    .catch(() => undefined);
+
+  return {
+    all: () => [...all.values()],
+    next: (fits: (address: string) => boolean) =>
+      new Promise<Page>((resolve, reject) => {
+        expected.add({ fits, take: resolve });
+        void ended.then(() => reject(new Error('The browser ended before its window was open.')));
+      }),
+  };
+}

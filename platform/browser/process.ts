@@ -1,0 +1,104 @@
+import { spawn } from 'node:child_process';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { type Connection, connect } from './pipe';
+
+/** Switches by name. A value of several parts is joined with commas: of two like switches the browser takes only the last. */
+export class Switches {
+  readonly #values = new Map<string, string[]>();
+
+  add(name: string, value?: string): this {
+    const values = this.#values.get(name) ?? [];
+    this.#values.set(name, value === undefined ? values : [...values, value]);
+    return this;
+  }
+
+  toArguments(): string[] {
+    return [...this.#values].map(([name, values]) =>
+      values.length === 0 ? `--${name}` : `--${name}=${values.join(',')}`,
+    );
+  }
+}
+
+export function ownSwitches(): Switches {
+  const switches = new Switches()
+    .add('no-first-run')
+    .add('no-default-browser-check')
+    .add('no-proxy-server')
+    .add('password-store', 'basic')
+    .add('disable-extensions')
+    .add('disable-component-extensions-with-background-pages')
+    .add('disable-default-apps')
+    .add('hide-crash-restore-bubble')
+    .add('noerrdialogs')
+    // A projected clock must not stall when another window covers the one that drives it.
+    .add('disable-background-timer-throttling')
+    .add('disable-backgrounding-occluded-windows')
+    .add('disable-renderer-backgrounding')
+    .add('disable-features', 'CalculateNativeWinOcclusion,Translate,OptimizationHints,AutofillServerCommunication');
+  // The browser refuses its sandbox to root, which only a container has a reason to be.
+  if (process.getuid?.() === 0) switches.add('no-sandbox');
+  return switches;
+}
+
+/** The browser itself. The distribution's start script in front of it mangles some arguments. */
+const PROGRAMS = [
+  '/usr/lib/chromium/chromium',
+  '/usr/lib64/chromium-browser/chromium-browser',
+  '/usr/lib/chromium-browser/chromium-browser',
+  '/opt/google/chrome/chrome',
+  '/snap/chromium/current/usr/lib/chromium-browser/chrome',
+];
+
+function findProgram(): string {
+  const program = PROGRAMS.find(existsSync);
+  if (program) return program;
+  throw new Error('Orvane draws its windows with the Chromium browser. Install the package “chromium” and start again.');
+}
+
+/** What the browser would otherwise keep of a teacher's typing, or ask her about. Written anew for every start. */
+const PREFERENCES = {
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  browser: { enable_spellchecking: false },
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  safebrowsing: { enabled: false },
+  search: { suggest_enabled: false },
+  spellcheck: { dictionaries: [] },
+  translate: { enabled: false },
+};
+
+export interface BrowserProcess {
+  readonly connection: Connection;
+  /** Resolves when the process has ended, by whatever hand. */
+  readonly ended: Promise<void>;
+  close(): Promise<void>;
+}
+
+const PATIENCE_MS = 3000;
+
+export function startBrowser(profile: string, args: string[]): BrowserProcess {
+  mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 });
+  writeFileSync(join(profile, 'Default', 'Preferences'), JSON.stringify(PREFERENCES));
+
+  const child = spawn(findProgram(), ['--remote-debugging-pipe', `--user-data-dir=${profile}`, ...args], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+  });
+  const [, , , toBrowser, fromBrowser] = child.stdio as unknown as [null, null, null, Writable, Readable];
+  const connection = connect(toBrowser, fromBrowser);
+  const ended = new Promise<void>((resolve) => {
+    child.once('exit', () => resolve());
+    child.once('error', () => resolve());
+  });
+  return {
+    connection,
+    ended,
+    async close() {
+      connection.send('Browser.close').catch(() => undefined);
+      const impatient = setTimeout(() => child.kill('SIGKILL'), PATIENCE_MS);
+      await ended;
+      clearTimeout(impatient);
+    },
+  };
+}

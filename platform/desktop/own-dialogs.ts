@@ -1,0 +1,92 @@
+import { existsSync, mkdirSync, readdirSync, statSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { dirname, join, resolve } from 'node:path';
+import type { Printer } from '../types';
+
+export type DialogQuestion =
+  | { kind: 'error'; title: string; message: string }
+  | { kind: 'print'; title: string; printers: Printer[] }
+  | {
+      kind: 'files';
+      title: string;
+      purpose: 'open' | 'save' | 'folder';
+      folder?: string;
+      fileName?: string;
+      several?: boolean;
+      /** Without the point; every file when empty. */
+      extensions: string[];
+    };
+
+export interface FolderListing {
+  folder: string;
+  parent?: string;
+  folders: string[];
+  files: string[];
+  places: { name: string; folder: string }[];
+  /** Why the folder cannot be shown; everything else is then empty. */
+  problem?: string;
+}
+
+/** Opens a small window with the dialog page and passes its calls on; it resolves once the window has gone. */
+export type OpenDialogWindow = (
+  title: string,
+  size: { width: number; height: number },
+  answerCall: (channel: string, payload: unknown, close: () => void) => unknown,
+) => Promise<void>;
+
+/** Asks with a window of our own. Nothing comes back when the teacher cancelled. */
+export async function askInOwnWindow(open: OpenDialogWindow, question: DialogQuestion): Promise<unknown> {
+  const size = question.kind === 'files' ? { width: 760, height: 560 } : { width: 480, height: 320 };
+  const extensions = question.kind === 'files' ? question.extensions : [];
+  let answer: unknown;
+  await open(question.title, size, (channel, payload, close) => {
+    if (channel === 'question') return question;
+    if (channel === 'list') return listFolder(String(payload ?? '') || homedir(), extensions);
+    if (channel === 'exists') return existsSync(String(payload));
+    if (channel === 'make-folder') return makeFolder(payload as { folder: string; name: string });
+    if (channel === 'answer') {
+      answer = payload;
+      close();
+    }
+  });
+  return answer;
+}
+
+function listFolder(wanted: string, extensions: string[]): FolderListing {
+  const folder = resolve(wanted);
+  const parent = dirname(folder);
+  const places = [
+    { name: 'Home', folder: homedir() },
+    { name: 'Documents', folder: join(homedir(), 'Documents') },
+    { name: 'Drives', folder: '/media' },
+  ].filter((place) => existsSync(place.folder));
+  const listing: FolderListing = { folder, folders: [], files: [], places };
+  if (parent !== folder) listing.parent = parent;
+  try {
+    for (const entry of readdirSync(folder, { withFileTypes: true })) {
+      if (entry.name.startsWith('.')) continue;
+      const isFolder = entry.isSymbolicLink()
+        ? statSync(join(folder, entry.name), { throwIfNoEntry: false })?.isDirectory()
+        : entry.isDirectory();
+      const fits =
+        extensions.length === 0 || extensions.some((end) => entry.name.toLowerCase().endsWith(`.${end}`));
+      if (isFolder) listing.folders.push(entry.name);
+      else if (fits) listing.files.push(entry.name);
+    }
+  } catch {
+    return { ...listing, problem: `“${folder}” cannot be opened. Choose another folder.` };
+  }
+  listing.folders.sort((a, b) => a.localeCompare(b));
+  listing.files.sort((a, b) => a.localeCompare(b));
+  return listing;
+}
+
+function makeFolder({ folder, name }: { folder: string; name: string }): string | undefined {
+  if (name.includes('/') || name.startsWith('.'))
+    return 'Give the folder a name without a slash or a point in front.';
+  try {
+    mkdirSync(join(folder, name), { recursive: true });
+  } catch {
+    return `A folder cannot be made in “${folder}”.`;
+  }
+}

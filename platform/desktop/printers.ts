@@ -1,0 +1,55 @@
+import type { PrintAnswer, Printer, Printers } from '../types';
+import { run } from './run';
+
+/** What the print dialog gives back; nothing when it was closed. */
+export interface PrintChoice {
+  printer: string;
+  copies: number;
+}
+
+/** Printing through the system's print client, which takes the document on standard input and says whether it took it. */
+export function createPrinters(
+  askWhichPrinter: (printers: Printer[], title: string) => Promise<PrintChoice | undefined>,
+): Printers {
+  async function hand(pdf: Uint8Array, title: string, args: string[]): Promise<PrintAnswer> {
+    const { code, complaint } = await run(
+      'lp',
+      [...args, '-t', title.replace(/^-+/, '') || 'Orvane', '-'],
+      pdf,
+    );
+    if (code === 0) return { success: true };
+    return { success: false, failureReason: complaint || 'The printer did not take the page.' };
+  }
+
+  return {
+    list: listPrinters,
+    async print({ pdf, title }, { silent, deviceName }) {
+      if (silent && !deviceName) return hand(pdf, title, []);
+      const printers = await listPrinters();
+      if (silent) {
+        const known = printers.some(({ name }) => name === deviceName);
+        if (!known)
+          return { success: false, failureReason: `No printer named “${deviceName}” is set up here.` };
+        return hand(pdf, title, ['-d', String(deviceName)]);
+      }
+      const choice = await askWhichPrinter(printers, title);
+      if (!choice) return { success: false, failureReason: 'Print job canceled' };
+      return hand(pdf, title, ['-d', choice.printer, '-n', String(choice.copies)]);
+    },
+  };
+}
+
+/** A computer without a print service has no printers. */
+async function listPrinters(): Promise<Printer[]> {
+  const { code, output } = await run('lpstat', ['-l', '-p']);
+  if (code !== 0) return [];
+  const printers: Printer[] = [];
+  for (const line of output.split('\n')) {
+    const name = /^printer (\S+) /.exec(line)?.[1];
+    if (name) printers.push({ name, displayName: '' });
+    const description = /^\s+Description: (.*)/.exec(line)?.[1];
+    const last = printers.at(-1);
+    if (description && last) last.displayName = description;
+  }
+  return printers;
+}

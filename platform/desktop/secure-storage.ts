@@ -1,0 +1,54 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { Entry } from '@napi-rs/keyring';
+import type { SecureStorage } from '../types';
+
+const IV_BYTES = 12;
+const TAG_BYTES = 16;
+
+/**
+ * Seals texts under one random key per account, which lies in the desktop's secret service. That key is made once and
+ * never replaced, since every data folder of the account may depend on it.
+ */
+export function createSecureStorage(service = 'Orvane'): SecureStorage {
+  let known: Buffer | undefined;
+
+  function wrappingKey(): Buffer {
+    if (known) return known;
+    // Without this choice the library falls back to the kernel's key ring, which forgets everything at a restart.
+    const entry = new Entry(service, 'wrapping key', { linux: { store: 'secret-service' } });
+    if (!entry.getPassword()) entry.setPassword(randomBytes(32).toString('hex'));
+    // Read back what is stored: another copy of the program may have been first.
+    known = Buffer.from(entry.getPassword() ?? '', 'hex');
+    if (known.length !== 32) {
+      known = undefined;
+      throw new Error('The key store did not give back the key that it was given.');
+    }
+    return known;
+  }
+
+  return {
+    isEncryptionAvailable() {
+      try {
+        wrappingKey();
+        return true;
+      } catch {
+        return false;
+      }
+    },
+    encryptString(text) {
+      const iv = randomBytes(IV_BYTES);
+      const cipher = createCipheriv('aes-256-gcm', wrappingKey(), iv);
+      const sealed = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()]);
+      return Buffer.concat([iv, cipher.getAuthTag(), sealed]);
+    },
+    decryptString(sealed) {
+      const decipher = createDecipheriv('aes-256-gcm', wrappingKey(), sealed.subarray(0, IV_BYTES), {
+        authTagLength: TAG_BYTES,
+      });
+      decipher.setAuthTag(sealed.subarray(IV_BYTES, IV_BYTES + TAG_BYTES));
+      return (
+        decipher.update(sealed.subarray(IV_BYTES + TAG_BYTES), undefined, 'utf8') + decipher.final('utf8')
+      );
+    },
+  };
+}

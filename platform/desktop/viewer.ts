@@ -1,0 +1,20 @@
+import type { Viewer } from '../types';
+import { run } from './run';
+
+/** Some desktops keep the opener alive as long as the viewer; by then the file is open. */
+const OPEN_BY_THEN_MS = 4000;
+
+export const viewer: Viewer = {
+  async openPath(path) {
+    const opened = run('xdg-open', [path]).then(({ code, complaint }) => {
+      if (code === 0) return '';
+      if (code === null) return 'This computer has no way to open files in their own program.';
+      return complaint || 'No program on this computer opens this kind of file.';
+    });
+    const patience = new Promise<string>((resolve) => setTimeout(resolve, OPEN_BY_THEN_MS, '').unref());
+    return Promise.race([opened, patience]);
+  },
+  openAddress() {
+    throw new Error('Orvane opens no addresses outside itself.');
+  },
+};

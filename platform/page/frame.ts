@@ -1,0 +1,158 @@
+import { type Codec, makeCodec } from '../codec';
+import { IDLE_THRESHOLD_SECONDS, type IdleReport } from '../desktop/power';
+import type { Wire } from '../types';
+
+/** What a page tells its window. */
+export type FromPage =
+  | ['here']
+  | ['call', id: number, channel: string, payload: unknown]
+  | ['title', title: string]
+  | ['idle', report: IdleReport];
+
+/** What a window tells its page. */
+export type ToPage =
+  | ['answer', id: number, value: unknown]
+  | ['failed', id: number, reason: string]
+  | ['event', name: string, payload: unknown];
+
+/** What a page's byte arrays can do and those of this process cannot. */
+type PageBytes = Uint8Array & { toBase64(): string };
+type PageByteArrays = { fromBase64(text: string): Uint8Array };
+type IdleDetector = EventTarget & IdleReport & { start(options: { threshold: number }): Promise<void> };
+
+interface FrameNames {
+  /** The browser's function for texts to this process, a global until the frame is prepared. */
+  binding: string;
+  /** The symbol under which the page takes texts from this process. */
+  receiver: string;
+  idleSeconds: number;
+}
+
+export const BINDING = 'orvaneBinding';
+export const RECEIVER = 'orvane.receive';
+
+/**
+ * Runs in every frame before any script of the page, and answers the wire for the bridge; frames within a page get
+ * none. The browser gets its source text, so it uses nothing from outside itself.
+ */
+function prepareFrame(
+  { binding, receiver, idleSeconds }: FrameNames,
+  newCodec: typeof makeCodec,
+): Wire | undefined {
+  const globals = globalThis as unknown as Record<string, unknown>;
+  const post = globals[binding] as (text: string) => void;
+  delete globals[binding];
+  // No content policy and no switch of the browser keeps a page from opening connections with these.
+  delete globals.RTCPeerConnection;
+  delete globals.webkitRTCPeerConnection;
+
+  // The browser's own commands would print, save or leave a screen. Editing, zoom and full screen stay.
+  const KEPT_WITH_CTRL = /^([acvxyz0+=-]|arrow.*|home|end|backspace|delete|insert|enter|tab|control|meta|shift|alt)$/;
+  const CANCELLED = /^(f[1-9]|f10|f12|browser.*|contextmenu)$/;
+  addEventListener(
+    'keydown',
+    (event) => {
+      const key = event.key.toLowerCase();
+      const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
+      const history = event.altKey && /^(arrowleft|arrowright|home)$/.test(key);
+      if (CANCELLED.test(key) || history || (command && !KEPT_WITH_CTRL.test(key))) event.preventDefault();
+    },
+    true,
+  );
+  addEventListener('contextmenu', (event) => event.preventDefault(), true);
+
+  if (window !== window.top || location.protocol === 'about:') return undefined;
+
+  const codec: Codec = newCodec({
+    encode: (bytes) => (bytes as PageBytes).toBase64(),
+    decode: (text) => (Uint8Array as unknown as PageByteArrays).fromBase64(text),
+  });
+  const tell = (message: FromPage) => {
+    for (const text of codec.pack(message)) post(text);
+  };
+
+  const calls = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
+  const listeners = new Map<string, Set<{ listener: (payload: unknown) => void }>>();
+  const early = new Map<string, unknown[]>();
+  let lastCall = 0;
+
+  const receive = (message: ToPage) => {
+    if (message[0] === 'event') {
+      const [, name, payload] = message;
+      const heard = listeners.get(name);
+      if (!heard) early.set(name, [...(early.get(name) ?? []), payload]);
+      else for (const { listener } of [...heard]) safely(listener, payload);
+      return;
+    }
+    const [kind, id, value] = message;
+    if (kind === 'answer') calls.get(id)?.resolve(value);
+    else calls.get(id)?.reject(new Error(value as string));
+    calls.delete(id);
+  };
+
+  const safely = (listener: (payload: unknown) => void, payload: unknown) => {
+    try {
+      listener(payload);
+    } catch (error) {
+      reportError(error);
+    }
+  };
+
+  Object.defineProperty(globalThis, Symbol.for(receiver), {
+    value: codec.unpacker((message) => receive(message as ToPage)),
+  });
+
+  // The browser's own notice of a new title misses one that is replaced at once.
+  const title = Object.getOwnPropertyDescriptor(Document.prototype, 'title') as PropertyDescriptor;
+  Object.defineProperty(Document.prototype, 'title', {
+    ...title,
+    set(text: string) {
+      title.set?.call(this, text);
+      if (this === document) tell(['title', String(text)]);
+    },
+  });
+
+  const Detector = globals.IdleDetector as (new () => IdleDetector) | undefined;
+  if (Detector) {
+    const detector = new Detector();
+    detector.addEventListener('change', () => {
+      const { userState, screenState } = detector;
+      tell(['idle', { userState, screenState }]);
+    });
+    // Without it the desktop cannot say how long nobody touched it, and the screen is covered by hand.
+    detector.start({ threshold: idleSeconds * 1000 }).catch(() => undefined);
+  }
+
+  tell(['here']);
+
+  return {
+    call(channel, payload) {
+      return new Promise((resolve, reject) => {
+        lastCall += 1;
+        calls.set(lastCall, { resolve, reject });
+        tell(['call', lastCall, channel, payload]);
+      });
+    },
+    on(event, listener) {
+      const entry = { listener };
+      const heard = listeners.get(event) ?? new Set();
+      listeners.set(event, heard.add(entry));
+      const waiting = early.get(event) ?? [];
+      early.delete(event);
+      for (const payload of waiting) safely(listener, payload);
+      return () => void heard.delete(entry);
+    },
+  };
+}
+
+/** The script for `Page.addScriptToEvaluateOnNewDocument`. */
+export function frameScript(bridge: string): string {
+  const names: FrameNames = { binding: BINDING, receiver: RECEIVER, idleSeconds: IDLE_THRESHOLD_SECONDS };
+  // The bundler wraps inner functions in a call of `__name`, which keeps their names.
+  return `(() => {
+const __name = (named) => named;
+const wire = (${prepareFrame})(${JSON.stringify(names)}, ${makeCodec});
+if (!wire) return;
+${bridge}
+})()`;
+}

@@ -1,0 +1,167 @@
+import { useState } from 'react';
+import type { RestoreOutcome, RestorePreviewView } from '../../shared/backup/replies';
+import { IPC } from '../../shared/ipc/channels';
+import { ReasonedButton } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { TextField } from '../common/fields';
+import { Notice } from '../common/notice';
+import { usePress } from '../common/press';
+import { broughtBack, contents } from './sentences';
+
+interface RestoreWizardProps {
+  /** This computer has no key of its own, so the card's passphrase opens the backup. */
+  needsPassphrase?: boolean;
+  onRestored: (outcome: RestoreOutcome) => void;
+  onCancel?: () => void;
+}
+
+/** Opens a backup, says what it holds and what it replaces, and only then restores it. */
+export function RestoreWizard({ needsPassphrase = false, onRestored, onCancel }: RestoreWizardProps) {
+  const [archivePath, setArchivePath] = useState('');
+  const [passphrase, setPassphrase] = useState('');
+  const [preview, setPreview] = useState<RestorePreviewView | null>(null);
+  const [outcome, setOutcome] = useState<RestoreOutcome | null>(null);
+  const { press, answerFor, busy: running } = usePress<'pick' | 'inspect' | 'restore'>();
+  const busy = running();
+  const archive = { archivePath, ...(passphrase && { passphrase }) };
+
+  const pick = () =>
+    press('pick', async () => {
+      const chosen = await invokeMain(IPC.chooseBackupFile);
+      if (chosen.canceled || !chosen.path) return;
+      setArchivePath(chosen.path);
+      setPreview(null);
+    });
+
+  const inspect = () =>
+    press('inspect', async () => {
+      setPreview(null);
+      setPreview(await invokeMain(IPC.restoreInspect, archive));
+    });
+
+  const restore = () =>
+    press('restore', async () => {
+      const restored = await invokeMain(IPC.restoreApply, { ...archive, confirmed: true });
+      setOutcome(restored);
+      onRestored(restored);
+    });
+
+  if (outcome) return <Restored outcome={outcome} />;
+  return (
+    <section className="card form restore">
+      <h2>Restore from a backup</h2>
+      <p className="hint">
+        Nothing on this computer changes until the backup has been opened and checked. If anything is wrong,
+        you will be told and nothing will have moved.
+      </p>
+      <div className="strip">
+        <ReasonedButton reason={null} busy={busy} afterPress={answerFor('pick')} onClick={pick}>
+          Choose a backup file…
+        </ReasonedButton>
+        {archivePath && <span className="hint path">{archivePath}</span>}
+      </div>
+      {needsPassphrase && (
+        <TextField
+          id="restore-pass"
+          label="Recovery passphrase"
+          type="password"
+          autoComplete="off"
+          placeholder="from your recovery card"
+          hint="This is the passphrase you wrote on your recovery card. This computer has no key of its own yet, so the card is how the backup gets opened."
+          value={passphrase}
+          onChange={setPassphrase}
+        />
+      )}
+      <ReasonedButton
+        reason={archivePath ? null : 'Choose a backup file above and this will open it and check it.'}
+        busy={busy}
+        afterPress={answerFor('inspect')}
+        onClick={inspect}
+      >
+        Check this backup
+      </ReasonedButton>
+      {preview && (
+        <>
+          <Preview preview={preview} />
+          <div className="choices">
+            <ReasonedButton
+              className="btn main"
+              reason={null}
+              busy={busy}
+              afterPress={answerFor('restore')}
+              onClick={restore}
+            >
+              Restore this backup
+            </ReasonedButton>
+            {onCancel && (
+              <button type="button" className="btn" disabled={busy} onClick={onCancel}>
+                Cancel
+              </button>
+            )}
+          </div>
+        </>
+      )}
+    </section>
+  );
+}
+
+function Preview({ preview }: { preview: RestorePreviewView }) {
+  const { students, schoolYears, fileCount, totalBytes, willKeepACopy } = preview;
+  const made = new Date(preview.createdAt);
+  const counted =
+    students === null || schoolYears === null
+      ? 'Orvane could not count what is inside — the backup opened, but its records are in a shape this version does not read.'
+      : contents(students, schoolYears, fileCount);
+  return (
+    <>
+      <dl className="facts">
+        <dt>Made</dt>
+        <dd>{made.toLocaleString()}</dd>
+        <dt>By version</dt>
+        <dd>{preview.appVersion}</dd>
+        <dt>Contains</dt>
+        <dd>
+          {counted} · {Math.round(totalBytes / 1024)} KB
+        </dd>
+      </dl>
+      <Notice kind="warn">
+        <p>
+          Restoring replaces what is on this computer with what is in this backup. Anything recorded since{' '}
+          {made.toLocaleDateString()} will not be here afterwards
+          {willKeepACopy
+            ? ' — what is here now is moved aside and kept, not merged and not deleted, and Orvane names the folder it went to when it is done.'
+            : '. There is nothing on this computer yet, so nothing is being replaced.'}
+        </p>
+      </Notice>
+    </>
+  );
+}
+
+function Restored({ outcome }: { outcome: RestoreOutcome }) {
+  const { students, years } = outcome.verifiedRows;
+  return (
+    <section className="card form restore">
+      <h2>Restored</h2>
+      <p>{broughtBack(students, years, outcome.restoredFiles)}</p>
+      {outcome.safetyCopyPath && (
+        <p className="hint">
+          What was on this computer before was moved to {outcome.safetyCopyPath} rather than deleted.
+        </p>
+      )}
+      <p className="hint">
+        {outcome.inheritedBackupFolder
+          ? `This backup came from a computer that kept its backups in ${outcome.inheritedBackupFolder}. That folder is not in use here until you choose one — set it on the Backups screen.`
+          : 'No backup folder is set on this computer yet. Choose one on the Backups screen so this class data is backed up from now on.'}
+      </p>
+      {!outcome.keyPersisted && (
+        <Notice kind="warn">
+          <p>
+            Your data is restored, but this computer’s secure key store is unavailable, so the key could not
+            be remembered for next time. You will need the recovery passphrase on every launch until that is
+            fixed.
+          </p>
+        </Notice>
+      )}
+    </section>
+  );
+}

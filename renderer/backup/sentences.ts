@@ -1,0 +1,68 @@
+import type { ArchiveRow, BackupRunResult } from '../../shared/backup/replies';
+
+type Published = Extract<BackupRunResult, { published: string }>;
+
+const s = (count: number) => (count === 1 ? '' : 's');
+const backups = (count: number) => (count === 1 ? 'backup' : `${count} backups`);
+
+/** What the teacher is told before the backup folder changes, while it holds backups. */
+export function beforeFolderChange(count: number, folder: string) {
+  const one = count === 1;
+  return {
+    keeps: `The ${backups(count)} in ${folder} ${one ? 'stays' : 'stay'} exactly where ${one ? 'it is' : 'they are'}.`,
+    changes: [
+      `${one ? 'It' : 'They'} will not appear on this screen — Orvane lists only the folder it is set to.`,
+      'New backups go to the folder you choose next.',
+      '“Restore from a backup…” can still open them by file, from the old folder.',
+    ],
+  };
+}
+
+export function afterFolderChange(to: string, count: number, from: string): string {
+  const [are, them] = count === 1 ? ['is', 'it'] : ['are', 'them'];
+  return `Backup folder changed to ${to}. The ${backups(count)} in ${from} ${are} still there and ${are} not listed here — “Restore from a backup…” can still open ${them} by file.`;
+}
+
+export function afterBackup({ published, pruned, removedFilesNotCarried, notOurs }: Published): string {
+  const parts = [`Backed up as ${published}`];
+  if (pruned.length > 0) parts.push(`removed ${pruned.length} older backup(s)`);
+  if (removedFilesNotCarried > 0)
+    parts.push(
+      `${removedFilesNotCarried} removed file${s(removedFilesNotCarried)} not carried: the file itself is no longer on this computer (see Removed files on the Files screen)`,
+    );
+  if (notOurs > 0) {
+    const [was, is] = notOurs === 1 ? ['was', 'is'] : ['were', 'are'];
+    parts.push(`${notOurs} backup${s(notOurs)} in this folder ${was} made elsewhere and ${is} left alone`);
+  }
+  return parts.join(' · ');
+}
+
+/** What is special about one archive: the passphrase it needs, and that it is kept. */
+export function archiveRemarks(
+  { opensWith, keptUntil, underRetention }: ArchiveRow,
+  formatDate: (instant: Date) => string,
+): string[] {
+  const remarks: string[] = [];
+  if (opensWith === 'earlier') {
+    const kept = keptUntil
+      ? ` Kept until ${formatDate(new Date(keptUntil))} whatever the daily rule says: it is the last backup that passphrase opens.`
+      : '';
+    remarks.push(`Opens only with an earlier passphrase — the recovery card from before it changed.${kept}`);
+  }
+  if (opensWith === 'unknown')
+    remarks.push(
+      'Orvane could not read this file’s description, so it cannot say which passphrase opens it.',
+    );
+  if (!underRetention) remarks.push('Kept — automatic removal never considers this one.');
+  return remarks;
+}
+
+/** "3 students, 1 school year and 2 attached files" */
+export function contents(students: number, schoolYears: number, files: number): string {
+  return `${students} student${s(students)}, ${schoolYears} school year${s(schoolYears)} and ${files} attached file${s(files)}`;
+}
+
+/** "3 students and 1 school year are back, from 2 files." */
+export function broughtBack(students: number, schoolYears: number, files: number): string {
+  return `${students} student${s(students)} and ${schoolYears} school year${s(schoolYears)} are back, from ${files} file${s(files)}.`;
+}

@@ -1,0 +1,144 @@
+import {
+  type ComponentProps,
+  createContext,
+  type ReactNode,
+  useContext,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { createPortal } from 'react-dom';
+
+/** The reason line of the toolbar around a control: null until it is drawn, undefined without a toolbar. */
+const ReasonLineContext = createContext<HTMLElement | null | undefined>(undefined);
+
+export interface ReasonedButtonProps extends Omit<ComponentProps<'button'>, 'onClick' | 'ref' | 'disabled'> {
+  /** Why the control cannot act now, or null when it can. */
+  reason: string | null;
+  /** The field that gets the focus when a press is refused. */
+  focusOnRefusal?: string;
+  /** The control's own operation is running. */
+  busy?: boolean;
+  /** What the last press answered. */
+  afterPress?: string | null;
+  onClick?: () => void;
+}
+
+/**
+ * A button that is never greyed out: while it cannot act it says why, and a press leads to the field
+ * that needs attention.
+ */
+export function ReasonedButton({
+  reason,
+  focusOnRefusal,
+  busy = false,
+  afterPress = null,
+  onClick,
+  type = 'button',
+  className = 'btn',
+  ...attributes
+}: ReasonedButtonProps) {
+  const [refused, setRefused] = useState(0);
+  const button = useFocusKeptWhileBusy(busy);
+  const line = useContext(ReasonLineContext);
+  const sentenceId = useId();
+  const sentence = reason ?? afterPress;
+
+  const press = () => {
+    if (reason === null) {
+      onClick?.();
+      return;
+    }
+    setRefused(refused + 1);
+    if (focusOnRefusal) document.getElementById(focusOnRefusal)?.focus();
+  };
+
+  const drawn = (
+    <button
+      {...attributes}
+      ref={button}
+      className={className}
+      type={reason === null ? type : 'button'}
+      disabled={busy}
+      aria-busy={busy || undefined}
+      aria-describedby={sentence === null ? attributes['aria-describedby'] : sentenceId}
+      onClick={press}
+    />
+  );
+  const said = sentence !== null && (
+    <span className="reason" id={sentenceId}>
+      {sentence}
+      {/* The count changes the text, so a screen reader says the sentence again at every refused press. */}
+      {refused > 0 && <span className="unseen"> ({refused})</span>}
+    </span>
+  );
+
+  if (line !== undefined) {
+    return (
+      <>
+        {drawn}
+        {line && createPortal(said, line)}
+      </>
+    );
+  }
+  return (
+    <div className="reasoned">
+      {drawn}
+      <div className="said" role="status">
+        {said}
+      </div>
+    </div>
+  );
+}
+
+/** A disabled button loses the focus; whoever pressed it with the keyboard gets it back afterwards. */
+function useFocusKeptWhileBusy(busy: boolean) {
+  const button = useRef<HTMLButtonElement>(null);
+  const had = useRef(false);
+  useLayoutEffect(() => {
+    if (busy) {
+      had.current = document.activeElement === button.current;
+    } else if (had.current) {
+      had.current = false;
+      if (document.activeElement === document.body) button.current?.focus();
+    }
+  }, [busy]);
+  return button;
+}
+
+/** The answer of a control that is not a reasoned button, such as a list or a whole form. */
+export function RefusalHint({ sentence }: { sentence: string | null }) {
+  return sentence === null ? null : (
+    <p className="reason" role="status">
+      {sentence}
+    </p>
+  );
+}
+
+/**
+ * Buttons in a row with one line under them for every sentence they carry. The line keeps its height,
+ * so no control moves when a sentence comes or goes.
+ */
+export function ReasonLineToolbar({
+  className = 'toolbar',
+  note,
+  children,
+}: {
+  className?: string;
+  note?: ReactNode;
+  children: ReactNode;
+}) {
+  const [line, setLine] = useState<HTMLElement | null>(null);
+  return (
+    <div>
+      <div className={className}>
+        <ReasonLineContext value={line}>{children}</ReasonLineContext>
+      </div>
+      <div className="reason-line" role="status" aria-atomic="false">
+        {note !== undefined && note !== null && <span>{note}</span>}
+        <div className="said" ref={setLine} />
+      </div>
+    </div>
+  );
+}

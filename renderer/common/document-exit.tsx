@@ -1,0 +1,87 @@
+import { FileDown, Printer } from 'lucide-react';
+import { ReasonedButton } from './buttons';
+import {
+  type Destination,
+  type DocumentParams,
+  type DocumentReply,
+  deliverTemplate,
+  deliveryLabel,
+  describeDelivery,
+  wasDelivered,
+} from './documents';
+import { usePress } from './press';
+
+export interface DocumentExitProps {
+  /** The document as it reads inside a sentence: "the class summary". */
+  what: string;
+  templateId: string;
+  /** What the document is made from, or how to find out at the moment of the press; null does nothing. */
+  params: DocumentParams | (() => DocumentParams | null);
+  /** Why the document cannot be made now, or null. */
+  reason?: string | null;
+  focusOnRefusal?: string;
+  /** The screen's own work is running. */
+  busy?: boolean;
+  /** Added to the sentence of a document that was printed or saved. */
+  suffix?: string;
+  saveAriaLabel?: string;
+  printAriaLabel?: string;
+  /** Takes the sentence of a delivered document, for a screen that shows it in a place of its own. */
+  onDelivered?: (sentence: string, reply: DocumentReply, destination: Destination) => void;
+  /** Told of every reply, whatever it says. */
+  onFinished?: (reply: DocumentReply, destination: Destination) => void;
+}
+
+/** The pair of buttons through which every document leaves. It stands in a row of other controls. */
+export function DocumentExit({
+  what,
+  templateId,
+  params,
+  reason = null,
+  focusOnRefusal,
+  busy = false,
+  suffix,
+  saveAriaLabel,
+  printAriaLabel,
+  onDelivered,
+  onFinished,
+}: DocumentExitProps) {
+  const answers = usePress<Destination>();
+
+  const deliver = (destination: Destination) => {
+    const asked = typeof params === 'function' ? params() : params;
+    if (!asked) return;
+    void answers.press(destination, async () => {
+      const reply = await deliverTemplate(destination, templateId, asked);
+      const sentence = describeDelivery(reply, suffix);
+      if (onDelivered && wasDelivered(reply)) onDelivered(sentence, reply, destination);
+      else answers.say(destination, sentence);
+      onFinished?.(reply, destination);
+    });
+  };
+
+  const control = (destination: Destination, ariaLabel: string | undefined) => {
+    const Icon = destination === 'save' ? FileDown : Printer;
+    return (
+      <ReasonedButton
+        className="btn exit"
+        aria-label={ariaLabel}
+        reason={reason}
+        focusOnRefusal={focusOnRefusal}
+        busy={busy || answers.busy()}
+        afterPress={answers.answerFor(destination)}
+        onClick={() => deliver(destination)}
+      >
+        <Icon className="icon" aria-hidden="true" />
+        {deliveryLabel(destination, what)}
+      </ReasonedButton>
+    );
+  };
+
+  return (
+    <>
+      {control('save', saveAriaLabel)}
+      {control('print', printAriaLabel)}
+    </>
+  );
+}

@@ -1,0 +1,62 @@
+import { IPC } from '../../shared/ipc/channels';
+import type { Reply } from '../../shared/ipc/contract';
+import { invokeMain } from './client';
+
+/** Documents leave in two ways: to a printer, or as a PDF where the teacher chooses. */
+export type Destination = 'print' | 'save';
+export type DocumentReply = Reply<'print:template'>;
+export type DocumentParams = Record<string, unknown>;
+
+export const listPrinters = () => invokeMain(IPC.printPrinters);
+
+export const sendToPrinter = (templateId: string, params: DocumentParams) =>
+  invokeMain(IPC.printTemplate, { templateId, params, destination: 'print' });
+
+export const saveAsPdf = (templateId: string, params: DocumentParams) =>
+  invokeMain(IPC.printTemplate, { templateId, params, destination: 'save' });
+
+export const deliverTemplate = (destination: Destination, templateId: string, params: DocumentParams) =>
+  (destination === 'save' ? saveAsPdf : sendToPrinter)(templateId, params);
+
+export function wasDelivered({ cancelled, delivery }: DocumentReply): boolean {
+  if (cancelled || !delivery || delivery.cancelled) return false;
+  if (delivery.kind === 'print') return delivery.printed;
+  if (delivery.kind === 'save') return Boolean(delivery.savedTo);
+  return true;
+}
+
+/** What became of a document, in one sentence that claims no more than the program knows. */
+export function describeDelivery(reply: DocumentReply, suffix?: string): string {
+  const { delivery, pagesNotMade = 0 } = reply;
+  if (reply.cancelled) return 'Cancelled — nothing was saved.';
+  if (!delivery) return 'Nothing was sent anywhere.';
+  if (delivery.cancelled) return 'Cancelled — nothing was printed.';
+
+  const place = delivery.savedTo ?? 'an unknown location';
+  const size = `${Math.round(delivery.bytes / 1024)} KB`;
+  const withSuffix = (sentence: string) => (suffix ? `${sentence} ${suffix}` : sentence);
+
+  if (pagesNotMade > 0 && (delivery.printed || delivery.savedTo)) {
+    const pages = pagesNotMade === 1 ? 'A page of it' : `${pagesNotMade} of its pages`;
+    const went = delivery.kind === 'save' ? `saved to ${place}` : 'sent to the printer';
+    return `${pages} could not be made: the sheet in its place says so. It was ${went}. Make the document again; if the sheet comes back, keep it and report which document it names.`;
+  }
+  if (delivery.kind === 'print') {
+    return delivery.printed
+      ? withSuffix(
+          'Sent to the printer you chose. Orvane cannot tell whether it came out — check the printer.',
+        )
+      : `Not printed: ${delivery.failureReason ?? 'the printer refused the job.'}`;
+  }
+  if (delivery.kind === 'save') return withSuffix(`Saved to ${place} (${size}).`);
+  return `Prepared (${size}) — not sent anywhere.`;
+}
+
+/** For a recovery card that was saved beside the backups it opens; otherwise empty. Ends in a space. */
+export const backupFolderWarning = ({ savedInsideBackupFolder }: DocumentReply): string =>
+  savedInsideBackupFolder
+    ? 'It was saved inside your backup folder, so it would be lost with the same drive as the backups it opens — move it somewhere else. '
+    : '';
+
+export const deliveryLabel = (destination: Destination, what: string): string =>
+  destination === 'save' ? `Save ${what} as a PDF…` : `Print ${what} to a printer…`;

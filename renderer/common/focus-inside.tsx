@@ -1,0 +1,56 @@
+import { type ComponentProps, useCallback, useEffect, useRef } from 'react';
+
+const CAN_HAVE_FOCUS =
+  'button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), a[href], summary, [tabindex="0"]:not([data-edge])';
+
+interface FocusInsideProps extends Omit<ComponentProps<'section'>, 'ref'> {
+  /** Start at the first control, unless something inside has the focus already. */
+  takesFocus?: boolean;
+}
+
+/**
+ * A box over the window that keeps Tab inside, and gives the focus back to where it was when it goes.
+ * While the focus is elsewhere, the next Tab leads into the box.
+ */
+export function FocusInside({ takesFocus = false, children, ...attributes }: FocusInsideProps) {
+  const box = useRef<HTMLElement>(null);
+  const before = useRef<Element | null>(null);
+  before.current ??= document.activeElement;
+
+  const focusAt = useCallback((end: 0 | -1) => {
+    [...(box.current?.querySelectorAll<HTMLElement>(CAN_HAVE_FOCUS) ?? [])].at(end)?.focus();
+  }, []);
+
+  useEffect(() => {
+    if (takesFocus && !box.current?.contains(document.activeElement)) focusAt(0);
+  }, [takesFocus, focusAt]);
+
+  useEffect(() => {
+    const leadInside = (event: KeyboardEvent) => {
+      if (event.key !== 'Tab' || box.current?.contains(document.activeElement)) return;
+      event.preventDefault();
+      focusAt(event.shiftKey ? -1 : 0);
+    };
+    const cameFrom = before.current;
+    document.addEventListener('keydown', leadInside);
+    return () => {
+      document.removeEventListener('keydown', leadInside);
+      if (document.activeElement === document.body && cameFrom instanceof HTMLElement) cameFrom.focus();
+    };
+  }, [focusAt]);
+
+  return (
+    <section {...attributes} ref={box}>
+      <Edge onFocus={() => focusAt(-1)} />
+      {children}
+      <Edge onFocus={() => focusAt(0)} />
+    </section>
+  );
+}
+
+/** Tab lands here when it leaves the box, and is sent to the other end. */
+function Edge({ onFocus }: { onFocus: () => void }) {
+  // biome-ignore lint/a11y/noNoninteractiveTabindex: it only ever passes the focus on.
+  // biome-ignore lint/a11y/noStaticElementInteractions: as above.
+  return <span className="unseen" data-edge tabIndex={0} onFocus={onFocus} />;
+}

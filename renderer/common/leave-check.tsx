@@ -1,0 +1,37 @@
+import { useId } from 'react';
+
+interface LeaveCheckProps {
+  title: string;
+  detail: string;
+  onKeep: () => void;
+  onLeave: () => void;
+  leaveLabel?: string;
+}
+
+/** Stands between the teacher and the loss of typed work. Escape keeps it; only the leave button does not. */
+export function LeaveCheck({ title, detail, onKeep, onLeave, leaveLabel = 'Leave it' }: LeaveCheckProps) {
+  const heading = useId();
+  return (
+    <fieldset
+      className="leave-check"
+      aria-labelledby={heading}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape') return;
+        event.stopPropagation();
+        onKeep();
+      }}
+    >
+      <h2 id={heading}>{title}</h2>
+      <p>{detail} Nothing has been saved.</p>
+      <div className="toolbar">
+        {/* biome-ignore lint/a11y/noAutofocus: the answer that keeps the work is the one a hasty Enter gives. */}
+        <button type="button" className="btn main" autoFocus onClick={onKeep}>
+          Keep working on it
+        </button>
+        <button type="button" className="btn" onClick={onLeave}>
+          {leaveLabel}
+        </button>
+      </div>
+    </fieldset>
+  );
+}

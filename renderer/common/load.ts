@@ -1,0 +1,76 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import type { RendererChannel } from '../../shared/ipc/allowlist';
+import type { Payload, Reply } from '../../shared/ipc/contract';
+import { invokeMain } from './client';
+import { errorMessage } from './press';
+
+export interface Loaded<T> {
+  /** The newest answer to what is asked now, or undefined until it is here. */
+  data: T | undefined;
+  /** Why the newest try failed, or null. Earlier data stays. */
+  error: string | null;
+  loading: boolean;
+  /** Asks again, for instance after a save. Resolves when the answer is in. */
+  reload: () => Promise<void>;
+}
+
+/**
+ * Loads from a channel, and again whenever the payload changes. Answers for a class, date or layout
+ * that is no longer chosen are dropped, and so is an older answer that arrives after a newer one.
+ * A payload of null asks nothing.
+ */
+export function useLoad<C extends RendererChannel>(
+  channel: C,
+  payload?: Payload<C> | null,
+): Loaded<Reply<C>> {
+  const key = payload === null ? null : JSON.stringify([channel, payload]);
+  // The payload's type follows from the channel; only the compiler cannot see that the rest argument fits.
+  const ask = invokeMain as (channel: C, payload?: Payload<C> | null) => Promise<Reply<C>>;
+  return useAnswer(key, () => ask(channel, payload));
+}
+
+interface Answer<T> {
+  key: string;
+  data?: T;
+  error: string | null;
+}
+
+/** As `useLoad`, for a screen that joins several calls: `key` names what is asked, null for nothing. */
+export function useAnswer<T>(key: string | null, ask: () => Promise<T>): Loaded<T> {
+  const [answer, setAnswer] = useState<Answer<T> | null>(null);
+  const [waiting, setWaiting] = useState(true);
+  const newest = useRef(0);
+  const latestAsk = useRef(ask);
+  latestAsk.current = ask;
+
+  const load = useCallback(async () => {
+    newest.current += 1;
+    const turn = newest.current;
+    if (key === null) return;
+    setWaiting(true);
+    let outcome: Partial<Answer<T>>;
+    try {
+      outcome = { data: await latestAsk.current(), error: null };
+    } catch (failure) {
+      outcome = { error: errorMessage(failure) };
+    }
+    if (turn !== newest.current) return;
+    setAnswer((earlier) => ({ error: null, ...(earlier?.key === key ? earlier : null), ...outcome, key }));
+    setWaiting(false);
+  }, [key]);
+
+  useEffect(() => {
+    void load();
+    return () => {
+      newest.current += 1;
+    };
+  }, [load]);
+
+  const current = answer?.key === key ? answer : null;
+  return {
+    data: current?.data,
+    error: current?.error ?? null,
+    loading: key !== null && (waiting || !current),
+    reload: load,
+  };
+}

@@ -1,0 +1,11 @@
+import '@fontsource-variable/source-sans-3/wght.css';
+import './common.css';
+import type { ReactNode } from 'react';
+import { createRoot } from 'react-dom/client';
+
+/** Draws a page into its element `root`, with the font and the common styles. */
+export function startPage(content: ReactNode): void {
+  const root = document.getElementById('root');
+  if (!root) throw new Error('root element missing');
+  createRoot(root).render(content);
+}

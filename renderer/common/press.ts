@@ -1,0 +1,51 @@
+import { useCallback, useState } from 'react';
+
+/** What a failure says to the teacher: the sentence main sent, or the thing itself as text. */
+export function errorMessage(failure: unknown): string {
+  return failure instanceof Error ? failure.message : String(failure);
+}
+
+export interface Press<Where extends string = string> {
+  /** The sentence held for this control, or none. */
+  answerFor: (where: Where) => string | null;
+  /** Runs the operation for a control. Says whether it completed; never fails itself. */
+  press: (where: Where, operation: () => Promise<unknown>) => Promise<boolean>;
+  /** Puts a sentence beside a control, or takes the held one away. */
+  say: (where: Where, sentence: string | null) => void;
+  /** Whether an operation of this control is running, or of any control. */
+  busy: (where?: Where) => boolean;
+}
+
+/**
+ * The answers of one section's controls. At most one sentence is held, for the control that was
+ * pressed last, so an old answer is gone as soon as anything else is tried.
+ */
+export function usePress<Where extends string = string>(): Press<Where> {
+  const [held, setHeld] = useState<{ where: Where; sentence: string } | null>(null);
+  const [running, setRunning] = useState<readonly Where[]>([]);
+
+  const press = useCallback(async (where: Where, operation: () => Promise<unknown>) => {
+    setHeld(null);
+    setRunning((others) => [...others, where]);
+    try {
+      await operation();
+      return true;
+    } catch (failure) {
+      setHeld({ where, sentence: errorMessage(failure) });
+      return false;
+    } finally {
+      setRunning((all) => all.toSpliced(all.indexOf(where), 1));
+    }
+  }, []);
+
+  const say = useCallback((where: Where, sentence: string | null) => {
+    setHeld(sentence === null ? null : { where, sentence });
+  }, []);
+
+  return {
+    press,
+    say,
+    answerFor: (where) => (held?.where === where ? held.sentence : null),
+    busy: (where) => (where === undefined ? running.length > 0 : running.includes(where)),
+  };
+}

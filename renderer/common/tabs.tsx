@@ -1,0 +1,59 @@
+import type { KeyboardEvent } from 'react';
+
+interface TabsProps<Key extends string> {
+  /** What the tabs choose, for a screen reader. */
+  label: string;
+  tabs: readonly { key: Key; label: string }[];
+  chosen: Key;
+  onChoose: (key: Key) => void;
+}
+
+/** Chooses what is shown. The arrow keys go from tab to tab. */
+export function Tabs<Key extends string>(props: TabsProps<Key>) {
+  return <TabList {...props} className="tabs" />;
+}
+
+/** Chooses the view of what is shown. */
+export function Segments<Key extends string>(props: TabsProps<Key>) {
+  return <TabList {...props} className="segments" />;
+}
+
+function TabList<Key extends string>({
+  label,
+  tabs,
+  chosen,
+  onChoose,
+  className,
+}: TabsProps<Key> & { className: string }) {
+  const onKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
+    const at = tabs.findIndex((tab) => tab.key === chosen);
+    const to = {
+      ArrowRight: (at + 1) % tabs.length,
+      ArrowLeft: (at - 1 + tabs.length) % tabs.length,
+      Home: 0,
+      End: tabs.length - 1,
+    }[event.key];
+    const next = to === undefined ? undefined : tabs[to];
+    if (to === undefined || !next) return;
+    event.preventDefault();
+    onChoose(next.key);
+    (event.currentTarget.children[to] as HTMLElement).focus();
+  };
+
+  return (
+    <div className={className} role="tablist" aria-label={label} onKeyDown={onKeyDown}>
+      {tabs.map((tab) => (
+        <button
+          key={tab.key}
+          type="button"
+          role="tab"
+          aria-selected={tab.key === chosen}
+          tabIndex={tab.key === chosen ? 0 : -1}
+          onClick={() => onChoose(tab.key)}
+        >
+          {tab.label}
+        </button>
+      ))}
+    </div>
+  );
+}

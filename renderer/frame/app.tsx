@@ -1,0 +1,93 @@
+import { useCallback, useEffect, useState } from 'react';
+import { IPC } from '../../shared/ipc/channels';
+import type { AppStatusReply } from '../../shared/shell/replies';
+import { invokeMain, mainEvents, onMainEvent } from '../common/client';
+import { Notice } from '../common/notice';
+import { errorMessage } from '../common/press';
+import { BlockedScreen } from '../shell/blocked';
+import { ConcealCover } from '../shell/cover';
+import { FirstRun } from '../shell/first-run';
+import { ScreenBoundary } from './boundary';
+import { Brand } from './brand';
+import { useWindowKeys } from './keys';
+import { WorkingFrame } from './working-frame';
+
+/** The root of the main window: asks how things stand, and shows what belongs to the answer. */
+export function App() {
+  const [status, setStatus] = useState<AppStatusReply | null>(null);
+  const [failure, setFailure] = useState<string | null>(null);
+  const [concealed, setConcealed] = useState(false);
+
+  const loadStatus = useCallback(async () => {
+    try {
+      const record = await invokeMain(IPC.appStatus);
+      setStatus(record);
+      setConcealed(record.concealed);
+      setFailure(null);
+    } catch (failed) {
+      setFailure(errorMessage(failed));
+    }
+  }, []);
+
+  useEffect(() => {
+    void loadStatus();
+    return onMainEvent(mainEvents().concealChanged, (event) => setConcealed(Boolean(event.concealed)));
+  }, [loadStatus]);
+
+  const hide = () => void invokeMain(IPC.conceal).catch(() => {});
+  const reveal = () =>
+    void invokeMain(IPC.reveal).then(
+      () => setConcealed(false),
+      () => {},
+    );
+
+  const notice = failure && <Notice kind="error">{failure}</Notice>;
+  const working = status && status.status !== 'blocked' && status.status !== 'first-run';
+  return (
+    <ScreenBoundary>
+      {/* Under the cover nothing takes a key, a click or the focus. */}
+      <div inert={concealed}>
+        {working ? (
+          <WorkingFrame status={status} concealed={concealed} onHide={hide} notice={notice} />
+        ) : (
+          <Welcome onHide={hide}>
+            {notice}
+            <BeforeWork status={status} onDone={loadStatus} />
+          </Welcome>
+        )}
+      </div>
+      {concealed && (
+        <ConcealCover covers={status?.status === 'ready' ? 'class-data' : 'setup'} onReveal={reveal} />
+      )}
+    </ScreenBoundary>
+  );
+}
+
+function Welcome({ onHide, children }: { onHide: () => void; children: React.ReactNode }) {
+  useWindowKeys({ onHide });
+  return (
+    <main className="welcome">
+      <Brand />
+      {children}
+    </main>
+  );
+}
+
+function BeforeWork({ status, onDone }: { status: AppStatusReply | null; onDone: () => Promise<void> }) {
+  if (!status) {
+    return (
+      <section className="card">
+        <p>Starting…</p>
+      </section>
+    );
+  }
+  if (status.status === 'blocked') {
+    return (
+      <BlockedScreen
+        title={status.blockedTitle ?? 'Orvane cannot start'}
+        reason={status.blockedReason ?? ''}
+      />
+    );
+  }
+  return <FirstRun facts={status.firstRun} onDone={onDone} />;
+}

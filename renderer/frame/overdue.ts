@@ -1,0 +1,35 @@
+import { useCallback, useEffect, useState } from 'react';
+import { IPC } from '../../shared/ipc/channels';
+import { todayIso } from '../../shared/time';
+import { invokeMain } from '../common/client';
+import { isBuilt } from '../screens';
+
+const CHANNEL = { forms: IPC.formsOverdueCount, admin: IPC.todoOverdueCount } as const;
+
+/**
+ * What is overdue in Forms or in Admin, counted when the year changes and at every switch of screen.
+ * A count that cannot be read keeps its last number; without a year there is nothing to count.
+ */
+export function useOverdueCount(screen: keyof typeof CHANNEL, yearId: string | null, visit: number) {
+  const [count, setCount] = useState(0);
+
+  const countAgain = useCallback(async () => {
+    if (yearId === null || !isBuilt(screen)) {
+      setCount(0);
+      return;
+    }
+    try {
+      const reply = await invokeMain(CHANNEL[screen], { yearId, asOf: todayIso() });
+      setCount((reply as { count: number }).count);
+    } catch {
+      // The last number stays.
+    }
+  }, [screen, yearId]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new visit is what makes it count again.
+  useEffect(() => {
+    void countAgain();
+  }, [countAgain, visit]);
+
+  return [count, countAgain] as const;
+}

@@ -1,0 +1,80 @@
+import { PANELS, SCREENS } from '../screens';
+import { Brand } from './brand';
+import type { ScreenKey } from './context';
+
+export interface Badge {
+  count: number;
+  /** What the number counts, for a screen reader. */
+  of: string;
+  /** It can wait. */
+  quiet?: boolean;
+}
+
+interface SidebarProps {
+  current: ScreenKey;
+  badges: Partial<Record<ScreenKey, Badge>>;
+  appVersion: string;
+  onGoTo: (screen: ScreenKey) => void;
+  onQuickNote: () => void;
+  onLogBehavior: () => void;
+  onHide: () => void;
+}
+
+export function Sidebar({
+  current,
+  badges,
+  appVersion,
+  onGoTo,
+  onQuickNote,
+  onLogBehavior,
+  onHide,
+}: SidebarProps) {
+  return (
+    <div className="sidebar">
+      <nav className="board" aria-label="Main">
+        <Brand />
+        <div className="nav">
+          {SCREENS.map(({ key, label, icon: Icon, group }, index) => {
+            const badge = badges[key];
+            const shown = badge && badge.count > 0 ? badge : null;
+            const apart = index > 0 && SCREENS[index - 1]?.group !== group;
+            return (
+              <button
+                key={key}
+                type="button"
+                className={apart ? 'apart' : undefined}
+                aria-label={shown ? `${label} — ${shown.count} ${shown.of}` : undefined}
+                aria-current={key === current ? 'page' : undefined}
+                onClick={() => onGoTo(key)}
+              >
+                <Icon className="icon" aria-hidden="true" />
+                <span className="word">{label}</span>
+                {shown && (
+                  <span className={shown.quiet ? 'badge quiet' : 'badge'} aria-hidden="true">
+                    {shown.count}
+                  </span>
+                )}
+              </button>
+            );
+          })}
+        </div>
+        <div className="side-foot">
+          {PANELS.quickNote && (
+            <button type="button" className="btn main" onClick={onQuickNote}>
+              Quick note… <small>(Ctrl+K)</small>
+            </button>
+          )}
+          {PANELS.behaviorLogger && (
+            <button type="button" className="btn" onClick={onLogBehavior}>
+              Log behavior… <small>(Ctrl+B)</small>
+            </button>
+          )}
+          <button type="button" className="btn" onClick={onHide}>
+            Hide screen <small>(Esc)</small>
+          </button>
+          <p className="version">Orvane {appVersion}</p>
+        </div>
+      </nav>
+    </div>
+  );
+}

@@ -1,0 +1,164 @@
+import { memo, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { IPC } from '../../shared/ipc/channels';
+import type { AppStatusReply } from '../../shared/shell/replies';
+import { invokeMain } from '../common/client';
+import { focusById } from '../common/focus';
+import { isBuilt, PANELS, SCREENS } from '../screens';
+import {
+  type ChecklistItem,
+  notSetUpCount,
+  readSetupFacts,
+  requiredLeft,
+  setupChecklistItems,
+} from '../shell/setup-items';
+import { ScreenBoundary } from './boundary';
+import { type Frame, FrameContext, type ScreenKey } from './context';
+import { useWindowKeys } from './keys';
+import { useOverdueCount } from './overdue';
+import { Sidebar } from './sidebar';
+import { applyTheme } from './theme';
+
+interface WorkingFrameProps {
+  status: AppStatusReply;
+  concealed: boolean;
+  onHide: () => void;
+  notice: ReactNode;
+}
+
+/** The sidebar, the current screen, and the panels that open over any screen. */
+export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrameProps) {
+  const ready = status.status === 'ready';
+  // A new visit draws the screen afresh, and makes the frame read again what the sidebar tells.
+  const [{ screen, visit }, setPlace] = useState<{ screen: ScreenKey; visit: number }>({
+    screen: 'roster',
+    visit: 0,
+  });
+  const [setup, setSetup] = useState<ChecklistItem[] | null>(null);
+  const [yearId, setYearId] = useState<string | null>(null);
+  const [formsOverdue, countForms] = useOverdueCount('forms', yearId, visit);
+  const [todosOverdue, countTodos] = useOverdueCount('admin', yearId, visit);
+  const setupConsidered = useRef(false);
+
+  const goTo = useCallback((to: ScreenKey, fieldId?: string) => {
+    setPlace((now) => (now.screen === to ? now : { screen: to, visit: now.visit + 1 }));
+    if (fieldId) focusById(fieldId);
+  }, []);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new visit is what makes it read again.
+  useEffect(() => {
+    if (!ready) return;
+    void readSetupFacts(isBuilt('schedule')).then((facts) => {
+      const items = setupChecklistItems(facts).filter((item) => isBuilt(item.screen));
+      setSetup(items);
+      // Once in the page's life: a teacher who starts with something missing begins at the checklist.
+      if (!setupConsidered.current && requiredLeft(items) > 0) goTo('setup');
+      setupConsidered.current = true;
+    });
+    invokeMain(IPC.yearList).then(
+      ({ active }) => setYearId(active?.id ?? null),
+      () => {},
+    );
+  }, [ready, visit, goTo]);
+
+  useEffect(() => {
+    if (!ready) return;
+    invokeMain(IPC.settingsRead).then(
+      ({ settings }) => applyTheme(settings['app.theme']),
+      () => {},
+    );
+  }, [ready]);
+
+  const panels = usePanels(ready && !concealed, yearId);
+  useWindowKeys({
+    onHide: () => {
+      if (!panels.noteAsked) onHide();
+    },
+    onQuickNote: panels.askNote,
+    onLogBehavior: panels.askLogger,
+  });
+
+  const frame = useMemo<Frame>(
+    () => ({
+      status,
+      setup,
+      goTo,
+      countAgain: (badge) => void (badge === 'forms' ? countForms() : countTodos()),
+    }),
+    [status, setup, goTo, countForms, countTodos],
+  );
+
+  return (
+    <FrameContext value={frame}>
+      <div className="frame">
+        <Sidebar
+          current={screen}
+          badges={{
+            setup: setup
+              ? { count: notSetUpCount(setup), of: 'not set up yet', quiet: requiredLeft(setup) === 0 }
+              : undefined,
+            forms: { count: formsOverdue, of: 'overdue' },
+            admin: { count: todosOverdue, of: 'overdue' },
+          }}
+          appVersion={status.appVersion}
+          onGoTo={goTo}
+          onQuickNote={panels.askNote}
+          onLogBehavior={panels.askLogger}
+          onHide={onHide}
+        />
+        <main className="content">
+          {notice}
+          <CurrentScreen key={visit} screen={screen} />
+        </main>
+      </div>
+      {panels.drawn}
+    </FrameContext>
+  );
+}
+
+/** Drawn anew only when its own data changes, however often the frame is. */
+const CurrentScreen = memo(function CurrentScreen({ screen }: { screen: ScreenKey }) {
+  const Component = SCREENS.find(({ key }) => key === screen)?.component;
+  return <ScreenBoundary>{Component && <Component />}</ScreenBoundary>;
+});
+
+/**
+ * The quick note and the behavior logger. While they cannot be drawn, what was asked for stands, and
+ * opens afresh afterwards.
+ */
+function usePanels(canDraw: boolean, yearId: string | null) {
+  const [noteAsked, setNoteAsked] = useState(false);
+  const [loggerAsked, setLoggerAsked] = useState<{ studentId?: string } | null>(null);
+  const { quickNote: QuickNote, behaviorLogger: BehaviorLogger } = PANELS;
+
+  const drawn = canDraw && (
+    <>
+      {QuickNote && noteAsked && (
+        <QuickNote
+          yearId={yearId}
+          onClose={() => setNoteAsked(false)}
+          onLogBehavior={(studentId) => {
+            setNoteAsked(false);
+            setLoggerAsked({ studentId });
+          }}
+        />
+      )}
+      {BehaviorLogger && loggerAsked && (
+        <BehaviorLogger
+          yearId={yearId}
+          studentId={loggerAsked.studentId}
+          onClose={() => setLoggerAsked(null)}
+        />
+      )}
+    </>
+  );
+  return {
+    drawn,
+    noteAsked,
+    askNote: () => {
+      if (canDraw && QuickNote) setNoteAsked(true);
+    },
+    askLogger: () => {
+      if (canDraw && BehaviorLogger && !noteAsked) setLoggerAsked({});
+    },
+  };
+}

@@ -1,0 +1,156 @@
+import { useState } from 'react';
+import { IPC } from '../../shared/ipc/channels';
+import type { FirstRunState } from '../../shared/shell/replies';
+import { ReasonedButton } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { Disclosure } from '../common/disclosure';
+import { describeDelivery, saveAsPdf, sendToPrinter } from '../common/documents';
+import { Notice } from '../common/notice';
+import { usePress } from '../common/press';
+
+const CARD = 'recovery-card';
+
+const NO_CARD_YET =
+  'No card has been made yet, so there is nothing yet to confirm you are holding. Save it as a PDF, or print it — or write the passphrase down yourself using the option below.';
+
+interface CardStepProps {
+  facts: FirstRunState | null;
+  issuedAt: string | null;
+  onDone: () => Promise<void>;
+}
+
+/** The recovery card is saved, printed, or knowingly replaced by a passphrase written down by hand. */
+export function CardStep({ facts, issuedAt, onDone }: CardStepProps) {
+  const resumed = facts?.step === 'recovery-card';
+  const [printed, setPrinted] = useState(facts?.printed ?? false);
+  const [saved, setSaved] = useState(facts?.saved ?? false);
+  const [savedTo, setSavedTo] = useState<string | null>(null);
+  const [printedNow, setPrintedNow] = useState(false);
+  const { press, answerFor, say, busy } = usePress<'save' | 'print' | 'acknowledge' | 'without-card'>();
+  const made = printed || saved;
+  const acknowledging = busy('acknowledge') || busy('without-card');
+
+  const save = () =>
+    press('save', async () => {
+      const reply = await saveAsPdf(CARD, {});
+      if (reply.cancelled) return;
+      if (reply.delivery?.savedTo) {
+        setSaved(true);
+        setSavedTo(reply.delivery.savedTo);
+      } else {
+        say('save', describeDelivery(reply));
+      }
+    });
+
+  const print = () =>
+    press('print', async () => {
+      const reply = await sendToPrinter(CARD, {});
+      if (reply.delivery?.printed) {
+        setPrinted(true);
+        setPrintedNow(true);
+      } else {
+        say('print', describeDelivery(reply));
+      }
+    });
+
+  const acknowledge = (where: 'acknowledge' | 'without-card') =>
+    press(where, async () => {
+      await invokeMain(IPC.firstRunAcknowledgeCard, {
+        acknowledged: true,
+        ...(where === 'without-card' && { withoutPrinting: true }),
+      });
+      await onDone();
+    });
+
+  const confirmButton = (
+    <ReasonedButton
+      key="confirm"
+      className={made ? 'btn main' : 'btn'}
+      reason={made ? null : NO_CARD_YET}
+      busy={acknowledging}
+      afterPress={answerFor('acknowledge')}
+      onClick={() => acknowledge('acknowledge')}
+    >
+      {saved && !printed ? 'The PDF is off this computer, continue' : 'I have the card, continue'}
+    </ReasonedButton>
+  );
+
+  return (
+    <section className="card sheet">
+      <h1>Save your recovery card</h1>
+      {resumed && (
+        <Notice kind="warn">
+          <p>Orvane is set up on this computer, but this step was never finished. {lastTime(facts)}</p>
+        </Notice>
+      )}
+      <p>
+        Your class data is encrypted on this computer. Day to day you will never type a password — this
+        computer unlocks it for you.
+      </p>
+      <p>
+        The recovery card is the <b>only</b> way back in if this computer is lost, replaced, or reset. Save it
+        as a PDF, or print it, and keep it somewhere away from this computer — not in the same bag as the
+        laptop.
+      </p>
+      <Notice kind="warn">
+        <p>
+          A PDF still on this computer is not a card. It goes down with the laptop it is meant to rescue —{' '}
+          <b>put it on a USB stick, print it, or move it somewhere that is not this machine.</b> Orvane can
+          write the file; it cannot carry it out of the room.
+        </p>
+      </Notice>
+      {issuedAt && <p className="hint">Key created {new Date(issuedAt).toLocaleDateString()}</p>}
+      {savedTo && (
+        <Notice kind="done">
+          <p>Saved to {savedTo}. Move it off this computer now, while you are thinking about it.</p>
+        </Notice>
+      )}
+      {printedNow && (
+        <Notice kind="done">
+          <p>
+            Sent to the printer. Orvane cannot tell whether it came out — go and check. If nothing came out,
+            print it again or save it as a PDF instead.
+          </p>
+        </Notice>
+      )}
+      {made && confirmButton}
+      <ReasonedButton
+        className={made ? 'btn' : 'btn main'}
+        reason={null}
+        afterPress={answerFor('save')}
+        onClick={save}
+      >
+        Save recovery card as a PDF…
+      </ReasonedButton>
+      <ReasonedButton reason={null} afterPress={answerFor('print')} onClick={print}>
+        Print it instead
+      </ReasonedButton>
+      {!made && confirmButton}
+      {!made && (
+        <Disclosure title="I would rather write it down myself">
+          <p className="hint">
+            Write the recovery passphrase down and keep it away from this computer. Orvane will record that no
+            card was made — which is the honest answer, and it is the one Settings will keep showing you until
+            there is one.
+          </p>
+          <ReasonedButton
+            reason={null}
+            busy={acknowledging}
+            afterPress={answerFor('without-card')}
+            onClick={() => acknowledge('without-card')}
+          >
+            I have written the passphrase down — continue without a card
+          </ReasonedButton>
+        </Disclosure>
+      )}
+    </section>
+  );
+}
+
+function lastTime(facts: FirstRunState): string {
+  if (facts.printed)
+    return 'A card was sent to the printer last time — confirm you are holding it and you are done.';
+  if (facts.saved)
+    return 'A card was saved as a PDF last time. Confirm it is somewhere other than this computer and you are done.';
+  return 'No recovery card has been made yet.';
+}

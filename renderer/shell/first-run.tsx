@@ -1,0 +1,174 @@
+import { type FormEvent, useState } from 'react';
+import { PASSPHRASE_EXAMPLE, PASSPHRASE_SHAPE, passphraseLongEnough } from '../../shared/crypto/passphrase';
+import { IPC } from '../../shared/ipc/channels';
+import type { FirstRunState } from '../../shared/shell/replies';
+import { RestoreWizard } from '../backup/restore-wizard';
+import { ReasonedButton } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { TextField } from '../common/fields';
+import { usePress } from '../common/press';
+import { CardStep } from './card-step';
+
+interface FirstRunProps {
+  facts: FirstRunState | null;
+  /** Asks anew how things stand, after the card step or a restore. */
+  onDone: () => Promise<void>;
+}
+
+/**
+ * Sets the program up once: a passphrase, then the recovery card. Or brings a class over from a backup.
+ * Once the keys are made there is no way back to the passphrase.
+ */
+export function FirstRun({ facts, onDone }: FirstRunProps) {
+  const [step, setStep] = useState<'details' | 'card' | 'restore'>(
+    facts?.step === 'recovery-card' ? 'card' : 'details',
+  );
+  const [issuedAt, setIssuedAt] = useState(facts?.issuedAt ?? null);
+  const [typed, setTyped] = useState<Details>({ teacher: '', school: '', passphrase: '', again: '' });
+
+  if (step === 'card') return <CardStep facts={facts} issuedAt={issuedAt} onDone={onDone} />;
+  if (step === 'restore') {
+    return (
+      <div className="stack sheet-wide">
+        <button type="button" className="link" onClick={() => setStep('details')}>
+          ← Back to setting up
+        </button>
+        <RestoreWizard needsPassphrase onRestored={onDone} onCancel={() => setStep('details')} />
+      </div>
+    );
+  }
+  return (
+    <DetailsStep
+      typed={typed}
+      onType={(change) => setTyped((all) => ({ ...all, ...change }))}
+      onCreated={(created) => {
+        setIssuedAt(created);
+        setStep('card');
+      }}
+      onRestore={() => setStep('restore')}
+    />
+  );
+}
+
+interface Details {
+  teacher: string;
+  school: string;
+  passphrase: string;
+  again: string;
+}
+
+/** What still stands between these two texts and a recovery passphrase, and the field to look at. */
+export function passphraseRefusal({ passphrase, again }: Pick<Details, 'passphrase' | 'again'>) {
+  if (passphrase.trim() === '')
+    return {
+      reason: 'Choose a recovery passphrase first — four words you will remember is the right shape.',
+      field: 'pass',
+    };
+  if (!passphraseLongEnough(passphrase))
+    return {
+      reason:
+        'That is a little short to be the only way back into your data. Four words you will remember gets you there; the strength comes from the words, not from capitals or symbols.',
+      field: 'pass',
+    };
+  if (again === '')
+    return {
+      reason: 'Type the passphrase a second time, so a slip of the keyboard cannot lock you out.',
+      field: 'confirm',
+    };
+  if (again !== passphrase)
+    return {
+      reason: 'The two do not match yet. Check the second one against the first.',
+      field: 'confirm',
+    };
+  return null;
+}
+
+interface DetailsStepProps {
+  typed: Details;
+  onType: (change: Partial<Details>) => void;
+  onCreated: (issuedAt: string) => void;
+  onRestore: () => void;
+}
+
+function DetailsStep({ typed, onType, onCreated, onRestore }: DetailsStepProps) {
+  const { press, answerFor, busy } = usePress<'continue'>();
+  const creating = busy();
+  const refusal = creating ? null : passphraseRefusal(typed);
+
+  const create = (event: FormEvent) => {
+    event.preventDefault();
+    if (creating || refusal) return;
+    void press('continue', async () => {
+      const { recoveryCardIssuedAt } = await invokeMain(IPC.firstRunCreate, {
+        passphrase: typed.passphrase,
+        ...(typed.teacher && { teacherName: typed.teacher }),
+        ...(typed.school && { schoolName: typed.school }),
+      });
+      onCreated(recoveryCardIssuedAt);
+    });
+  };
+
+  return (
+    <section className="card sheet">
+      <h1>Set up Orvane</h1>
+      <p className="lead">
+        Everything stays on this computer. There is no account and nothing is sent anywhere.
+      </p>
+      <form className="form" onSubmit={create}>
+        <div className="beside">
+          <TextField
+            id="teacher"
+            label="Your name"
+            value={typed.teacher}
+            onChange={(teacher) => onType({ teacher })}
+          />
+          <TextField
+            id="school"
+            label="School"
+            value={typed.school}
+            onChange={(school) => onType({ school })}
+          />
+        </div>
+        <TextField
+          id="pass"
+          label="Recovery passphrase"
+          type="password"
+          autoComplete="new-password"
+          hint={[
+            `${PASSPHRASE_SHAPE} You will not type this day to day; it is for getting your data back on a new computer, and it is the only thing that can.`,
+            PASSPHRASE_EXAMPLE,
+          ]}
+          value={typed.passphrase}
+          onChange={(passphrase) => onType({ passphrase })}
+        />
+        <TextField
+          id="confirm"
+          label="Type it again"
+          type="password"
+          autoComplete="new-password"
+          wrong={typed.again !== '' && typed.again !== typed.passphrase ? 'These do not match.' : null}
+          value={typed.again}
+          onChange={(again) => onType({ again })}
+        />
+        <ReasonedButton
+          type="submit"
+          className="btn main"
+          reason={refusal?.reason ?? null}
+          focusOnRefusal={refusal?.field}
+          busy={creating}
+          afterPress={answerFor('continue')}
+        >
+          Continue
+        </ReasonedButton>
+      </form>
+      <hr />
+      <p className="hint">
+        Moving from another computer? If you have a Orvane backup and the recovery passphrase from its card,
+        you can bring your class across instead of starting fresh.
+      </p>
+      <button type="button" className="btn" onClick={onRestore}>
+        Restore from a backup…
+      </button>
+    </section>
+  );
+}

@@ -1,0 +1,74 @@
+import { passphraseLongEnough } from '../../shared/crypto/passphrase';
+import type { Reply } from '../../shared/ipc/contract';
+import { backupFolderWarning, type DocumentReply, describeDelivery } from '../common/documents';
+
+export interface PassphraseFields {
+  current: string;
+  next: string;
+  again: string;
+}
+
+/** What still stands in the way of the change, and the field to look at. */
+export function changeRefusal({ current, next, again }: PassphraseFields) {
+  if (current === '')
+    return {
+      reason: 'Type the passphrase you use now, so Orvane knows it is you making the change.',
+      field: 'cur',
+    };
+  if (!passphraseLongEnough(next))
+    return {
+      reason:
+        'The new one is a little short to be the only way back into your data. Four words you will remember gets you there.',
+      field: 'new',
+    };
+  if (again === '')
+    return {
+      reason: 'Type the new passphrase a second time, so a slip of the keyboard cannot lock you out.',
+      field: 'new2',
+    };
+  if (again !== next)
+    return { reason: 'The two do not match yet. Check the second one against the first.', field: 'new2' };
+  return null;
+}
+
+type Change = Reply<'settings:change-passphrase'>;
+type Outcome = { notice: string[] } | { answer: string };
+
+/**
+ * What the teacher reads once the passphrase has changed: the good news as a notice, or everything in
+ * one answer as soon as a part of it went wrong. `card` is the reply of saving the new card, or why
+ * that failed.
+ */
+export function changeOutcome(
+  { backup, guidance }: Change,
+  card: DocumentReply | { failure: string },
+): Outcome {
+  const good: string[] = [];
+  const problems: string[] = [];
+
+  if ('failure' in card) {
+    problems.push(cardNotSaved(card.failure));
+  } else if (card.cancelled) {
+    problems.push(
+      'No new recovery card was saved. The old card no longer opens this passphrase — save one with “Save a recovery card as a PDF…” above, or print one.',
+    );
+  } else if (card.delivery?.savedTo) {
+    good.push(
+      `The new recovery card was saved to ${card.delivery.savedTo}. ${backupFolderWarning(card)}It is not a card until it is off this computer — move it to a USB stick, or print it.`,
+    );
+  } else {
+    problems.push(cardNotSaved(describeDelivery(card)));
+  }
+
+  if (!('published' in backup) || guidance === null) {
+    const why = 'skipped' in backup ? `${backup.skipped} ` : '';
+    problems.push(
+      `No backup was made, so every backup you have still opens only with your OLD passphrase. ${why}Keep the old card until you have made one.`,
+    );
+  }
+  if (problems.length > 0) return { answer: ['The passphrase changed.', ...good, ...problems].join(' ') };
+  return { notice: [guidance ?? '', ...good] };
+}
+
+const cardNotSaved = (why: string) =>
+  `The new recovery card was not saved. ${why} Use “Print a recovery card” above instead — the old card no longer opens this passphrase.`;

@@ -1,0 +1,189 @@
+import { type FormEvent, useState } from 'react';
+import { PASSPHRASE_EXAMPLE, PASSPHRASE_SHAPE } from '../../shared/crypto/passphrase';
+import { IPC } from '../../shared/ipc/channels';
+import type { RecoveryCardState } from '../../shared/shell/replies';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import {
+  backupFolderWarning,
+  type DocumentReply,
+  describeDelivery,
+  saveAsPdf,
+  sendToPrinter,
+  wasDelivered,
+} from '../common/documents';
+import { TextField } from '../common/fields';
+import { Notice } from '../common/notice';
+import { errorMessage, usePress } from '../common/press';
+import { changeOutcome, changeRefusal } from './passphrase-change';
+
+const CARD = 'recovery-card';
+const NOTHING_TYPED = { current: '', next: '', again: '' };
+
+interface RecoveryPassphraseProps {
+  /** What is known about the card, once the settings are read. */
+  card: RecoveryCardState | undefined;
+  /** Shows paragraphs at the top of the screen; none clears them. */
+  onNotice: (paragraphs: string[]) => void;
+  onChanged: () => Promise<void>;
+}
+
+/** Makes a new recovery card, and changes the passphrase it is for. */
+export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassphraseProps) {
+  const { press, answerFor, say, busy } = usePress<'save' | 'print' | 'change'>();
+  const [typed, setTyped] = useState(NOTHING_TYPED);
+  const type = (change: Partial<typeof typed>) => setTyped((all) => ({ ...all, ...change }));
+  const refusal = changeRefusal(typed);
+  const makingCard = busy('save') || busy('print');
+  const changing = busy('change');
+
+  const saveCard = () => {
+    onNotice([]);
+    void press('save', async () => {
+      const reply = await saveAsPdf(CARD, {});
+      if (reply.cancelled) return;
+      if (wasDelivered(reply)) {
+        onNotice([
+          `Recovery card saved to ${reply.delivery?.savedTo}. ${backupFolderWarning(reply)}It is not a card until it is off this computer — move it to a USB stick or print it.`,
+        ]);
+      } else {
+        say('save', describeDelivery(reply));
+      }
+      await onChanged();
+    });
+  };
+
+  const printCard = () => {
+    onNotice([]);
+    void press('print', async () => {
+      const reply = await sendToPrinter(CARD, {});
+      if (reply.delivery?.printed) {
+        onNotice([
+          'Card sent to the printer. Orvane cannot tell whether it came out — check that you are holding it, and if you are not, print another or save one as a PDF. Keep the card away from this laptop.',
+        ]);
+      } else {
+        say('print', describeDelivery(reply));
+      }
+      await onChanged();
+    });
+  };
+
+  const change = (event: FormEvent) => {
+    event.preventDefault();
+    if (refusal || changing) return;
+    onNotice([]);
+    void press('change', async () => {
+      const changed = await invokeMain(IPC.changePassphrase, {
+        currentPassphrase: typed.current,
+        newPassphrase: typed.next,
+      });
+      // From here on the passphrase has changed, whatever becomes of the card.
+      const newCard: DocumentReply | { failure: string } = await saveAsPdf(CARD, {}).catch((failure) => ({
+        failure: errorMessage(failure),
+      }));
+      const outcome = changeOutcome(changed, newCard);
+      if ('answer' in outcome) say('change', outcome.answer);
+      else onNotice(outcome.notice);
+      setTyped(NOTHING_TYPED);
+      await onChanged();
+    });
+  };
+
+  return (
+    <section className="card recovery">
+      <h2>Recovery passphrase</h2>
+      {card && <CardNotice card={card} />}
+      <ReasonLineToolbar>
+        <ReasonedButton reason={null} busy={makingCard} afterPress={answerFor('save')} onClick={saveCard}>
+          {makingCard ? 'Working…' : 'Save a recovery card as a PDF…'}
+        </ReasonedButton>
+        <ReasonedButton reason={null} busy={makingCard} afterPress={answerFor('print')} onClick={printCard}>
+          {makingCard ? 'Working…' : 'Print a recovery card'}
+        </ReasonedButton>
+      </ReasonLineToolbar>
+      <hr />
+      <form className="form" onSubmit={change}>
+        <TextField
+          id="cur"
+          label="Current passphrase"
+          type="password"
+          autoComplete="current-password"
+          value={typed.current}
+          onChange={(current) => type({ current })}
+        />
+        <TextField
+          id="new"
+          label="New passphrase"
+          type="password"
+          autoComplete="new-password"
+          hint={[PASSPHRASE_SHAPE, PASSPHRASE_EXAMPLE]}
+          value={typed.next}
+          onChange={(next) => type({ next })}
+        />
+        <TextField
+          id="new2"
+          label="Type it again"
+          type="password"
+          autoComplete="new-password"
+          wrong={typed.again !== '' && typed.again !== typed.next ? 'These do not match.' : null}
+          value={typed.again}
+          onChange={(again) => type({ again })}
+        />
+        <p className="hint">
+          Changing this saves a new recovery card as a PDF — Orvane will ask you where — and immediately makes
+          a backup. Backups you already have keep working with your <b>old</b> passphrase: the newest of them
+          is kept for five weeks after the change whatever the daily rule says, and Orvane will count them and
+          tell you exactly how long to keep the old card.
+        </p>
+        <ReasonedButton
+          type="submit"
+          className="btn main"
+          reason={refusal?.reason ?? null}
+          focusOnRefusal={refusal?.field}
+          busy={changing}
+          afterPress={answerFor('change')}
+        >
+          {changing ? 'Changing…' : 'Change passphrase'}
+        </ReasonedButton>
+      </form>
+    </section>
+  );
+}
+
+/** What is known about the card. Never that it is in a safe place: the program cannot see that. */
+function CardNotice({ card }: { card: RecoveryCardState }) {
+  const on = (date: string | null, word: string) =>
+    date ? `${word}${new Date(date).toLocaleDateString()}` : '';
+  if (!card.exists) {
+    return (
+      <Notice kind="error">
+        <p>
+          <b>No recovery card has been made.</b> If this computer is lost, replaced or reset, your recovery
+          passphrase is the only way back into your class data — and there is no copy of it anywhere. Save one
+          now, or make sure the passphrase is written down somewhere that is not this laptop.
+        </p>
+      </Notice>
+    );
+  }
+  if (card.printed) {
+    return (
+      <Notice>
+        <p>
+          {card.printedAt
+            ? `Card sent to the printer${on(card.printedAt, ' ')}.`
+            : 'A recovery card was sent to the printer for this passphrase.'}{' '}
+          Orvane cannot tell whether it came out of the printer. Check that you are holding it — if you are
+          not, print another or save one as a PDF.
+        </p>
+      </Notice>
+    );
+  }
+  return (
+    <Notice kind="warn">
+      <p>
+        A recovery card was saved as a PDF{on(card.savedAt, ' on ')}. Orvane cannot tell whether it is still
+        on this computer — if it is, it will be lost with the laptop it is meant to rescue.
+      </p>
+    </Notice>
+  );
+}

@@ -1,0 +1,205 @@
+import { useState } from 'react';
+import { IPC } from '../../shared/ipc/channels';
+import type { SettingsReply } from '../../shared/shell/replies';
+import { RefusalHint } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { CheckField, ChoiceField, type Option, TextField } from '../common/fields';
+import { type Loaded, useLoad } from '../common/load';
+import { Notice } from '../common/notice';
+import { type Press, usePress } from '../common/press';
+import { useFrame } from '../frame/context';
+import { applyTheme } from '../frame/theme';
+import { RecoveryPassphrase } from './recovery-passphrase';
+
+const THEMES: Option[] = [
+  { value: 'system', label: 'Match this computer' },
+  { value: 'light', label: 'Light' },
+  { value: 'dark', label: 'Dark' },
+];
+const GRADE_PROFILES: Option[] = [
+  { value: 'mark-scale', label: 'Mark scale (K–2)' },
+  { value: 'numeric', label: 'Numeric (3–12)' },
+];
+const IDLE_TIMES: Option[] = [
+  { value: '120', label: '2 minutes' },
+  { value: '300', label: '5 minutes' },
+  { value: '600', label: '10 minutes' },
+  { value: '1800', label: '30 minutes' },
+];
+
+type Key =
+  | 'teacher.name'
+  | 'school.name'
+  | 'app.theme'
+  | 'app.defaultGradeProfile'
+  | 'privacy.concealEnabled'
+  | 'privacy.idleSeconds';
+
+/** The few things the program leaves to choice. Each is kept the moment it is made. */
+export function Settings() {
+  const { status } = useFrame();
+  const read = useLoad(IPC.settingsRead);
+  const answers = usePress<Key>();
+  const [notice, setNotice] = useState<string[]>([]);
+  const { shown, write } = useSettings(read, answers, () => setNotice([]));
+  const text = (key: Key, otherwise: string) => {
+    const value = shown(key);
+    return typeof value === 'string' ? value : otherwise;
+  };
+
+  return (
+    <>
+      <header className="screen-head">
+        <h1>Settings</h1>
+      </header>
+      {read.error && <Notice kind="error">{read.error}</Notice>}
+      {notice.length > 0 && (
+        <Notice kind="warn">
+          {notice.map((paragraph) => (
+            <p key={paragraph}>{paragraph}</p>
+          ))}
+        </Notice>
+      )}
+      <div className="settings">
+        <section className="card">
+          <h2>You and your school</h2>
+          <div className="beside">
+            <NameField id="tname" label="Your name" setting="teacher.name" {...{ read, answers, write }} />
+            <NameField id="sname" label="School" setting="school.name" {...{ read, answers, write }} />
+          </div>
+        </section>
+
+        <section className="card">
+          <h2>Appearance</h2>
+          <div className="beside">
+            <div>
+              <ChoiceField
+                id="theme"
+                label="Theme"
+                options={THEMES}
+                value={text('app.theme', 'system')}
+                onChange={(theme) => {
+                  applyTheme(theme);
+                  write('app.theme', theme);
+                }}
+              />
+              <RefusalHint sentence={answers.answerFor('app.theme')} />
+            </div>
+            <div>
+              <ChoiceField
+                id="gp"
+                label="Default grade profile for new classes"
+                options={GRADE_PROFILES}
+                value={text('app.defaultGradeProfile', 'numeric')}
+                onChange={(profile) => write('app.defaultGradeProfile', profile)}
+              />
+              <RefusalHint sentence={answers.answerFor('app.defaultGradeProfile')} />
+            </div>
+          </div>
+        </section>
+
+        <section className="card form">
+          <h2>Privacy lock</h2>
+          <div>
+            <CheckField
+              id="cenabled"
+              label="Hide the screen automatically when I step away"
+              checked={shown('privacy.concealEnabled') !== false}
+              onChange={(enabled) => write('privacy.concealEnabled', enabled)}
+            />
+            <RefusalHint sentence={answers.answerFor('privacy.concealEnabled')} />
+          </div>
+          <div>
+            <ChoiceField
+              id="cidle"
+              label="Hide after"
+              options={IDLE_TIMES}
+              value={String(shown('privacy.idleSeconds') ?? 600)}
+              onChange={(seconds) => write('privacy.idleSeconds', Number(seconds))}
+            />
+            <RefusalHint sentence={answers.answerFor('privacy.idleSeconds')} />
+          </div>
+          <p className="hint">
+            Press Esc any time to hide the screen. This covers what is on screen — it does not lock your data
+            again, so treat it as privacy from a passing glance, not security.
+          </p>
+        </section>
+
+        <RecoveryPassphrase card={read.data?.recoveryCard} onNotice={setNotice} onChanged={read.reload} />
+
+        <section className="card">
+          <h2>About</h2>
+          <dl className="facts">
+            <dt>Version</dt>
+            <dd>{status?.appVersion}</dd>
+            <dt>Data version</dt>
+            <dd>{status?.schemaVersion ?? '—'}</dd>
+            <dt>Your data is kept in</dt>
+            <dd className="path">{read.data?.dataDir ?? status?.dataDir ?? '—'}</dd>
+          </dl>
+          <p className="hint">
+            Orvane works entirely offline. It makes no network connections of any kind, and nothing about your
+            students leaves this computer unless you save or print it yourself.
+          </p>
+        </section>
+      </div>
+    </>
+  );
+}
+
+type Write = (key: Key, value: string | number | boolean) => void;
+
+/** What is in force, with a choice that is just being written shown already. A refused one springs back. */
+function useSettings(read: Loaded<SettingsReply>, { press }: Press<Key>, onWrite: () => void) {
+  const [writing, setWriting] = useState<{ key: Key; value: unknown } | null>(null);
+
+  const write: Write = (key, value) => {
+    onWrite();
+    setWriting({ key, value });
+    void press(key, async () => {
+      // Nothing is written over settings that could not be read.
+      if (!read.data) await invokeMain(IPC.settingsRead);
+      await invokeMain(IPC.settingsWrite, { key, value });
+      await read.reload();
+    }).then(() => setWriting((now) => (now?.key === key && now.value === value ? null : now)));
+  };
+
+  const shown = (key: Key): unknown => {
+    if (writing?.key === key) return writing.value;
+    // The lock in force, not what is stored for it.
+    if (key === 'privacy.concealEnabled') return read.data?.conceal?.enabled;
+    if (key === 'privacy.idleSeconds') return read.data?.conceal?.idleSeconds;
+    return read.data?.settings[key];
+  };
+  return { shown, write };
+}
+
+interface NameFieldProps {
+  id: string;
+  label: string;
+  setting: 'teacher.name' | 'school.name';
+  read: Loaded<SettingsReply>;
+  answers: Press<Key>;
+  write: Write;
+}
+
+/** Kept when the field is left. Until the stored name is known there is nothing to keep but what was typed. */
+function NameField({ id, label, setting, read, answers, write }: NameFieldProps) {
+  const [typed, setTyped] = useState<string | null>(null);
+  const stored = read.data && String(read.data.settings[setting] ?? '');
+  const name = typed ?? stored;
+  return (
+    <div>
+      <TextField
+        id={id}
+        label={label}
+        value={name ?? ''}
+        onChange={setTyped}
+        onBlur={() => {
+          if (name !== undefined) write(setting, name);
+        }}
+      />
+      <RefusalHint sentence={answers.answerFor(setting)} />
+    </div>
+  );
+}

@@ -1,0 +1,67 @@
+import { useFrame } from '../frame/context';
+import { type ChecklistItem, requiredLeft } from './setup-items';
+
+/** What to do before the program is useful, and what is worth doing soon after. */
+export function SetupChecklist() {
+  const { setup: items } = useFrame();
+  if (!items) {
+    return (
+      <section className="card">
+        <p>Reading what is set up…</p>
+      </section>
+    );
+  }
+  const open = requiredLeft(items) > 0;
+  return (
+    <>
+      <header className="screen-head">
+        <h1>{open ? 'Setting up Orvane' : 'What else you can set up'}</h1>
+      </header>
+      <p className="hint screen-hint">
+        {open
+          ? 'Three things and the product works. You can wander off and come back — everything else on the left is open, and any screen you reach early will tell you what it needs.'
+          : 'Your class is set up. Nothing below is needed to teach with Orvane, and the first one is the one worth doing today.'}
+      </p>
+      <div className="beside">
+        <section className="card">
+          <h2>{open ? 'Needed before you can start' : 'Set up'}</h2>
+          <Items items={items.filter((item) => item.required)} />
+        </section>
+        <section className="card">
+          <h2>Worth doing</h2>
+          <Items items={items.filter((item) => !item.required)} />
+        </section>
+      </div>
+    </>
+  );
+}
+
+function Items({ items }: { items: ChecklistItem[] }) {
+  return (
+    <ul className="rows">
+      {items.map((item) => (
+        <SetupItem key={item.id} item={item} />
+      ))}
+    </ul>
+  );
+}
+
+function SetupItem({ item }: { item: ChecklistItem }) {
+  const { goTo } = useFrame();
+  return (
+    <li className={item.done ? 'setup-item done' : 'setup-item'}>
+      <span aria-hidden="true">{item.done ? '✓' : '○'}</span>
+      <div>
+        <button
+          type="button"
+          className={item.done ? 'link' : 'btn main'}
+          aria-label={`${item.done ? 'Done' : 'Not done'} · ${item.title}`}
+          onClick={() => goTo(item.screen, item.focus)}
+        >
+          {item.title}
+        </button>
+        <p className="hint">{item.why}</p>
+      </div>
+    </li>
+  );
+}

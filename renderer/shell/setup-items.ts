@@ -1,0 +1,139 @@
+import { IPC } from '../../shared/ipc/channels';
+import { invokeMain } from '../common/client';
+import { FIELD } from '../common/focus';
+import type { ScreenKey } from '../frame/context';
+
+export interface SetupFacts {
+  hasYear: boolean;
+  /** Classes of the active year. */
+  classCount: number;
+  /** Students on the roll of its first class. */
+  studentCount: number;
+  hasBackupFolder: boolean;
+  /** Days marked on the school calendar. */
+  markedDayCount: number;
+  hasTimetable: boolean;
+}
+
+export interface ChecklistItem {
+  id: string;
+  title: string;
+  why: string;
+  done: boolean;
+  required: boolean;
+  screen: ScreenKey;
+  /** The field that has the focus on arrival. */
+  focus?: string;
+}
+
+export function setupChecklistItems(facts: SetupFacts): ChecklistItem[] {
+  return [
+    {
+      id: 'year',
+      title: 'Add your school year',
+      why: 'Everything is filed against a year — the gradebook, attendance, report cards and every dated document hang off its first and last day.',
+      done: facts.hasYear,
+      required: true,
+      screen: 'year',
+      focus: FIELD.yearLabel,
+    },
+    {
+      id: 'class',
+      title: 'Add your class',
+      why: 'One group of children — most K–6 teachers have one. Students go into a class, so there is nowhere to put them until it exists.',
+      done: facts.classCount > 0,
+      required: true,
+      screen: 'year',
+      focus: FIELD.className,
+    },
+    {
+      id: 'students',
+      title: 'Add your students',
+      why: 'Type them in, or paste a list from the office. This is the one the rest of Orvane reads from.',
+      done: facts.studentCount > 0,
+      required: true,
+      screen: 'roster',
+      focus: FIELD.studentFirstName,
+    },
+    {
+      id: 'backup',
+      title: 'Choose where backups go',
+      why: 'Do this one before you enter a term of work. Everything lives on this computer alone, so without a backup folder there is nothing to restore from — not after a merge, not after a mistake, not if the laptop goes.',
+      done: facts.hasBackupFolder,
+      required: false,
+      screen: 'backup',
+    },
+    {
+      id: 'calendar',
+      title: 'Mark your school calendar',
+      why: 'Holidays and closures, so the app counts school days the way your district does rather than assuming every weekday.',
+      done: facts.markedDayCount > 0,
+      required: false,
+      screen: 'schedule',
+      focus: FIELD.calendarFrom,
+    },
+    {
+      id: 'timetable',
+      title: 'Set up your timetable',
+      why: 'The shape of your week, so the schedule, the sub folder and the pull-out grid all know what happens when.',
+      done: facts.hasTimetable,
+      required: false,
+      screen: 'schedule',
+    },
+  ];
+}
+
+/** How many items still have to be done before the program is useful. */
+export const requiredLeft = (items: readonly ChecklistItem[]): number =>
+  items.filter((item) => item.required && !item.done).length;
+
+/** How many items are open, whether they have to be done or not. */
+export const notSetUpCount = (items: readonly ChecklistItem[]): number =>
+  items.filter((item) => !item.done).length;
+
+/** Reads what is set up. What cannot be read counts as not set up. */
+export async function readSetupFacts(withSchedule: boolean): Promise<SetupFacts> {
+  const year = await orElse(undefined, async () => (await invokeMain(IPC.yearList)).active?.id);
+  const hasBackupFolder = await orElse(false, async () => Boolean((await invokeMain(IPC.backupList)).folder));
+  const facts: SetupFacts = {
+    hasYear: year !== undefined,
+    classCount: 0,
+    studentCount: 0,
+    hasBackupFolder,
+    markedDayCount: 0,
+    hasTimetable: false,
+  };
+  if (year === undefined) return facts;
+
+  const classes = await orElse(
+    [],
+    async () => (await invokeMain(IPC.sectionList, { yearId: year })).sections,
+  );
+  const first = classes[0];
+  facts.classCount = classes.length;
+  if (first) {
+    facts.studentCount = await orElse(
+      0,
+      async () => (await invokeMain(IPC.rosterList, { sectionId: first.id })).students.length,
+    );
+  }
+  if (withSchedule) {
+    facts.markedDayCount = await orElse(0, async () => {
+      const { days } = (await invokeMain(IPC.calendarDays, { yearId: year })) as { days: unknown[] };
+      return days.length;
+    });
+    facts.hasTimetable = await orElse(false, async () => {
+      const { cycle } = (await invokeMain(IPC.scheduleCycle, { yearId: year })) as { cycle: unknown };
+      return Boolean(cycle);
+    });
+  }
+  return facts;
+}
+
+async function orElse<T>(notSetUp: T, read: () => Promise<T>): Promise<T> {
+  try {
+    return await read();
+  } catch {
+    return notSetUp;
+  }
+}

@@ -1,0 +1,114 @@
+/* biome-ignore-all lint/style/noRestrictedImports: runs in Node, for the tests. */
+import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import { IPC_EVENTS } from '../../shared/ipc/channels';
+
+/**
+ * Opens a page of the program in the real browser, with a stand-in for the main process: a function
+ * for each channel the test needs. They may be the real handlers over a database in memory.
+ */
+
+// biome-ignore lint/suspicious/noExplicitAny: each answer knows its own payload.
+export type Answers = Record<string, (payload: any) => unknown>;
+
+export interface OpenPage {
+  page: Page;
+  /** What the page asked for, oldest first. */
+  calls: { channel: string; payload: unknown }[];
+  answers: Answers;
+  /** Pushes an event of the main process to the page. */
+  push: (event: string, payload: unknown) => Promise<void>;
+}
+
+const ORIGIN = 'http://orvane.test';
+let browser: Promise<Browser> | undefined;
+const built = new Map<string, Promise<Map<string, Uint8Array>>>();
+
+export async function openPage(
+  name: 'index' | 'widgets',
+  answers: Answers = {},
+  options: BrowserContextOptions = {},
+): Promise<OpenPage> {
+  browser ??= chromium.launch({ executablePath: process.env.CHROMIUM ?? findBrowser() });
+  const files = await (built.get(name) ?? bundle(name));
+  const context = await (await browser).newContext({ viewport: { width: 1280, height: 860 }, ...options });
+  const page = await context.newPage();
+  const calls: OpenPage['calls'] = [];
+
+  await page.exposeFunction('answerCall', async (channel: string, payload: unknown) => {
+    calls.push({ channel, payload });
+    try {
+      const answer = answers[channel];
+      if (!answer) throw new Error(`${channel} has no answer here.`);
+      return { ok: true, data: await answer(payload) };
+    } catch (failure) {
+      return { ok: false, error: failure instanceof Error ? failure.message : String(failure) };
+    }
+  });
+  await page.addInitScript(standInBridge, IPC_EVENTS);
+  await page.route(`${ORIGIN}/**`, async (route) => {
+    const path = new URL(route.request().url()).pathname.slice(1);
+    const body = files.get(path);
+    if (!body) return route.fulfill({ status: 404 });
+    const type = { html: 'text/html', css: 'text/css', js: 'text/javascript' }[path.split('.').at(-1) ?? ''];
+    return route.fulfill({ body: Buffer.from(body), contentType: type ?? 'font/woff2' });
+  });
+  await page.goto(`${ORIGIN}/${name}.html`);
+
+  const push = (event: string, payload: unknown) =>
+    page.evaluate(([name, data]) => window.dispatchEvent(new CustomEvent(`main:${name}`, { detail: data })), [
+      event,
+      payload,
+    ] as const);
+  return { page, calls, answers, push: async (event, payload) => void (await push(event, payload)) };
+}
+
+export async function closeBrowser(): Promise<void> {
+  await (await browser)?.close();
+  browser = undefined;
+}
+
+/** Runs inside the page, before its scripts. */
+function standInBridge(events: typeof IPC_EVENTS): void {
+  const page = window as unknown as Record<string, unknown>;
+  const answerCall = page.answerCall as (channel: string, payload: unknown) => Promise<unknown>;
+  page.pellwick = {
+    events,
+    invoke: (channel: string, payload: unknown) => answerCall(channel, payload),
+    on: (event: string, listener: (payload: unknown) => void) => {
+      const heard = (pushed: Event) => listener((pushed as CustomEvent).detail);
+      window.addEventListener(`main:${event}`, heard);
+      return () => window.removeEventListener(`main:${event}`, heard);
+    },
+  };
+}
+
+function findBrowser(): string {
+  const places = ['/usr/lib/chromium/chromium', '/usr/bin/chromium', '/usr/bin/google-chrome'];
+  return places.find(existsSync) ?? 'chromium';
+}
+
+function bundle(name: string): Promise<Map<string, Uint8Array>> {
+  const renderer = fileURLToPath(new URL('..', import.meta.url));
+  const bundling = build({
+    entryPoints: [`${renderer}${name}.tsx`],
+    outdir: '/',
+    bundle: true,
+    write: false,
+    format: 'esm',
+    jsx: 'automatic',
+    target: 'chrome120',
+    loader: { '.woff2': 'file' },
+    assetNames: '[name]',
+    define: { 'process.env.NODE_ENV': '"production"' },
+    logLevel: 'error',
+  }).then(async ({ outputFiles }) => {
+    const files = new Map(outputFiles.map((file) => [file.path.slice(1), file.contents]));
+    return files.set(`${name}.html`, await readFile(`${renderer}${name}.html`));
+  });
+  built.set(name, bundling);
+  return bundling;
+}

@@ -1,0 +1,410 @@
+import './frame/frame.css';
+import './widgets.css';
+import { type ReactNode, useState } from 'react';
+import { useAskPanel } from './common/ask-panel';
+import { ReasonedButton, ReasonLineToolbar, RefusalHint } from './common/buttons';
+import { DocumentExit } from './common/document-exit';
+import { EmptyState } from './common/empty-state';
+import { CheckField, ChoiceField, DateField, LongTextField, TextField } from './common/fields';
+import { LeaveCheck } from './common/leave-check';
+import { Notice } from './common/notice';
+import { Overlay } from './common/overlay';
+import { startPage } from './common/page';
+import { usePress } from './common/press';
+import { Segments, Tabs } from './common/tabs';
+
+/**
+ * Every common component in every state, in both palettes. Look here before building another one.
+ * The component tests drive this page.
+ */
+
+const nothing = () => {};
+const refuse = async (sentence: string) => {
+  await new Promise((resolve) => setTimeout(resolve, 40));
+  throw new Error(sentence);
+};
+
+function Palette({ scheme }: { scheme: 'light' | 'dark' }) {
+  const id = (name: string) => `${scheme}-${name}`;
+  return (
+    <section className="swatch" style={{ colorScheme: scheme }} aria-label={scheme}>
+      <h1>Widgets, {scheme}</h1>
+      <Buttons id={id} />
+      <Fields id={id} />
+      <Said />
+      <Panels id={id} />
+      <Records />
+      <Charts />
+    </section>
+  );
+}
+
+type Ids = { id: (name: string) => string };
+
+function Buttons({ id }: Ids) {
+  const [name, setName] = useState('');
+  const [added, setAdded] = useState(0);
+  const { press, answerFor, busy } = usePress<'save' | 'print'>();
+  const reason = name.trim() === '' ? 'This class still needs a name.' : null;
+  return (
+    <>
+      <div className="toolbar">
+        <button type="button" className="btn main">
+          Apply this chart
+        </button>
+        <button type="button" className="btn">
+          Shuffle unlocked
+        </button>
+        <button type="button" className="btn" disabled aria-busy="true">
+          Working…
+        </button>
+        <button type="button" className="btn in-row">
+          Bring back…
+        </button>
+        <button type="button" className="link">
+          take it back…
+        </button>
+      </div>
+      <ReasonLineToolbar note="24 of 26 seated">
+        <ReasonedButton className="btn main" reason="Make the groups first.">
+          Rotate
+        </ReasonedButton>
+        <ReasonedButton reason="Everyone is still at their first station.">Back one</ReasonedButton>
+        <DocumentExit what="the class summary" templateId="class-summary" params={() => null} />
+      </ReasonLineToolbar>
+      <ReasonLineToolbar>
+        <ReasonedButton
+          reason={null}
+          busy={busy('save')}
+          afterPress={answerFor('save')}
+          onClick={() => press('save', () => refuse('That grading period is no longer here.'))}
+        >
+          Save, refused
+        </ReasonedButton>
+        <ReasonedButton
+          reason={null}
+          busy={busy('print')}
+          afterPress={answerFor('print')}
+          onClick={() => press('print', async () => {})}
+        >
+          Print, done
+        </ReasonedButton>
+      </ReasonLineToolbar>
+      <form
+        className="form"
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (!reason) setAdded(added + 1);
+        }}
+      >
+        <TextField id={id('name')} label="Class name" value={name} onChange={setName} />
+        <ReasonedButton type="submit" className="btn main" reason={reason} focusOnRefusal={id('name')}>
+          Add class
+        </ReasonedButton>
+        <p className="hint">{added} added</p>
+      </form>
+    </>
+  );
+}
+
+function Fields({ id }: Ids) {
+  const [date, setDate] = useState('2026-10-13');
+  const [grade, setGrade] = useState('');
+  const [text, setText] = useState('');
+  const [homeroom, setHomeroom] = useState(true);
+  const [tab, setTab] = useState('math');
+  const [view, setView] = useState('scores');
+  return (
+    <>
+      <div className="beside">
+        <TextField
+          id={id('points')}
+          label="Points possible"
+          hint="Use 0 for pure extra credit."
+          value="20"
+          onChange={nothing}
+        />
+        <TextField
+          id={id('again')}
+          label="Type it again"
+          wrong="These do not match."
+          value="amber violin"
+          onChange={nothing}
+        />
+        <ChoiceField
+          id={id('grade')}
+          label="Grade level"
+          choose="— which grade? —"
+          options={[
+            { value: '3', label: 'Grade 3' },
+            { value: '4', label: 'Grade 4' },
+          ]}
+          value={grade}
+          onChange={setGrade}
+        />
+        <LongTextField id={id('note')} label="Note" value={text} onChange={setText} />
+      </div>
+      <div className="toolbar">
+        <DateField id={id('date')} label="Date" inline value={date} onChange={setDate} />
+        <span className="hint">the screen works with {date || 'no date'}</span>
+        <CheckField label="Self-contained homeroom" checked={homeroom} onChange={setHomeroom} />
+      </div>
+      <div className="tab-row">
+        <Tabs
+          label="Subject"
+          tabs={[
+            { key: 'math', label: 'Math' },
+            { key: 'ela', label: 'ELA' },
+            { key: 'science', label: 'Science' },
+          ]}
+          chosen={tab}
+          onChoose={setTab}
+        />
+        <Segments
+          label="View"
+          tabs={[
+            { key: 'scores', label: 'Scores' },
+            { key: 'setup', label: 'Setup' },
+          ]}
+          chosen={view}
+          onChoose={setView}
+        />
+      </div>
+    </>
+  );
+}
+
+function Said() {
+  return (
+    <>
+      <div className="stack close">
+        <Notice>Orvane asks where the file goes.</Notice>
+        <Notice kind="error">That grading period is no longer here.</Notice>
+        <Notice kind="warn">Add a school year on the “Year & classes” screen first.</Notice>
+        <Notice kind="done">Everyone is seated, and nothing is broken.</Notice>
+        <RefusalHint sentence="The choice was not kept. Try it again." />
+      </div>
+      <div className="beside">
+        <EmptyState
+          kind="not-set-up"
+          message="No layout yet."
+          whatItWillShow="A layout is the room itself — desks, tables, the door."
+          action={{ label: 'Create a layout…', onClick: nothing }}
+        />
+        <EmptyState
+          kind="filtered"
+          message="Nobody has this class as their homeroom on this day."
+          onClear={{ label: 'Go to today', onClick: nothing }}
+        />
+      </div>
+      <EmptyState kind="allClear" message="Nothing is missing." detail="Every score of this period is in." />
+      <div className="toolbar">
+        <span className="tag danger">absent</span>
+        <span className="tag warn">tardy 08:52</span>
+        <span className="tag">taken</span>
+        <span className="badge">3</span>
+        <span className="badge quiet">2</span>
+        <kbd>Ctrl+D</kbd>
+      </div>
+      <details>
+        <summary>Which reasons count as excused</summary>
+        <p className="hint">Illness, medical appointment, family.</p>
+      </details>
+    </>
+  );
+}
+
+function Panels({ id }: Ids) {
+  const { ask, panel } = useAskPanel();
+  const [over, setOver] = useState(false);
+  const [removed, setRemoved] = useState('');
+
+  const askReason = () =>
+    ask({
+      aria: 'Before removing a student',
+      title: 'Remove Ify from this class?',
+      keeps: 'Everything on the record stays.',
+      changes: ['Ify leaves the class list today.', 'The seat is free.'],
+      fields: [
+        { id: id('why'), label: 'Why?', missing: 'a reason', example: 'moved to another school' },
+        { id: id('when'), label: 'Last day', kind: 'date', missing: 'a date' },
+        { id: id('more'), label: 'Anything else?', kind: 'long', optional: true },
+      ],
+      confirm: 'Remove Ify',
+      run: async (values) => {
+        if (values[id('why')] === 'refuse') await refuse('That student is no longer here.');
+        setRemoved(JSON.stringify(values));
+      },
+    });
+  const askTwice = () =>
+    ask({
+      aria: 'First question',
+      title: 'Change the folder?',
+      fields: [],
+      confirm: 'Change it',
+      run: async () => askReason(),
+    });
+
+  return (
+    <>
+      <div className="toolbar">
+        <button type="button" className="btn" onClick={askReason}>
+          Ask for a reason…
+        </button>
+        <button type="button" className="btn" onClick={askTwice}>
+          Ask twice…
+        </button>
+        <button type="button" className="btn" onClick={() => setOver(true)}>
+          Cover the window…
+        </button>
+      </div>
+      {removed && <p className="hint">{removed}</p>}
+      <div className="panel still">
+        <LeaveCheck
+          title="Leave this note?"
+          detail="What you typed here goes with it."
+          onKeep={nothing}
+          onLeave={nothing}
+        />
+      </div>
+      {panel}
+      {over && (
+        <Overlay label="The name drawn" onClose={() => setOver(false)}>
+          <h1>Ify</h1>
+          <button type="button" className="btn main" onClick={() => setOver(false)}>
+            Back to the class
+          </button>
+        </Overlay>
+      )}
+    </>
+  );
+}
+
+const STATES: readonly (readonly [head: string, look: string, text: string])[] = [
+  ['scored', 'cursor', '9.5'],
+  ['late', 'late', '8'],
+  ['missing', 'missing', 'M'],
+  ['excused', 'status', 'Ex'],
+  ['not assessed', 'status', '—'],
+  ['below 60%', 'low', '4.5'],
+  ['dropped', 'dropped', '6'],
+];
+
+function Records() {
+  return (
+    <>
+      <div className="grid-box">
+        <table
+          className="scores"
+          style={{ '--columns': 5 } as React.CSSProperties}
+          aria-label="The states of a score"
+        >
+          <thead>
+            <tr>
+              <th scope="col">Student</th>
+              {STATES.map(([head]) => (
+                <th scope="col" key={head}>
+                  <b>{head}</b>
+                </th>
+              ))}
+              <th scope="col">
+                <b>Grade</b>
+              </th>
+            </tr>
+          </thead>
+          <tbody>
+            <tr>
+              <th scope="row" className="here">
+                Ify Eze
+              </th>
+              {STATES.map(([head, look, text]) => (
+                <td className={look} key={head}>
+                  {text}
+                </td>
+              ))}
+              <td>
+                <b>72.9</b>
+                <span className="band">C</span>
+              </td>
+            </tr>
+          </tbody>
+        </table>
+      </div>
+      <section className="card">
+        <div className="card-head">
+          <h2>2 students</h2>
+          <button type="button" className="btn">
+            Import a list…
+          </button>
+        </div>
+        <table className="list">
+          <thead>
+            <tr>
+              <th>Student</th>
+              <th className="figure">Present</th>
+              <th className="figure">Tardy</th>
+            </tr>
+          </thead>
+          <tbody>
+            {['Chidera Abara', 'Mateo Alvarado Ruiz'].map((student) => (
+              <tr key={student}>
+                <td>{student}</td>
+                <td className="figure">45</td>
+                <td className="figure">1</td>
+              </tr>
+            ))}
+          </tbody>
+        </table>
+        <ul className="rows">
+          <li>
+            <div>
+              <b>Oisín Brennan</b>
+              <p className="hint">Removed 9/18/2026 from Room 14 — moved to another school.</p>
+            </div>
+            <button type="button" className="btn in-row">
+              Bring back…
+            </button>
+          </li>
+        </ul>
+      </section>
+    </>
+  );
+}
+
+function Charts(): ReactNode {
+  const bars = [
+    ['Before lunch', 9],
+    ['After lunch', 6],
+    ['Morning', 4],
+  ] as const;
+  return (
+    <div className="card">
+      <svg
+        className="chart"
+        width="290"
+        height="72"
+        role="img"
+        aria-label="By time of day: before lunch 9, after lunch 6, morning 4"
+      >
+        {bars.map(([label, count], row) => (
+          <g key={label} transform={`translate(0 ${row * 24})`}>
+            <text x="76" y="16" textAnchor="end">
+              {label}
+            </text>
+            <rect className="bar" x="84" y="5" width={count * 19} height="14" rx="2" />
+            <text className="value" x={90 + count * 19} y="16">
+              {count}
+            </text>
+          </g>
+        ))}
+      </svg>
+    </div>
+  );
+}
+
+startPage(
+  <main className="swatches">
+    <Palette scheme="light" />
+    <Palette scheme="dark" />
+  </main>,
+);

@@ -1,0 +1,68 @@
+// Bundles the program into dist/: main.js, the bridges, and the pages with their styles and fonts.
+import { copyFileSync, existsSync, mkdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+/** Page name in dist/pages, and where its .html and .tsx stand. */
+const PAGES = {
+  index: 'renderer/index',
+  print: 'renderer/print/print',
+  presentation: 'renderer/projector/presentation',
+};
+
+const common = { absWorkingDir: root, bundle: true, logLevel: 'warning', legalComments: 'none' };
+const browser = {
+  ...common,
+  target: 'chrome120',
+  jsx: 'automatic',
+  minify: true,
+  keepNames: true,
+  define: { 'process.env.NODE_ENV': '"production"' },
+  loader: { '.woff2': 'file' },
+  assetNames: '[name]',
+};
+
+function present(entries) {
+  return Object.fromEntries(Object.entries(entries).filter(([, path]) => existsSync(join(root, path))));
+}
+
+async function buildPages(pages, outdir) {
+  const entryPoints = present(
+    Object.fromEntries(Object.entries(pages).map(([name, path]) => [name, `${path}.tsx`])),
+  );
+  await build({ ...browser, entryPoints, outdir, format: 'esm' });
+  for (const name of Object.keys(entryPoints))
+    copyFileSync(join(root, `${pages[name]}.html`), join(outdir, `${name}.html`));
+}
+
+export async function buildProgram() {
+  const dist = join(root, 'dist');
+  rmSync(dist, { recursive: true, force: true });
+  mkdirSync(join(dist, 'pages'), { recursive: true });
+  await Promise.all([
+    build({
+      ...common,
+      entryPoints: present({ main: 'main/index.ts', 'testing/launch': 'e2e/launch.ts' }),
+      outdir: dist,
+      platform: 'node',
+      format: 'esm',
+      target: 'node20',
+      packages: 'external',
+      keepNames: true,
+      sourcemap: true,
+    }),
+    build({
+      ...browser,
+      entryPoints: present({ main: 'bridge/main.ts', projector: 'bridge/projector.ts' }),
+      outdir: join(dist, 'bridge'),
+      format: 'iife',
+    }),
+    buildPages(PAGES, join(dist, 'pages')),
+    buildPages({ widgets: 'renderer/widgets' }, join(dist, 'widgets')),
+  ]);
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await buildProgram();

@@ -1,0 +1,9 @@
+export const MONEY_KINDS = ['charge', 'payment', 'adjustment', 'waiver', 'refund'] as const;
+export type MoneyKind = (typeof MONEY_KINDS)[number];
+
+export const PAYMENT_METHODS = ['cash', 'check', 'online'] as const;
+export type PaymentMethod = (typeof PAYMENT_METHODS)[number];
+
+/** How often a to-do comes back. */
+export const RECURRENCES = ['weekly', 'monthly'] as const;
+export type Recurrence = (typeof RECURRENCES)[number];

@@ -1,0 +1,79 @@
+import { describe, expect, it, test } from 'vitest';
+import {
+  extractMentions,
+  hasPlainNames,
+  initialsOf,
+  mentionToken,
+  renderPeerReferences,
+  scanForPlainNames,
+  textForPrint,
+  WITHHELD_TEXT,
+} from './peer-refs';
+
+const child = (studentId: string, legalFirst: string, legalLast: string, goesBy = legalFirst) => ({
+  studentId,
+  goesBy,
+  legalFirst,
+  legalLast,
+});
+const SAM = '11111111-aaaa';
+const roster = [
+  child(SAM, 'Samuel', 'Okafor', 'Sam'),
+  child('22222222', 'Sam', 'Lee'),
+  child('33333333', 'José', "O'Neill"),
+  child('44444444', 'Élodie', ''),
+];
+
+test('a reference prints as initials, in full only where asked, and never as an id', () => {
+  const text = `${mentionToken(SAM)} hit ${mentionToken('44444444')} and ${mentionToken('99999999')}. @{1234567}`;
+  expect(renderPeerReferences(text, { roster, style: 'initials' })).toBe(
+    'S.O. hit É. and [a student]. @{1234567}',
+  );
+  expect(renderPeerReferences(text, { roster, style: 'full' })).toBe(
+    'Sam Okafor hit Élodie and [a student]. @{1234567}',
+  );
+  expect(extractMentions(text).map((mention) => mention.studentId)).toEqual([SAM, '44444444', '99999999']);
+  expect(initialsOf(child('5', '', 'Park', ''))).toBe('P.');
+});
+
+test('one plain name withholds every text of the entry, empty ones too', () => {
+  const options = { roster, style: 'initials' } as const;
+  expect(textForPrint({ body: '', entryUnresolved: true }, options)).toBe(WITHHELD_TEXT);
+  expect(textForPrint({ body: 'Fine.', entryUnresolved: false }, options)).toBe('Fine.');
+});
+
+describe('names typed as words', () => {
+  const found = (text: string, excludeStudentIds: string[] = []) =>
+    scanForPlainNames(text, roster, { excludeStudentIds }).map((hit) => [hit.matched, hit.candidates]);
+
+  test.each([
+    ['samuel okafor pushed', [['samuel okafor', [SAM]]]],
+    ['Then Sam Okafor left.', [['Sam Okafor', [SAM]]]],
+    ['Sam, again', [['Sam', [SAM, '22222222']]]],
+    ['Okafor and Samantha', []],
+    [
+      'José hit, ÉLODIE cried',
+      [
+        ['José', ['33333333']],
+        ['ÉLODIE', ['44444444']],
+      ],
+    ],
+    ["JOSÉ O'NEILL", [["JOSÉ O'NEILL", ['33333333']]]],
+    ['José\u0301s', []],
+    [`${mentionToken(SAM)}Sam`, [['Sam', [SAM, '22222222']]]],
+  ])('%s', (text, hits) => {
+    expect(found(text)).toEqual(hits);
+  });
+
+  it('leave out the children of the entry', () => {
+    expect(found('Sam hit', [SAM])).toEqual([['Sam', ['22222222']]]);
+    expect(hasPlainNames('Sam hit', roster, { excludeStudentIds: [SAM, '22222222'] })).toBe(false);
+  });
+
+  it('are reported where they stand, also when an accent was typed apart from its letter', () => {
+    const text = 'Cafe\u0301 with Jose\u0301 today';
+    expect(scanForPlainNames(text, roster)).toEqual([
+      { matched: 'Jose\u0301', index: text.indexOf('Jose'), candidates: ['33333333'] },
+    ]);
+  });
+});

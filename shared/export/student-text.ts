@@ -1,0 +1,54 @@
+import type { PeerRosterEntry } from '../behavior/peer-refs';
+
+/*
+ * In a note about a child, the teacher names another child as "@Sam" or "@Sam Okafor". A note in which one of
+ * these does not name exactly one child never reaches a document, and that is decided when the note is saved.
+ */
+
+export interface NameMention {
+  token: string;
+  index: number;
+  studentId?: string;
+  ambiguousWith?: string[];
+}
+
+export interface ScannedStudentText {
+  text: string;
+  mentions: NameMention[];
+  hasUnresolvedMention: boolean;
+}
+
+const WORD = "[\\p{L}\\p{Nd}][\\p{L}\\p{M}\\p{Nd}'’-]*";
+const MENTION = new RegExp(`@(${WORD})(?:\\s+${WORD})?`, 'gu');
+
+const fold = (name: string) => name.normalize('NFC').toLowerCase().trim();
+
+export function scanStudentText(text: string, roster: readonly PeerRosterEntry[]): ScannedStudentText {
+  const mentions = Array.from(text.matchAll(MENTION), (match): NameMention => {
+    const [found, firstWord = ''] = match;
+    const wholeToken = found.slice(1);
+    const whole = studentsNamed(wholeToken, roster);
+    // "@Sam today" means Sam: the second word counts only when both together name somebody.
+    const [token, students] =
+      whole.length > 0 ? [wholeToken, whole] : [firstWord, studentsNamed(firstWord, roster)];
+    const mention = { token, index: match.index };
+    if (students.length === 1) return { ...mention, studentId: students[0] };
+    return students.length > 1 ? { ...mention, ambiguousWith: students } : mention;
+  });
+  return { text, mentions, hasUnresolvedMention: mentions.some((mention) => !mention.studentId) };
+}
+
+/** The first way of naming that fits anybody decides; two children who share it are both returned. */
+function studentsNamed(token: string, roster: readonly PeerRosterEntry[]): string[] {
+  const ways: ((entry: PeerRosterEntry) => string)[] = [
+    (entry) => `${entry.legalFirst} ${entry.legalLast}`,
+    (entry) => `${entry.goesBy} ${entry.legalLast}`,
+    (entry) => entry.goesBy,
+    (entry) => entry.legalFirst,
+  ];
+  for (const way of ways) {
+    const students = roster.filter((entry) => fold(way(entry)) === fold(token));
+    if (students.length > 0) return students.map((entry) => entry.studentId);
+  }
+  return [];
+}

@@ -1,0 +1,2 @@
+export const FORM_STATUSES = ['outstanding', 'returned', 'excused', 'n/a'] as const;
+export type FormStatus = (typeof FORM_STATUSES)[number];

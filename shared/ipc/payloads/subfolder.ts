@@ -1,0 +1,66 @@
+import { PROCEDURE_KINDS } from '../../subfolder/kinds';
+import {
+  absent,
+  all,
+  body,
+  date,
+  either,
+  filledText,
+  flag,
+  id,
+  is,
+  notBlank,
+  nullable,
+  oneOf,
+  optional,
+  payload,
+  smallCount,
+  text,
+  time,
+} from '../rules';
+
+export const subfolderPayloads = {
+  'sub:procedures': payload({ sectionId: id }),
+  'sub:save-procedure': payload({
+    id: optional(id),
+    sectionId: id,
+    yearId: id,
+    kind: oneOf(PROCEDURE_KINDS),
+    title: filledText(200, 'a procedure needs a title'),
+    body,
+    sort: optional(smallCount),
+  }),
+  'sub:remove-procedure': payload({ id }),
+  'sub:plan': payload({ sectionId: id, targetDate: date }),
+  'sub:save-plan': payload({ sectionId: id, yearId: id, targetDate: date, body }),
+  'sub:packet-preferences': payload({ sectionId: id }),
+  'sub:set-packet-preference': payload({ sectionId: id, page: text(100), included: flag }),
+  'sub:build-packet': payload({
+    sectionId: id,
+    yearId: id,
+    targetDate: optional(date),
+    officeEmergencySheet: optional(flag),
+    destination: oneOf(['preview', 'print', 'save'], '$ must be preview, print or save'),
+    saveDir: either(
+      is('destination', 'save'),
+      notBlank('a save run needs a folder'),
+      absent('$ belongs only to a save run'),
+    ),
+    // Every page is a print job of its own without a dialog, so the teacher has named the printer.
+    deviceName: either(
+      is('destination', 'print'),
+      all(notBlank('a print run needs the printer’s name'), text(200)),
+      absent('$ belongs only to a print run'),
+    ),
+  }),
+  'sub:kit-freshness': payload({ sectionId: id, yearId: id, today: optional(date) }),
+  'sub:packet-freshness': payload({ sectionId: id, yearId: id, today: optional(date) }),
+  'sub:print-kit': payload({
+    sectionId: id,
+    yearId: id,
+    targetDate: optional(date),
+    at: nullable(time),
+    destination: optional(oneOf(['print', 'save'], '$ must be print or save')),
+    savePath: optional(text()),
+  }),
+};

@@ -1,0 +1,53 @@
+import { isStoredDate } from '../../year-rules';
+import { all, isSet, only, type Rule } from './rule';
+import { text } from './texts';
+
+/** A real day, when the length of the text is no matter. */
+export const realDate: Rule<string> = all(
+  only((value) => /^\d{4}-\d{2}-\d{2}$/.test(String(value)), '$ must be YYYY-MM-DD'),
+  only<string>((value) => isStoredDate(String(value)), '$ is not a real date'),
+);
+
+export const date: Rule<string> = all(text(10), realDate);
+
+/** Both ends of a range must be texts before either is read as a date. This is the later end. */
+export const rangeEnd =
+  (from: string, complaint: string): Rule<string> =>
+  (to, field, siblings) =>
+    text(10)(to, field, siblings) ||
+    realDate(siblings[from], from, siblings) ||
+    realDate(to, field, siblings) ||
+    (String(to) < String(siblings[from]) && complaint);
+
+/** `from` and `to`, both needed; one day may be the whole range. */
+export const dateRange = {
+  from: text(10),
+  to: rangeEnd('from', '"to" must not be before "from"'),
+};
+
+/** A date or a time that comes after the one in another field. */
+export const later =
+  (other: string, complaint: string): Rule<unknown> =>
+  (value, _field, siblings) =>
+    String(value) <= String(siblings[other]) && complaint;
+
+const timeOfDay = only<string>(
+  (value) => typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value),
+  '$ must be a time like 09:15',
+);
+
+export const time: Rule<string> = all(only(isSet, '$ is required'), timeOfDay);
+
+/** The schedule's times, whose length is looked at first. */
+export const clockTime: Rule<string> = all(text(16), timeOfDay);
+
+/** A stored timestamp. The bound on its length is generous, so that a time with a zone is refused for the zone. */
+export const timestamp: Rule<string> = all(
+  text(40),
+  only(
+    (value) => /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}$/.test(String(value)),
+    '$ must be YYYY-MM-DDTHH:MM:SS, local time',
+  ),
+  (value, field, siblings) => realDate(String(value).slice(0, 10), field, siblings),
+  only((value) => /T([01]\d|2[0-3]):[0-5]\d:[0-5]\d$/.test(String(value)), '$ is not a real time of day'),
+);

@@ -1,0 +1,71 @@
+import { list } from './objects';
+import { all, either, is, only, optional, type Rule, say } from './rule';
+import { MAX_FREE_TEXT, shortText, text } from './texts';
+
+export const id = text(64);
+
+/** Names one insight at one moment. */
+export const occurrenceKey = text(300);
+
+/** Ids of which each must be a text, and may be empty. */
+export const idList = list(shortText(64, 'each id in $ must be a short string'), { most: 50 });
+
+/** Ids that all say something. */
+export const recordIds = list(
+  only<string>(
+    (value) => typeof value === 'string' && value !== '' && value.length <= 64,
+    '$ must contain ids',
+  ),
+  { most: 50, tooMany: '$ has too many entries' },
+);
+
+export const someRecordIds = (ifNone: string): Rule<string[]> =>
+  all(
+    recordIds,
+    only((ids) => (ids as string[]).length > 0, ifNone),
+  );
+
+export const flag: Rule<boolean> = only((value) => typeof value === 'boolean', '$ must be a boolean');
+
+/** For acts that the page has to confirm. */
+export const yes = (complaint: string): Rule<true> =>
+  all(
+    flag,
+    only<true>((value) => value === true, complaint),
+  );
+
+/** A text that autosave writes: it may be empty, and has one complaint for all. */
+export const body = shortText(MAX_FREE_TEXT, '$ must be text within the length limit');
+
+/** The id of a print template. */
+export const templateId: Rule<string> = all(
+  text(100),
+  only((value) => /^[a-z0-9-]+$/.test(String(value)), 'templateId must be lowercase kebab-case'),
+);
+
+/** Where to save to. Only a save may say so, and even then it may be left to the save dialog. */
+export const savePath = (destination: string): Rule<string | undefined> =>
+  optional(
+    either(
+      is(destination, 'save'),
+      text(),
+      only(() => false, '$ only means anything for a save'),
+    ),
+  );
+
+/** Anything that can be written as JSON, up to a length of that text. */
+export const json =
+  (longest: number, unwritable: string, tooLong: string): Rule<NonNullable<unknown> | null> =>
+  (value, field) => {
+    const length = jsonLength(value);
+    if (length === undefined) return say(unwritable, field);
+    return length > longest && say(tooLong, field);
+  };
+
+function jsonLength(value: unknown): number | undefined {
+  try {
+    return JSON.stringify(value)?.length;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,24 @@
+import { ALL_CHANNELS, type Channel } from './channels';
+import { PAYLOADS } from './payloads';
+import type { Rule } from './rules';
+
+export class IpcValidationError extends Error {
+  constructor(channel: string, detail: string) {
+    super(`IPC ${channel}: ${detail}`);
+    this.name = 'IpcValidationError';
+  }
+}
+
+/** A map, so that a channel called `constructor` is no channel. */
+export const VALIDATORS: ReadonlyMap<string, Rule<unknown>> = new Map(Object.entries(PAYLOADS));
+
+/** Lets a payload pass as it is, or refuses it with the first complaint. */
+export function validateIpc(channel: string, payload: unknown): void {
+  const rule = VALIDATORS.get(channel);
+  if (!rule) throw new IpcValidationError(channel, 'unknown channel');
+  const complaint = rule(payload, 'payload', {});
+  if (complaint) throw new IpcValidationError(channel, complaint);
+}
+
+export const isKnownChannel = (channel: string): channel is Channel =>
+  (ALL_CHANNELS as readonly string[]).includes(channel);

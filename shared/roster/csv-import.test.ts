@@ -1,0 +1,144 @@
+import { describe, expect, it, test } from 'vitest';
+import {
+  buildCandidates,
+  committableCandidates,
+  describeImportColumns,
+  type ExistingStudent,
+  normalizeDate,
+  parseCsv,
+  parseNameList,
+  splitFullName,
+  suggestMapping,
+  summarize,
+} from './csv-import';
+
+const existing = (id: string, name: string, more: Partial<ExistingStudent> = {}): ExistingStudent => {
+  const { first, last } = splitFullName(name);
+  const blank = { preferred_name: null, date_of_birth: null, school_id: null };
+  return { id, first_name: first, last_name: last, ...blank, ...more };
+};
+
+/** What the import screen does with a pasted CSV. */
+function read(text: string, students: ExistingStudent[] = []) {
+  const parsed = parseCsv(text);
+  const mapping = suggestMapping(parsed.header);
+  const splitSingleNameColumn = mapping.last_name === undefined;
+  const candidates = buildCandidates({ parsed, mapping, existing: students, splitSingleNameColumn });
+  return { parsed, candidates, summary: summarize(candidates, parsed) };
+}
+const names = (text: string) => read(text).candidates.map((c) => `${c.first_name}|${c.last_name}`);
+
+describe('a CSV', () => {
+  test.each([
+    ['quotes, doubled quotes and delimiters inside', 'a,"b,c","d ""e"""', ['a', 'b,c', 'd "e"']],
+    ['a quote later in a field is text', 'a,5" tall, "x"', ['a', '5" tall', ' "x"']],
+    ['text after a closing quote belongs to the field', '"a"b,c', ['ab', 'c']],
+    ['a quote that is never closed', 'a,"b\nc', ['a', 'b\nc']],
+    ['a delimiter at the very end', 'a,', ['a', '']],
+  ])('row: %s', (_case, row, cells) => {
+    expect(parseCsv(`h\n${row}`, ',').rows).toEqual([cells]);
+  });
+
+  it('reads any line end, drops blank lines at the end and no others, and counts a quoted line break in no line', () => {
+    const parsed = parseCsv('\uFEFF First ,Last\r\n"Ana\nMaria",Ruiz\r\r\nBen\n,\n \n\n');
+    expect(parsed.header).toEqual(['First', 'Last']);
+    expect(parsed.rows).toEqual([['Ana\nMaria', 'Ruiz'], [''], ['Ben'], ['', '']]);
+    expect(parsed.raggedRows).toEqual([
+      { line: 3, got: 1, expected: 2 },
+      { line: 4, got: 1, expected: 2 },
+    ]);
+    expect(parseCsv(' \n\n')).toEqual({ header: [], rows: [], raggedRows: [] });
+  });
+});
+
+describe('a list from the school office', () => {
+  test.each([
+    ['commas', 'First Name,Last Name\nJosé,"O\'Neill"\n李,van der Berg'],
+    ['semicolons', "First Name;Last Name\r\nJosé;O'Neill\r\n李;van der Berg\r\n"],
+    ['tabs, as a spreadsheet copies', "First Name\tLast Name\nJosé\tO'Neill\n李\tvan der Berg"],
+  ])('separated by %s', (_case, text) => {
+    expect(names(text)).toEqual(["José|O'Neill", '李|van der Berg']);
+  });
+
+  it('with whole names in one column', () => {
+    expect(names('Student Name,ID\n"Okafor, Tomi",7\nTomi Ann Okafor,8\nZane,9')).toEqual([
+      'Tomi|Okafor',
+      'Tomi Ann|Okafor',
+      'Zane|',
+    ]);
+  });
+
+  test.each([
+    ['Ana,Ruiz\nTotal,28', 3],
+    ['Total Students: 2,\nAna,Ruiz', 2],
+    ['Ana,Ruiz\n,', 3],
+    ['Ana,Ruiz\n-----,-----', 3],
+  ])('with a line that is no child: %j', (rows, line) => {
+    const { candidates, summary } = read(`First,Last\n${rows}`);
+    expect(candidates.filter((c) => c.errors.length > 0).map((c) => c.line)).toEqual([line]);
+    expect(summary).toMatchObject({ total: 2, importable: 1, blocked: 1, canCommit: false });
+  });
+
+  it('with letters lost on the way', () => {
+    expect(read('First,Last\nJos\uFFFD,Ruiz').candidates[0]?.warnings).toEqual([
+      'Some letters in this row could not be read. Copy it again from the original list.',
+    ]);
+  });
+});
+
+test('the columns are recognised by their titles, each for one field', () => {
+  expect(suggestMapping(['Student ID', 'DOB', 'Last Name', 'First Name', 'Sex', 'Goes by', ''])).toEqual({
+    first_name: 3,
+    last_name: 2,
+    preferred_name: 5,
+    date_of_birth: 1,
+    gender: 4,
+    school_id: 0,
+  });
+  expect(suggestMapping(['Birth date', 'Name'])).toEqual({ date_of_birth: 0, first_name: 1 });
+  expect(describeImportColumns()).toBe(
+    'Legal first name, Legal last name (optional), Goes-by name (optional), Name pronunciation (optional), Birthday (optional), Gender (optional), Student ID (optional)',
+  );
+});
+
+test.each([
+  ['', {}],
+  [' 2015-03-14 ', { value: '2015-03-14' }],
+  ['3/14/2015', { value: '2015-03-14' }],
+  ['14-3-2015', { value: '2015-03-14' }],
+  ['2015-02-30', { error: '"2015-02-30" is not a real date' }],
+  ['13/13/2015', { error: '"13/13/2015" is not a real date' }],
+  ['5/5/2015', { error: '"5/5/2015" could be either a month/day or a day/month — please use YYYY-MM-DD' }],
+  ['March 14, 2015', { error: '"March 14, 2015" is not a date Orvane recognises (use YYYY-MM-DD)' }],
+])('the birthday %j', (cell, answer) => {
+  expect(normalizeDate(cell)).toEqual(answer);
+});
+
+test('possible duplicates are found by student ID, by name and within the list', () => {
+  const students = [
+    existing('1', 'Ana Ruiz', { school_id: 'A7', date_of_birth: '2015-03-14' }),
+    existing('2', 'Jose\u0301 Soto', { date_of_birth: '2015-03-14' }),
+  ];
+  const { candidates } = read(
+    'First,Last,Birthday,Student ID\nANA,ruiz,,a7\nJosé,Soto,2015-03-14,\nJosé,Soto,,\nMia,Park,,',
+    students,
+  );
+  expect(candidates.map((c) => c.duplicateOf.map((d) => [d.studentId, d.reason, d.label]))).toEqual([
+    [['1', 'school-id', 'Ana Ruiz already has student ID a7']],
+    [['2', 'name-and-birthday', 'José Soto already exists with the same birthday'.replace('é', 'e\u0301')]],
+    [
+      ['2', 'exact-name', 'José Soto already exists'.replace('é', 'e\u0301')],
+      ['', 'same-name-in-file', 'the same name appears on line 3 of this file'],
+    ],
+    [],
+  ]);
+  expect(committableCandidates(candidates).map((c) => c.first_name)).toEqual(['Mia']);
+  expect(committableCandidates(candidates, { includeDuplicates: true })).toHaveLength(4);
+});
+
+test('a pasted list has one name a line and no quoting', () => {
+  expect(parseNameList('\uFEFFAna Ruiz\r\n\r\n  "Bo", Li \rMia')).toMatchObject({
+    header: ['name'],
+    rows: [['Ana Ruiz'], ['"Bo", Li'], ['Mia']],
+  });
+});

@@ -1,0 +1,327 @@
+import { isStoredDate } from '../year-rules';
+import { legalName } from './names';
+
+/*
+ * A class list as the school office sends it, from pasted text to the children it would add. Everything up to
+ * the commit is pure, so that the teacher sees each row and its problems before anything is written.
+ */
+
+export const IMPORT_FIELDS = [
+  'first_name',
+  'last_name',
+  'preferred_name',
+  'pronunciation',
+  'date_of_birth',
+  'gender',
+  'school_id',
+] as const;
+export type ImportField = (typeof IMPORT_FIELDS)[number];
+
+export const IMPORT_FIELD_LABELS: Record<ImportField, string> = {
+  first_name: 'Legal first name',
+  last_name: 'Legal last name',
+  preferred_name: 'Goes-by name',
+  pronunciation: 'Name pronunciation',
+  date_of_birth: 'Birthday',
+  gender: 'Gender',
+  school_id: 'Student ID',
+};
+
+export const IMPORT_FIELD_REQUIRED: Record<ImportField, boolean> = {
+  first_name: true,
+  last_name: false,
+  preferred_name: false,
+  pronunciation: false,
+  date_of_birth: false,
+  gender: false,
+  school_id: false,
+};
+
+const HEADER_HINTS: Record<ImportField, RegExp> = {
+  first_name: /^first|^given|^legal.?first|^fname$/i,
+  last_name: /^last|^surname|^family|^legal.?last|^lname$/i,
+  preferred_name: /^prefer|^goes.?by|^nick|^display/i,
+  pronunciation: /pronunc|^say|phonetic/i,
+  date_of_birth: /^b(irth)?.?d(ate|ay)|^dob$|date.?of.?birth/i,
+  gender: /^gender|^sex$/i,
+  school_id: /student.?(id|number)|^id$|^sid$|local.?id/i,
+};
+
+export interface ParsedTable {
+  header: string[];
+  rows: string[][];
+  /** Rows with more or fewer cells than the header, which is line 1. */
+  raggedRows: { line: number; got: number; expected: number }[];
+}
+
+export type ColumnMapping = { [K in ImportField]?: number };
+
+export interface ExistingStudent {
+  id: string;
+  first_name: string;
+  last_name: string;
+  preferred_name: string | null;
+  date_of_birth: string | null;
+  school_id: string | null;
+}
+
+export interface PossibleDuplicate {
+  /** Empty for a child who stands twice in the same text. */
+  studentId: string;
+  reason: 'school-id' | 'name-and-birthday' | 'exact-name' | 'same-name-in-file';
+  label: string;
+}
+
+export interface ImportCandidate {
+  line: number;
+  first_name: string;
+  last_name: string;
+  preferred_name?: string;
+  pronunciation?: string;
+  date_of_birth?: string;
+  gender?: string;
+  school_id?: string;
+  errors: string[];
+  warnings: string[];
+  duplicateOf: PossibleDuplicate[];
+}
+
+export type ImportSourceKind = 'csv' | 'paste' | 'single';
+
+export function describeImportColumns(): string {
+  return IMPORT_FIELDS.map(
+    (field) => IMPORT_FIELD_LABELS[field] + (IMPORT_FIELD_REQUIRED[field] ? '' : ' (optional)'),
+  ).join(', ');
+}
+
+export function fold(text: string | null | undefined): string {
+  return (text ?? '').normalize('NFC').trim().toLowerCase();
+}
+
+/** Without a delimiter the header row tells it: spreadsheets copy tabs, and some countries save semicolons. */
+export function parseCsv(pasted: string, delimiter = delimiterOf(pasted)): ParsedTable {
+  const text = pasted.replace(/^\uFEFF/, '');
+  const lines: string[][] = [];
+  let line: string[] = [];
+  let field = '';
+  let fieldStart = 0;
+  let quoted = false;
+
+  const endField = (next: number) => {
+    line.push(field);
+    field = '';
+    fieldStart = next;
+  };
+  for (let i = 0; i < text.length; i += 1) {
+    const character = text[i];
+    if (quoted) {
+      if (character !== '"') field += character;
+      else if (text[i + 1] === '"') {
+        field += '"';
+        i += 1;
+      } else quoted = false;
+    } else if (character === '"' && i === fieldStart) quoted = true;
+    else if (character === delimiter) endField(i + 1);
+    else if (character === '\n' || character === '\r') {
+      if (character === '\r' && text[i + 1] === '\n') i += 1;
+      endField(i + 1);
+      lines.push(line);
+      line = [];
+    } else field += character;
+  }
+  if (fieldStart < text.length || line.length > 0) {
+    endField(text.length);
+    lines.push(line);
+  }
+  while (lines.at(-1)?.length === 1 && lines.at(-1)?.[0]?.trim() === '') lines.pop();
+
+  const [first, ...rows] = lines;
+  if (!first) return { header: [], rows: [], raggedRows: [] };
+  const expected = first.length;
+  return {
+    header: first.map((cell) => cell.trim()),
+    rows,
+    raggedRows: rows
+      .map((row, i) => ({ line: i + 2, got: row.length, expected }))
+      .filter(({ got }) => got !== expected),
+  };
+}
+
+function delimiterOf(text: string): string {
+  const header = text.replace(/"[^"]*"/g, '').split(/[\r\n]/, 1)[0] ?? '';
+  return [',', '\t', ';'].find((delimiter) => header.includes(delimiter)) ?? ',';
+}
+
+/** One name per line. */
+export function parseNameList(text: string): ParsedTable {
+  const names = text
+    .split(/\r\n|\r|\n/)
+    .map((line) => line.trim())
+    .filter((line) => line !== '');
+  return { header: ['name'], rows: names.map((name) => [name]), raggedRows: [] };
+}
+
+/** A guess from the header row, which the teacher confirms. */
+export function suggestMapping(header: string[]): ColumnMapping {
+  const titles = header.map((title) => title.trim());
+  const mapping: ColumnMapping = {};
+  const taken = new Set<number>();
+  for (const field of IMPORT_FIELDS) {
+    const column = titles.findIndex(
+      (title, i) => title !== '' && !taken.has(i) && HEADER_HINTS[field].test(title),
+    );
+    if (column < 0) continue;
+    mapping[field] = column;
+    taken.add(column);
+  }
+  if (mapping.first_name === undefined && mapping.last_name === undefined) {
+    const fullName = titles.findIndex((title) => /^(student\s*)?name$/i.test(title));
+    if (fullName >= 0) mapping.first_name = fullName;
+  }
+  return mapping;
+}
+
+/** "Okafor, Tomi" or "Tomi Ann Okafor"; a single word is a first name. */
+export function splitFullName(fullName: string): { first: string; last: string } {
+  const name = fullName.trim().replace(/\s+/g, ' ');
+  const [beforeComma = '', afterComma] = name.split(',');
+  if (afterComma !== undefined) return { first: afterComma.trim(), last: beforeComma.trim() };
+  const lastBlank = name.lastIndexOf(' ');
+  return lastBlank < 0
+    ? { first: name, last: '' }
+    : { first: name.slice(0, lastBlank), last: name.slice(lastBlank + 1) };
+}
+
+export const ISO_DATE = /^\d{4}-\d{2}-\d{2}$/;
+
+/** A date is read or refused, never guessed. */
+export function normalizeDate(cell: string): { value?: string; error?: string } {
+  const text = cell.trim();
+  if (text === '') return {};
+  const notReal = { error: `"${text}" is not a real date` };
+  if (ISO_DATE.test(text)) return isStoredDate(text) ? { value: text } : notReal;
+
+  const parts = /^(\d{1,2})[/-](\d{1,2})[/-](\d{4})$/.exec(text);
+  if (!parts) return { error: `"${text}" is not a date Orvane recognises (use YYYY-MM-DD)` };
+  const [, a = '', b = '', year] = parts;
+  if (Number(a) <= 12 && Number(b) <= 12)
+    return { error: `"${text}" could be either a month/day or a day/month — please use YYYY-MM-DD` };
+  const [month, day] = Number(a) > 12 ? [b, a] : [a, b];
+  const value = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
+  return isStoredDate(value) ? { value } : notReal;
+}
+
+/** A line under the list, such as "Total: 28", or a cell without a single letter. */
+const NOT_A_NAME = /^(grand |sub)?totals?\b|^\P{L}+$/iu;
+
+export interface ImportInput {
+  parsed: ParsedTable;
+  mapping: ColumnMapping;
+  existing: ExistingStudent[];
+  /** The first-name column holds whole names. */
+  splitSingleNameColumn: boolean;
+}
+
+export function buildCandidates({
+  parsed,
+  mapping,
+  existing,
+  splitSingleNameColumn,
+}: ImportInput): ImportCandidate[] {
+  const bySchoolId = new Map<string, ExistingStudent>();
+  const byName = new Map<string, ExistingStudent[]>();
+  for (const student of existing) {
+    if (student.school_id) bySchoolId.set(fold(student.school_id), student);
+    const name = nameKey(student);
+    byName.set(name, [...(byName.get(name) ?? []), student]);
+  }
+  const firstLineOf = new Map<string, number>();
+  const splitNames = splitSingleNameColumn && mapping.last_name === undefined;
+
+  return parsed.rows.map((row, i) => {
+    const cell = (field: ImportField) => row[mapping[field] ?? -1]?.trim() ?? '';
+    const whole = splitNames ? splitFullName(cell('first_name')) : undefined;
+    const birthday = normalizeDate(cell('date_of_birth'));
+    const candidate: ImportCandidate = {
+      line: i + 2,
+      first_name: whole?.first ?? cell('first_name'),
+      last_name: whole?.last ?? cell('last_name'),
+      errors: [],
+      warnings: [],
+      duplicateOf: [],
+    };
+    for (const field of ['preferred_name', 'pronunciation', 'gender', 'school_id'] as const)
+      if (cell(field) !== '') candidate[field] = cell(field);
+    if (birthday.value) candidate.date_of_birth = birthday.value;
+
+    const { first_name, last_name, errors, warnings, duplicateOf } = candidate;
+    if (!first_name && !last_name) errors.push('This row has no name.');
+    else if (!first_name) errors.push('This row has no first name.');
+    if (NOT_A_NAME.test(first_name) || NOT_A_NAME.test(last_name))
+      errors.push('This row looks like a total or a note, not a child. Take it out of the list.');
+    if (birthday.error) errors.push(birthday.error);
+    if (first_name && !last_name)
+      warnings.push('No last name — this student will be saved with a first name only.');
+    if (row.some((text) => text.includes('\uFFFD')))
+      warnings.push('Some letters in this row could not be read. Copy it again from the original list.');
+
+    const sameId = candidate.school_id && bySchoolId.get(fold(candidate.school_id));
+    if (sameId)
+      duplicateOf.push({
+        studentId: sameId.id,
+        reason: 'school-id',
+        label: `${legalName(sameId)} already has student ID ${candidate.school_id}`,
+      });
+    const name = nameKey(candidate);
+    for (const student of byName.get(name) ?? []) {
+      if (student === sameId) continue;
+      const sameBirthday = birthday.value !== undefined && student.date_of_birth === birthday.value;
+      duplicateOf.push({
+        studentId: student.id,
+        reason: sameBirthday ? 'name-and-birthday' : 'exact-name',
+        label: `${legalName(student)} already exists${sameBirthday ? ' with the same birthday' : ''}`,
+      });
+    }
+    const firstLine = firstLineOf.get(name);
+    if (firstLine !== undefined)
+      duplicateOf.push({
+        studentId: '',
+        reason: 'same-name-in-file',
+        label: `the same name appears on line ${firstLine} of this file`,
+      });
+    else if (first_name || last_name) firstLineOf.set(name, candidate.line);
+    return candidate;
+  });
+}
+
+const nameKey = (student: { first_name: string; last_name: string }) =>
+  `${fold(student.first_name)}|${fold(student.last_name)}`;
+
+interface DuplicateChoice {
+  includeDuplicates?: boolean;
+}
+
+/** The candidates that would be added. */
+export function committableCandidates(
+  candidates: ImportCandidate[],
+  { includeDuplicates = false }: DuplicateChoice = {},
+): ImportCandidate[] {
+  return candidates.filter(
+    ({ errors, duplicateOf }) => errors.length === 0 && (includeDuplicates || duplicateOf.length === 0),
+  );
+}
+
+/** One bad row stops the whole import, so nobody ends up with half a class list. */
+export function summarize(candidates: ImportCandidate[], parsed: ParsedTable, choice?: DuplicateChoice) {
+  const importable = committableCandidates(candidates, choice).length;
+  const blocked = candidates.filter(({ errors }) => errors.length > 0).length;
+  return {
+    total: candidates.length,
+    importable,
+    blocked,
+    withDuplicates: candidates.filter(({ duplicateOf }) => duplicateOf.length > 0).length,
+    withWarnings: candidates.filter(({ warnings }) => warnings.length > 0).length,
+    canCommit: blocked === 0 && parsed.raggedRows.length === 0 && importable > 0,
+    raggedRows: parsed.raggedRows,
+  };
+}

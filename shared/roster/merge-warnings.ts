@@ -1,0 +1,16 @@
+import type { StudentName } from './names';
+
+type MaybeNamed = { [K in keyof StudentName]?: StudentName[K] | null };
+
+/** Warns before two records are merged that may not be one child. An empty name is not a shared name. */
+export function namesShareNothing(one: MaybeNamed, other: MaybeNamed): boolean {
+  const parts = nameParts(other);
+  return !nameParts(one).some((part) => parts.includes(part));
+}
+
+/** O'Neill, ONeill and O Neill are one name. */
+function nameParts({ first_name, last_name, preferred_name }: MaybeNamed): string[] {
+  return [first_name, last_name, preferred_name]
+    .map((name) => (name ?? '').toLowerCase().replace(/[^a-z]/g, ''))
+    .filter((part) => part !== '');
+}

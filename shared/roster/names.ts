@@ -1,0 +1,23 @@
+/** How a child is named, everywhere in the program. */
+
+export interface StudentName {
+  first_name: string;
+  last_name: string;
+  preferred_name: string | null;
+}
+
+/** What the class calls them. */
+export const goesBy = (student: StudentName) => student.preferred_name || student.first_name;
+
+/** The name that lists, headings and sentences use: goes-by name and last name. */
+export const displayName = (student: StudentName) => `${goesBy(student)} ${student.last_name}`.trim();
+
+export const legalName = (student: StudentName) => `${student.first_name} ${student.last_name}`.trim();
+
+/** How another child is named on a printed page: "T.O." */
+export const initials = (student: StudentName) =>
+  [goesBy(student), student.last_name]
+    .map((name) => [...name.trim()][0])
+    .filter((letter) => letter !== undefined)
+    .map((letter) => `${letter.toUpperCase()}.`)
+    .join('');

@@ -1,0 +1,11 @@
+/** A teacher's reason, closed with one full stop unless it ends a sentence already. */
+export function endSentence(text: string): string {
+  const trimmed = text.trimEnd();
+  return trimmed === '' || /[.!?…]$/.test(trimmed) ? trimmed : `${trimmed}.`;
+}
+
+/** "Ana", "Ana and Ben", "Ana, Ben and Cleo". */
+export function joinWithAnd(words: readonly string[]): string {
+  const last = words.at(-1) ?? '';
+  return words.length < 2 ? last : `${words.slice(0, -1).join(', ')} and ${last}`;
+}

@@ -1,0 +1,50 @@
+import { civilDate, civilParts } from './schedule/cycle';
+
+/**
+ * The wall clock of the classroom. Stored times are local and carry no zone: the program runs on one
+ * computer, offline, and the clock on its wall is the only one that counts.
+ */
+
+const DAY = 86_400_000;
+const pad = (value: number) => String(value).padStart(2, '0');
+
+/** The stored form of an instant: `YYYY-MM-DDTHH:MM:SS`, local time. */
+export function toLocalIso(instant: Date): string {
+  return `${localDate(instant)}T${localTime(instant)}:${pad(instant.getSeconds())}`;
+}
+
+export function nowIso(): string {
+  return toLocalIso(new Date());
+}
+
+export function todayIso(): string {
+  return localDate(new Date());
+}
+
+export function nowTime(): string {
+  return localTime(new Date());
+}
+
+/** The date so many days later, or earlier for a negative number. */
+export function addDays(date: string, days: number): string {
+  return new Date(utcMidnight(date) + days * DAY).toISOString().slice(0, 10);
+}
+
+/** Whole days from the first date to the second, negative when the second is earlier. */
+export function daysBetween(first: string, second: string): number {
+  return Math.round((utcMidnight(second) - utcMidnight(first)) / DAY);
+}
+
+function utcMidnight(date: string): number {
+  const [year, month, day] = civilParts(date);
+  // setUTCFullYear, because Date.UTC reads the years 0 to 99 as 1900 to 1999.
+  return new Date(0).setUTCFullYear(year, month - 1, day);
+}
+
+function localDate(instant: Date): string {
+  return civilDate(instant.getFullYear(), instant.getMonth() + 1, instant.getDate());
+}
+
+function localTime(instant: Date): string {
+  return `${pad(instant.getHours())}:${pad(instant.getMinutes())}`;
+}

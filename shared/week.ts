@@ -1,0 +1,26 @@
+import { civilDate, civilParts, daysInMonth, nextDate, weekdayOf } from './schedule/cycle';
+
+/** A school week is Monday to Sunday: a Sunday belongs to the week that began six days before it. */
+
+export function weekStart(date: string): string {
+  let monday = date;
+  for (let back = (weekdayOf(date) + 6) % 7; back > 0; back -= 1) monday = previousDate(monday);
+  return monday;
+}
+
+export function weekEnd(date: string): string {
+  let sunday = weekStart(date);
+  for (let step = 0; step < 6; step += 1) sunday = nextDate(sunday);
+  return sunday;
+}
+
+export function weekRange(date: string): { from: string; to: string } {
+  const from = weekStart(date);
+  return { from, to: weekEnd(from) };
+}
+
+export function previousDate(date: string): string {
+  const [year, month, day] = civilParts(date);
+  if (day > 1) return civilDate(year, month, day - 1);
+  return month > 1 ? civilDate(year, month - 1, daysInMonth(year, month - 1)) : civilDate(year - 1, 12, 31);
+}

@@ -1,0 +1,90 @@
+/** The rules of a school year and its grading periods. A rule answers with the sentence the teacher reads, or with nothing. */
+
+import { civilParts, daysInMonth, nextDate } from './schedule/cycle';
+import { addDays, daysBetween } from './time';
+import { previousDate } from './week';
+
+export interface DateSpan {
+  startDate: string;
+  endDate: string;
+}
+
+export interface PeriodShape extends DateSpan {
+  label: string;
+}
+
+/** One step on the calendar, under the names the year model uses. */
+export { nextDate as dayAfter } from './schedule/cycle';
+export { addDays as shiftIso } from './time';
+export { previousDate as dayBefore } from './week';
+
+/** A complete date that the calendar has. */
+export function isStoredDate(text: string): boolean {
+  if (!/^\d{4}-\d{2}-\d{2}$/.test(text)) return false;
+  const [year, month, day] = civilParts(text);
+  return month >= 1 && month <= 12 && day >= 1 && day <= daysInMonth(year, month);
+}
+
+export function validateYearDates(firstDay: string, lastDay: string): string | undefined {
+  if (!isStoredDate(firstDay)) return 'Choose the first day of the school year.';
+  if (!isStoredDate(lastDay)) return 'Choose the last day of the school year.';
+  if (firstDay >= lastDay) return 'The last day must come after the first day.';
+}
+
+/** Four quarters that cover the year without a gap or a shared day. */
+export function defaultQuarters(firstDay: string, lastDay: string): PeriodShape[] {
+  const days = daysBetween(firstDay, lastDay);
+  const starts = [0, 1, 2, 3].map((i) => addDays(firstDay, Math.floor((days * i) / 4)));
+  return starts.map((startDate, i) => {
+    const next = starts[i + 1];
+    return { label: `Q${i + 1}`, startDate, endDate: next ? previousDate(next) : lastDay };
+  });
+}
+
+export function quartersMatchDefaults(periods: PeriodShape[], year: DateSpan): boolean {
+  const defaults = defaultQuarters(year.startDate, year.endDate);
+  return (
+    periods.length === defaults.length &&
+    defaults.every((quarter, i) => {
+      const period = periods[i];
+      return (
+        period?.label === quarter.label &&
+        period.startDate === quarter.startDate &&
+        period.endDate === quarter.endDate
+      );
+    })
+  );
+}
+
+export function validateGradingPeriod(
+  period: PeriodShape,
+  year: DateSpan,
+  others: PeriodShape[],
+): string | undefined {
+  const { label, startDate, endDate } = period;
+  if (!label.trim()) return 'Give the grading period a name.';
+  if (!isStoredDate(startDate)) return 'Choose the first day of the grading period.';
+  if (!isStoredDate(endDate)) return 'Choose the last day of the grading period.';
+  if (startDate > endDate) return 'The last day of a grading period must come after the first day.';
+  if (startDate < year.startDate || endDate > year.endDate)
+    return `A grading period has to sit inside the school year (${year.startDate} to ${year.endDate}).`;
+  const shared = others.find((other) => startDate <= other.endDate && other.startDate <= endDate);
+  if (shared)
+    return `Those dates overlap ${shared.label} (${shared.startDate} to ${shared.endDate}). Grading periods cannot share a day.`;
+}
+
+/** The stretches of the year that belong to no grading period, both end days included. */
+export function uncoveredRanges(year: DateSpan, periods: DateSpan[]): DateSpan[] {
+  const gaps: DateSpan[] = [];
+  let cursor = year.startDate;
+  for (const { startDate, endDate } of periods.toSorted((a, b) => (a.startDate < b.startDate ? -1 : 1))) {
+    if (endDate < cursor) continue;
+    if (startDate > cursor) gaps.push({ startDate: cursor, endDate: previousDate(startDate) });
+    cursor = nextDate(endDate);
+  }
+  gaps.push({ startDate: cursor, endDate: year.endDate });
+  // A period may lie beyond a year whose dates were corrected: a gap ends with the year.
+  return gaps
+    .map((gap) => (gap.endDate > year.endDate ? { ...gap, endDate: year.endDate } : gap))
+    .filter((gap) => gap.startDate <= gap.endDate);
+}
