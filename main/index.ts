@@ -1,6 +1,5 @@
 import './bootstrap';
 import { platform } from '../platform';
-import { answerCall, registerIpc } from './ipc/door';
 import { installPlatformKillSwitch } from './security/killswitch';
 import { hardenSession, PRE_READY_SWITCHES } from './security/session';
 import { resolvePaths } from './shell/data-root';

@@ -1,18 +1,16 @@
+import { setTimeout } from 'node:timers/promises';
 import type { Page } from './browser/pages';
+import { drawPdf } from './browser/pdf';
+import { placementOf } from './browser/placement';
 import { answerRequests, type RequestRules } from './browser/requests';
-import { makeCodec } from './codec';
 import type { IdleReport } from './desktop/power';
-import { BINDING, type FromPage, frameScript, RECEIVER, type ToPage } from './page/frame';
+import { type FromPage, frameScript, type ToPage } from './page/frame';
+import { talkWith } from './page/talk';
 import { signal } from './signal';
-import type { Bounds, LoadFailure, PdfOptions, Printers, Window, WindowOptions } from './types';
+import type { LoadFailure, Printers, Window, WindowOptions } from './types';
 
 const LOAD_PATIENCE_MS = 20_000;
-const LETTER_INCHES = { paperWidth: 8.5, paperHeight: 11 };
-
-const codec = makeCodec({
-  encode: (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString('base64'),
-  decode: (text) => new Uint8Array(Buffer.from(text, 'base64')),
-});
+const CRASHES_APART_MS = 10_000;
 
 export interface Surroundings {
   /** The page this window gets; it has run nothing yet. */
@@ -27,58 +25,157 @@ export interface Surroundings {
 export function createWindow(options: WindowOptions, surroundings: Surroundings): Window {
   const titles = signal<string>();
   const failures = signal<LoadFailure>();
-  const ready = signal();
-  const closed = signal();
   const loads = signal<string>();
+  const painted = signal();
+  const closed = signal();
 
   let destroyed = false;
   let mayNavigate: (address: string) => boolean = () => true;
-  /** What this process loads itself is not held up by the lock. */
-  let loading = '';
+  /** What this process loads itself; the lock is for pages that go somewhere on their own. */
+  let ownAddress = '';
   let lastLoad = '';
-  let lastPdf: Uint8Array | undefined;
-
-  /** The page's main document, once it listens. */
-  let document: number | undefined;
-  let unheard: ToPage[] = [];
+  let title = '';
+  let pdf: Uint8Array | undefined;
 
   const opened = surroundings.page.then(prepare);
-  opened.catch(gone);
+  const page = opened.then((window) => window.page);
+  page.catch(gone);
+  const placement = placementOf(page);
+  if (options.kind !== 'print') placement.setSize(options);
 
-  async function prepare(page: Page): Promise<Page> {
+  async function prepare(page: Page) {
     page.on('Page.lifecycleEvent', ({ name, loaderId }) => {
-      if (name !== 'load' || !loading) return;
-      lastLoad = loaderId;
-      loads.emit(loaderId);
+      if (!ownAddress) return;
+      if (name === 'load') {
+        lastLoad = loaderId;
+        loads.emit(loaderId);
+      }
+      if (name === 'load' || name === 'firstPaint') painted.emit();
     });
     page.on('Page.javascriptDialogOpening', ({ type }) => {
+      // A window that is closed closes; the browser's other questions have no place here.
       page.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(() => undefined);
     });
-    page.on('Runtime.executionContextsCleared', () => {
-      document = undefined;
-      unpack = codec.unpacker(() => undefined);
-    });
-    let unpack = codec.unpacker(() => undefined);
-    page.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
-      // Frames within the page have no wire, so the first document to speak is the page itself.
-      if (document === undefined) {
-        document = executionContextId;
-        unpack = codec.unpacker((message) => void hear(page, executionContextId, message as FromPage));
-      }
-      if (executionContextId === document) unpack(payload);
-    });
+    reviveAfterCrash(page);
     void page.closed.then(gone);
 
-    const { width, height } = options;
+    const tell = talkWith(page, hear);
+    answerRequests(page, surroundings.rules, {
+      mayNavigate: (address) => address === ownAddress || mayNavigate(address),
+      onFailure: failures.emit,
+    });
     await Promise.all([
       page.send('Page.enable'),
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-      page.send('Runtime.enable'),
-      page.send('Runtime.addBinding', { name: BINDING }),
       page.send('Page.addScriptToEvaluateOnNewDocument', { source: frameScript(options.bridge) }),
-      answerRequests(page, surroundings.rules, (address) => address === loading || mayNavigate(address), failures.emit),
       page.begin(),
     ]);
-    return page;
+    return { page, tell };
   }
+
+  function hear(message: FromPage, answer: (message: ToPage) => void): void {
+    if (message[0] === 'call') void answerCall(message, answer);
+    if (message[0] === 'idle') surroundings.onIdleReport(message[1]);
+    if (message[0] === 'resized') keepLargeEnough(message[1], message[2]);
+    if (message[0] === 'title') {
+      title = message[1];
+      titles.emit(title);
+    }
+  }
+
+  async function answerCall(
+    [, id, channel, payload]: Extract<FromPage, ['call', ...unknown[]]>,
+    answer: (message: ToPage) => void,
+  ): Promise<void> {
+    try {
+      answer(['answer', id, await surroundings.answer(channel, payload)]);
+    } catch (error) {
+      answer(['failed', id, error instanceof Error ? error.message : String(error)]);
+    }
+  }
+
+  /** The browser gives a window no least size, so it grows back once the teacher lets go. */
+  function keepLargeEnough(width: number, height: number): void {
+    const { minWidth = 0, minHeight = 0 } = options;
+    if (width >= minWidth && height >= minHeight) return;
+    placement.setSize({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
+  }
+
+  /** A page whose process dies comes back by itself, unless it does so again at once. */
+  function reviveAfterCrash(page: Page): void {
+    let last = 0;
+    page.on('Inspector.targetCrashed', () => {
+      if (Date.now() - last > CRASHES_APART_MS) page.send('Page.reload').catch(() => undefined);
+      else page.close();
+      last = Date.now();
+    });
+    void page.send('Inspector.enable').catch(() => undefined);
+  }
+
+  function gone(): void {
+    if (destroyed) return;
+    destroyed = true;
+    closed.emit();
+  }
+
+  async function load(address: string): Promise<void> {
+    const { page } = await opened;
+    ownAddress = address;
+    const fail = (reason: string) => {
+      throw new Error(`${address} could not be loaded: ${reason}`);
+    };
+    const { loaderId, errorText } = await page.send('Page.navigate', { url: address });
+    if (errorText) fail(errorText);
+    // Without a new document only the fragment has changed.
+    if (loaderId && loaderId !== lastLoad) {
+      const patience = new AbortController();
+      await Promise.race([
+        loads.next((id) => id === loaderId),
+        setTimeout(LOAD_PATIENCE_MS, undefined, patience).then(() => fail('it took too long')),
+        page.closed.then(() => fail('the window was closed')),
+      ]).finally(() => patience.abort());
+    }
+    // There is nothing to go back to.
+    void page.send('Page.resetNavigationHistory').catch(() => undefined);
+  }
+
+  return {
+    kind: options.kind,
+    load,
+    send(event, payload) {
+      if (destroyed) return;
+      opened.then(({ tell }) => tell(['event', event, payload])).catch(() => undefined);
+    },
+    onTitle: titles.on,
+    onLoadFailed: failures.on,
+    onReadyToShow: painted.on,
+    onClosed: closed.on,
+    lockNavigation(allows) {
+      mayNavigate = allows;
+    },
+    show: () => placement.restore(),
+    focus() {
+      page.then((shown) => shown.send('Page.bringToFront')).catch(() => undefined);
+    },
+    restore: placement.restore,
+    destroy() {
+      page.then((closing) => closing.close()).catch(() => undefined);
+      gone();
+    },
+    isDestroyed: () => destroyed,
+    setBounds: placement.setBounds,
+    setFullScreen: placement.setFullScreen,
+    async printToPDF(pdfOptions) {
+      pdf = await drawPdf(await page, pdfOptions);
+      return pdf;
+    },
+    async print(printOptions) {
+      try {
+        pdf ??= await this.printToPDF({ pageSize: 'Letter', marginInches: 0.5, printBackground: true });
+        return await surroundings.printers.print({ pdf, title: printOptions.title ?? title }, printOptions);
+      } catch (error) {
+        return { success: false, failureReason: error instanceof Error ? error.message : String(error) };
+      }
+    },
+  };
 }

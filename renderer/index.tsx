@@ -1,5 +1,3 @@
-import './frame/frame.css';
-import './shell/shell.css';
 import { startPage } from './common/page';
 import { App } from './frame/app';
 

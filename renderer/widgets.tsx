@@ -1,5 +1,3 @@
-import './frame/frame.css';
-import './widgets.css';
 import { type ReactNode, useState } from 'react';
 import { useAskPanel } from './common/ask-panel';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from './common/buttons';
@@ -12,6 +10,8 @@ import { Overlay } from './common/overlay';
 import { startPage } from './common/page';
 import { usePress } from './common/press';
 import { Segments, Tabs } from './common/tabs';
+import './frame/frame.css';
+import './widgets.css';
 
 /**
  * Every common component in every state, in both palettes. Look here before building another one.

@@ -1,12 +1,19 @@
 import type { Channel } from '../../shared/ipc/channels';
 import type { BuiltChannel } from '../../shared/ipc/contract';
+import { backupChannels } from '../backup/channels';
 import { gradebookChannels } from '../gradebook/channels';
 import { rosterChannels } from '../roster/channels';
 import { shellChannels } from '../shell/channels';
 import { yearChannels } from '../year/channels';
 
 /** What every feature answers, one map each. */
-export const FEATURES = [shellChannels, yearChannels, rosterChannels, gradebookChannels] as const;
+export const FEATURES = [
+  shellChannels,
+  backupChannels,
+  yearChannels,
+  rosterChannels,
+  gradebookChannels,
+] as const;
 
 /** The areas that nothing answers yet. A feature that is built takes its areas off, and nothing is ever added. */
 type AreaToCome =
@@ -29,6 +36,7 @@ type AreaToCome =
   | 'money'
   | 'pd'
   | 'picker'
+  | 'print'
   | 'projector'
   | 'pullout'
   | 'schedule'

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { HealthBanner, HealthFlag, HealthFlagType, HealthSeverity } from '../../shared/roster/replies';
+import type { HealthFlagType } from '../../shared/roster/kinds';
+import type { HealthBanner, HealthFlag, HealthSeverity } from '../../shared/roster/replies';
 import { nowIso } from '../../shared/time';
 import { type Db, sql } from '../db/sql';
 import { aliasSetFor } from './aliases';

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { Refusal } from '../../shared/refusal';
+import { STUDENT_FIELDS, type StudentField } from '../../shared/roster/kinds';
 import { displayName } from '../../shared/roster/names';
 import type { MergeResult, MergeReviewItem, Student } from '../../shared/roster/replies';
 import { nowIso } from '../../shared/time';
@@ -21,25 +22,13 @@ export class MergeNeedsReview extends Refusal {
   }
 }
 
-const OVERRIDABLE_FIELDS = [
-  'first_name',
-  'last_name',
-  'preferred_name',
-  'pronunciation',
-  'date_of_birth',
-  'gender',
-  'school_id',
-  'photo_blob_id',
-  'notes_to_self',
-] as const;
-
 export interface Merge {
   /** The record that is kept. */
   survivorId: string;
   /** The record that becomes another name for it. */
   mergedId: string;
   /** The details to take from the merged record. */
-  overrides?: { [K in (typeof OVERRIDABLE_FIELDS)[number]]?: 'survivor' | 'merged' };
+  overrides?: { [K in StudentField]?: 'survivor' | 'merged' };
 }
 
 /** Every id leads to its surviving record in one step, so a merged record is never merged again or into. */
@@ -106,7 +95,7 @@ export function mergeStudents(db: Db, { survivorId, mergedId, overrides = {} }: 
     }
     const reparented = countByTable(relationships, (relationship) => reparent(db, relationship, ids));
 
-    const taken = OVERRIDABLE_FIELDS.filter((field) => overrides[field] === 'merged');
+    const taken = STUDENT_FIELDS.filter((field) => overrides[field] === 'merged');
     if (taken.length > 0) {
       const assignments = taken.map((field) => `${field} = :${field}`).join(', ');
       sql(db, `UPDATE student SET ${assignments}, updated_at = :now WHERE id = :survivorId`).run({

@@ -2,47 +2,29 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSy
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import type { Platform } from '../../platform/types';
+import { turnOff, turnOn } from '../backup/testing/computer';
 import { readConfig } from '../keys';
-import { buildAppPaths } from '../paths';
 import { readSetting } from '../settings';
 import { requireDb, requirePaths, state } from '../state';
 import { acknowledgeCard, createInstallation } from './first-run';
-import { openLiveDatabase } from './live-database';
 import { appStatus } from './status';
+import { unlock } from './unlock';
 
 const passphrase = 'copper lantern meadow violin';
-let dataDir: string;
+let folder: string;
 
 beforeEach(() => {
-  dataDir = mkdtempSync(join(tmpdir(), 'first-run-'));
-  state.status = 'first-run';
-  state.paths = buildAppPaths(dataDir);
-  state.platform = {
-    app: { version: '1.0.7', folder: join(import.meta.dirname, '../..') },
-    secureStorage: {
-      isEncryptionAvailable: () => true,
-      encryptString: (text) => Buffer.from(text).reverse(),
-      decryptString: (sealed) => Buffer.from(sealed).reverse().toString(),
-    },
-  } as Platform;
+  folder = mkdtempSync(join(tmpdir(), 'first-run-'));
+  turnOn(folder);
 });
 afterEach(() => {
-  forget();
-  rmSync(dataDir, { recursive: true });
+  turnOff();
+  rmSync(folder, { recursive: true });
 });
 
-/** As when the program ends. */
-function forget(): void {
-  state.db?.close();
-  for (const key of ['db', 'blobs', 'config', 'masterKey'] as const) delete state[key];
-}
-
 function relaunch(): void {
-  const { masterKey } = state;
-  forget();
-  state.config = readConfig(requirePaths().configPath);
-  openLiveDatabase(masterKey as Uint8Array);
+  turnOn(folder);
+  unlock();
 }
 
 describe('first run', () => {
@@ -63,22 +45,24 @@ describe('first run', () => {
     expect(acknowledgeCard({ acknowledged: false })).toEqual({ status: 'first-run' });
     expect(() => acknowledgeCard({ acknowledged: true })).toThrow('No recovery card has been made yet.');
     expect(acknowledgeCard({ acknowledged: true, withoutPrinting: true })).toMatchObject({ status: 'ready' });
-    expect(appStatus()).toMatchObject({ status: 'ready', firstRun: null, schemaVersion: 30, dataDir });
+    expect(appStatus()).toMatchObject({ status: 'ready', firstRun: null, schemaVersion: 30 });
     expect(readConfig(requirePaths().configPath).recoveryCardAcknowledgedAt).toBeDefined();
   });
 
   it('moves data that has lost its key out of the way and keeps it', async () => {
     writeFileSync(requirePaths().dbPath, 'sealed with another key');
     await createInstallation({ passphrase });
-    const [copy = ''] = readdirSync(join(dataDir, 'safety-copies'));
-    expect(readFileSync(join(dataDir, 'safety-copies', copy, 'pellwick.sqlite3'), 'utf8')).toBe(
-      'sealed with another key',
-    );
+    const [copy = ''] = readdirSync(join(requirePaths().dataDir, 'safety-copies'));
+    expect(
+      readFileSync(join(requirePaths().dataDir, 'safety-copies', copy, 'pellwick.sqlite3'), 'utf8'),
+    ).toBe('sealed with another key');
   });
 
   it('does not let the teacher into a program without data', () => {
     state.config = {} as never;
-    expect(() => acknowledgeCard({ acknowledged: true, withoutPrinting: true })).toThrow('has not been set up yet');
+    expect(() => acknowledgeCard({ acknowledged: true, withoutPrinting: true })).toThrow(
+      'has not been set up yet',
+    );
     expect(state.status).toBe('first-run');
   });
 });
@@ -91,9 +75,12 @@ describe('class data that has gone missing', () => {
     const attachment = join(blobDir, `${'a'.repeat(32)}.orvblob`);
     writeFileSync(attachment, 'a photo');
     rmSync(dbPath);
-    expect(relaunch).toThrow('Your class data is not where Orvane keeps it');
+    relaunch();
+    expect(state.blockedReason).toMatch(/^Your class data is not where Orvane keeps it/);
+    expect(existsSync(dbPath)).toBe(false);
     writeFileSync(dbPath, '');
-    expect(relaunch).toThrow('Your class data is not where Orvane keeps it');
+    relaunch();
+    expect(state.blockedReason).toMatch(/^Your class data is not where Orvane keeps it/);
     expect(existsSync(attachment)).toBe(true);
   });
 });

@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { Refusal } from '../../shared/refusal';
-import { preMigrationBackup } from '../backup/pre-migration';
+import { preMigrationBackup } from '../backup';
 import { BlobStore } from '../blobs/store';
 import { openDatabase, refreshPlannerStatistics, userVersion } from '../db/connection';
 import { loadMigrations, type Migration, migrate } from '../db/migrate';

@@ -1,18 +1,12 @@
 import { IPC_EVENTS } from '../../shared/ipc/channels';
-import { runBackup } from '../backup/run';
-import {
-  configExists,
-  EncryptionUnavailable,
-  readConfig,
-  readRecoveryCardState,
-  unlockWithSlotA,
-} from '../keys';
+import { runBackup } from '../backup';
+import { answerCall, registerIpc } from '../ipc/door';
 import { ConcealController, type ConcealSettings, DEFAULT_CONCEAL_SETTINGS } from '../privacy/conceal';
 import { applyCspHeaders, hardenSession } from '../security/session';
 import { readSetting } from '../settings';
-import { block, requirePaths, requirePlatform, state } from '../state';
+import { requirePlatform, state } from '../state';
 import { createMainWindow, loadShell, navigationPolicy } from '../windows';
-import { openLiveDatabase } from './live-database';
+import { unlock } from './unlock';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 /** A backup holds everything else up, so the first screen gets its answers before it. */
@@ -20,13 +14,15 @@ const SETTLED_MS = 2000;
 
 /** From a browser that is up to a window that shows the program, or says why it cannot. */
 export async function start({ located }: { located: boolean }): Promise<void> {
-  const { session } = requirePlatform();
-  hardenSession(session, navigationPolicy());
-  applyCspHeaders(session);
+  const platform = requirePlatform();
+  hardenSession(platform.session, navigationPolicy());
+  applyCspHeaders(platform.session);
 
   if (located) unlock();
   state.conceal = makeCover();
   state.conceal.start();
+  registerIpc();
+  platform.answerCalls(answerCall);
   await loadShell(createMainWindow());
 
   if (state.status === 'ready') {
@@ -70,27 +66,4 @@ function savedCoverSettings(): ConcealSettings {
     enabled: typeof savedEnabled === 'boolean' ? savedEnabled : enabled,
     idleSeconds: typeof savedSeconds === 'number' ? savedSeconds : idleSeconds,
   };
-}
-
-/** A refusal here is a blocked screen: the window has to open so that it can explain. */
-function unlock(): void {
-  const { secureStorage } = requirePlatform();
-  const { configPath } = requirePaths();
-  try {
-    if (configExists(configPath)) {
-      state.config = readConfig(configPath);
-      state.masterKey = unlockWithSlotA(secureStorage, state.config);
-      openLiveDatabase(state.masterKey);
-      state.status = readRecoveryCardState(state.config).acknowledged ? 'ready' : 'first-run';
-    } else {
-      if (!secureStorage.isEncryptionAvailable()) throw new EncryptionUnavailable();
-      state.status = 'first-run';
-    }
-  } catch (error) {
-    const title =
-      error instanceof EncryptionUnavailable
-        ? 'Orvane cannot start on this computer'
-        : 'Orvane could not open your data';
-    block(title, error instanceof Error ? error.message : String(error));
-  }
 }

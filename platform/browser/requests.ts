@@ -1,15 +1,21 @@
 import { readFile } from 'node:fs/promises';
-import { extname, join, relative } from 'node:path';
+import { extname, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Protocol } from 'devtools-protocol';
-import { type Signal, signal } from '../signal';
 import type { BrowsingSession, LoadFailure } from '../types';
-import type { Session } from './pipe';
+import type { Page } from './pages';
 
+/** What the program lets through, for every page alike. */
 export interface RequestRules {
   pagesFolder: string;
   allows: Parameters<BrowsingSession['onRequest']>[0];
   headers: Parameters<BrowsingSession['onResponse']>[0];
+}
+
+/** What one window lets through, and wants to know. */
+export interface WindowRules {
+  mayNavigate(address: string): boolean;
+  onFailure(failure: LoadFailure): void;
 }
 
 const CONTENT_TYPES = new Map([
@@ -28,50 +34,40 @@ const CONTENT_TYPES = new Map([
  * Answers every request of a page from the built pages, and nothing else of this computer. The browser would read the
  * files itself, but then without response headers, and any file that an address names.
  */
-export function answerRequests(
-  page: Session,
-  rules: RequestRules,
-  mayNavigate: (address: string) => boolean,
-): Signal<LoadFailure> {
-  const failed = signal<LoadFailure>();
-
+export function answerRequests(page: Page, rules: RequestRules, window: WindowRules): void {
   async function answer({ requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent) {
-    const address = request.url;
+    const address = request.url + (request.urlFragment ?? '');
+    const refuse = () => page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     const isPage = resourceType === 'Document';
-    if (isPage && !mayNavigate(address)) {
-      return page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
-    }
+    if (isPage && !window.mayNavigate(address)) return refuse();
     if (rules.allows(address)) {
+      // The program lets no page through that is not its own, so this is its server for work on the screens.
       if (!address.startsWith('file:')) return page.send('Fetch.continueRequest', { requestId });
       const body = await readPageFile(rules.pagesFolder, address);
-      if (body) {
-        const type = CONTENT_TYPES.get(extname(new URL(address).pathname)) ?? 'application/octet-stream';
-        const headers = Object.entries(rules.headers({ 'Content-Type': type }));
-        return page.send('Fetch.fulfillRequest', {
-          requestId,
-          responseCode: 200,
-          responseHeaders: headers.map(([name, value]) => ({ name, value })),
-          body: body.toString('base64'),
-        });
-      }
+      if (body) return page.send('Fetch.fulfillRequest', { requestId, responseCode: 200, ...body });
     }
-    if (isPage) failed.emit({ address, isMainFrame: true, reason: 'blocked' });
-    return page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    if (isPage) {
+      window.onFailure({ address, isMainFrame: frameId === page.targetId, reason: 'Orvane lets no page go there.' });
+    }
+    return refuse();
   }
 
   // A page that closes while its request is answered needs no answer.
   page.on('Fetch.requestPaused', (event) => void answer(event).catch(() => undefined));
-  void page.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
-  return failed;
-}
+  void page.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }).catch(() => undefined);
 
-async function readPageFile(folder: string, address: string): Promise<Buffer | undefined> {
-  try {
-    const path = fileURLToPath(address);
-    const inside = relative(folder, path);
-    if (inside.startsWith('..') || join(folder, inside) !== path) return undefined;
-    return await readFile(path);
-  } catch {
-    return undefined;
+  async function readPageFile(folder: string, address: string) {
+    try {
+      const path = fileURLToPath(address);
+      if (!path.startsWith(folder + sep)) return undefined;
+      const type = CONTENT_TYPES.get(extname(path)) ?? 'application/octet-stream';
+      const responseHeaders = Object.entries(rules.headers({ 'Content-Type': type }));
+      return {
+        body: (await readFile(path)).toString('base64'),
+        responseHeaders: responseHeaders.map(([name, value]) => ({ name, value })),
+      };
+    } catch {
+      return undefined;
+    }
   }
 }

@@ -7,7 +7,8 @@ export type FromPage =
   | ['here']
   | ['call', id: number, channel: string, payload: unknown]
   | ['title', title: string]
-  | ['idle', report: IdleReport];
+  | ['idle', report: IdleReport]
+  | ['resized', width: number, height: number];
 
 /** What a window tells its page. */
 export type ToPage =
@@ -122,6 +123,12 @@ function prepareFrame(
     // Without it the desktop cannot say how long nobody touched it, and the screen is covered by hand.
     detector.start({ threshold: idleSeconds * 1000 }).catch(() => undefined);
   }
+
+  let resizing: ReturnType<typeof setTimeout>;
+  addEventListener('resize', () => {
+    clearTimeout(resizing);
+    resizing = setTimeout(() => tell(['resized', outerWidth, outerHeight]), 300);
+  });
 
   tell(['here']);
 

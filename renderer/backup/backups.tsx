@@ -3,7 +3,7 @@ import { formatKeepUntil } from '../../shared/backup/dates';
 import type { ArchiveRow, BackupListView } from '../../shared/backup/replies';
 import { IPC } from '../../shared/ipc/channels';
 import { useAskPanel } from '../common/ask-panel';
-import { ReasonedButton } from '../common/buttons';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { formatBytes } from '../common/bytes';
 import { invokeMain, mainEvents, onMainEvent } from '../common/client';
 import { useLoad } from '../common/load';
@@ -90,7 +90,7 @@ export function Backups() {
       {panel}
       {list.error && <Notice kind="error">{list.error}</Notice>}
       {notice && <Notice kind="warn">{notice}</Notice>}
-      <section className="card">
+      <section className="card form">
         <h2>Backup folder</h2>
         {folder && <p className="path">{folder}</p>}
         {known && !folder && (
@@ -99,7 +99,7 @@ export function Backups() {
             not survive that drive failing.
           </p>
         )}
-        <div className="choices">
+        <ReasonLineToolbar>
           <ReasonedButton
             id="backup-folder"
             reason={null}
@@ -120,10 +120,10 @@ export function Backups() {
           >
             {busy('backup') ? 'Backing up…' : 'Back up now'}
           </ReasonedButton>
-        </div>
+        </ReasonLineToolbar>
       </section>
 
-      <section className="card">
+      <section className="card form">
         <h2>Backups on hand</h2>
         {known && archives.length === 0 && <p>None yet.</p>}
         <ul className="rows">
@@ -145,13 +145,15 @@ export function Backups() {
           <b>Kept</b> above and is never removed automatically: backups made before this version, and any file
           you copied in, downloaded, or restored from. Remove those yourself when you no longer want them.
         </p>
-        <button type="button" className="btn" onClick={() => setRestoring(true)}>
-          Restore from a backup…
-        </button>
+        <div>
+          <button type="button" className="btn" onClick={() => setRestoring(true)}>
+            Restore from a backup…
+          </button>
+        </div>
       </section>
 
       {fallback && (
-        <section className="card">
+        <section className="card form">
           <h2>Backups Orvane made before updates</h2>
           <p className="hint path">{fallback.folder}</p>
           <p className="hint">

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { RestoreOutcome, RestorePreviewView } from '../../shared/backup/replies';
 import { IPC } from '../../shared/ipc/channels';
-import { ReasonedButton } from '../common/buttons';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { TextField } from '../common/fields';
 import { Notice } from '../common/notice';
@@ -83,7 +83,7 @@ export function RestoreWizard({ needsPassphrase = false, onRestored, onCancel }:
       {preview && (
         <>
           <Preview preview={preview} />
-          <div className="choices">
+          <ReasonLineToolbar>
             <ReasonedButton
               className="btn main"
               reason={null}
@@ -98,7 +98,7 @@ export function RestoreWizard({ needsPassphrase = false, onRestored, onCancel }:
                 Cancel
               </button>
             )}
-          </div>
+          </ReasonLineToolbar>
         </>
       )}
     </section>

@@ -1,3 +1,5 @@
+import './frame.css';
+import '../shell/shell.css';
 import { useCallback, useEffect, useState } from 'react';
 import { IPC } from '../../shared/ipc/channels';
 import type { AppStatusReply } from '../../shared/shell/replies';

@@ -1,7 +1,7 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { IPC } from '../../shared/ipc/channels';
 import type { FirstRunState } from '../../shared/shell/replies';
-import { ReasonedButton } from '../common/buttons';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { Disclosure } from '../common/disclosure';
 import { describeDelivery, saveAsPdf, sendToPrinter } from '../common/documents';
@@ -29,6 +29,11 @@ export function CardStep({ facts, issuedAt, onDone }: CardStepProps) {
   const { press, answerFor, say, busy } = usePress<'save' | 'print' | 'acknowledge' | 'without-card'>();
   const made = printed || saved;
   const acknowledging = busy('acknowledge') || busy('without-card');
+
+  // With a card made the buttons change places, which takes the focus from the one that was pressed.
+  useEffect(() => {
+    if (made && document.activeElement === document.body) document.getElementById('card-confirm')?.focus();
+  }, [made]);
 
   const save = () =>
     press('save', async () => {
@@ -62,9 +67,24 @@ export function CardStep({ facts, issuedAt, onDone }: CardStepProps) {
       await onDone();
     });
 
+  const makeButtons = [
+    <ReasonedButton
+      key="save"
+      className={made ? 'btn' : 'btn main'}
+      reason={null}
+      afterPress={answerFor('save')}
+      onClick={save}
+    >
+      Save recovery card as a PDF…
+    </ReasonedButton>,
+    <ReasonedButton key="print" reason={null} afterPress={answerFor('print')} onClick={print}>
+      Print it instead
+    </ReasonedButton>,
+  ];
   const confirmButton = (
     <ReasonedButton
       key="confirm"
+      id="card-confirm"
       className={made ? 'btn main' : 'btn'}
       reason={made ? null : NO_CARD_YET}
       busy={acknowledging}
@@ -113,19 +133,9 @@ export function CardStep({ facts, issuedAt, onDone }: CardStepProps) {
           </p>
         </Notice>
       )}
-      {made && confirmButton}
-      <ReasonedButton
-        className={made ? 'btn' : 'btn main'}
-        reason={null}
-        afterPress={answerFor('save')}
-        onClick={save}
-      >
-        Save recovery card as a PDF…
-      </ReasonedButton>
-      <ReasonedButton reason={null} afterPress={answerFor('print')} onClick={print}>
-        Print it instead
-      </ReasonedButton>
-      {!made && confirmButton}
+      <ReasonLineToolbar>
+        {made ? [confirmButton, ...makeButtons] : [...makeButtons, confirmButton]}
+      </ReasonLineToolbar>
       {!made && (
         <Disclosure title="I would rather write it down myself">
           <p className="hint">

@@ -41,8 +41,9 @@ export function scanStudentText(text: string, roster: readonly PeerRosterEntry[]
 /** The first way of naming that fits anybody decides; two children who share it are both returned. */
 function studentsNamed(token: string, roster: readonly PeerRosterEntry[]): string[] {
   const ways: ((entry: PeerRosterEntry) => string)[] = [
-    (entry) => `${entry.legalFirst} ${entry.legalLast}`,
-    (entry) => `${entry.goesBy} ${entry.legalLast}`,
+    // Without a last name this is no full name, and must not win over another child's first name.
+    (entry) => entry.legalLast && `${entry.legalFirst} ${entry.legalLast}`,
+    (entry) => entry.legalLast && `${entry.goesBy} ${entry.legalLast}`,
     (entry) => entry.goesBy,
     (entry) => entry.legalFirst,
   ];

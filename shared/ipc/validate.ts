@@ -1,4 +1,3 @@
-import { ALL_CHANNELS, type Channel } from './channels';
 import { PAYLOADS } from './payloads';
 import type { Rule } from './rules';
 
@@ -19,6 +18,3 @@ export function validateIpc(channel: string, payload: unknown): void {
   const complaint = rule(payload, 'payload', {});
   if (complaint) throw new IpcValidationError(channel, complaint);
 }
-
-export const isKnownChannel = (channel: string): channel is Channel =>
-  (ALL_CHANNELS as readonly string[]).includes(channel);

@@ -1,4 +1,5 @@
 import type { ExistingStudent } from './csv-import';
+import type { HealthFlagType } from './kinds';
 import type { StudentName } from './names';
 
 export interface Student extends StudentName {
@@ -14,8 +15,6 @@ export interface Student extends StudentName {
 }
 
 export type HealthSeverity = 'critical' | 'caution' | 'info';
-export type HealthFlagType =
-  'allergy' | 'medication' | 'condition' | 'emergency-plan' | 'evacuation-assistance' | 'other';
 
 export interface RosterRow extends Student {
   health_severity: HealthSeverity | null;

@@ -5,7 +5,9 @@ import { initializeKeys, readConfig, unlockWithSlotA, writeConfig } from '../../
 import { type AppPaths, buildAppPaths } from '../../paths';
 import { writeSetting } from '../../settings';
 import { openLiveDatabase } from '../../shell/live-database';
-import { requireDb, state } from '../../state';
+import { requireDb, requirePaths, requirePlatform, state } from '../../state';
+import { listArchives } from '../archive';
+import { archiveKey, writeLedger } from '../ledger';
 
 /** A whole computer in one folder, for tests: `data` is its data root and `backups` the backup folder. */
 
@@ -40,9 +42,9 @@ export function turnOff(): void {
 
 /** What the program does at every start, once the data folder is known. */
 export function unlock(): void {
-  const { configPath } = state.paths as AppPaths;
+  const { configPath } = requirePaths();
   state.config = readConfig(configPath);
-  state.masterKey = unlockWithSlotA((state.platform as Platform).secureStorage, state.config);
+  state.masterKey = unlockWithSlotA(requirePlatform().secureStorage, state.config);
   openLiveDatabase(state.masterKey);
   state.status = 'ready';
 }
@@ -63,6 +65,14 @@ export async function setUp(folder: string, passphrase: string, child: string): 
   state.blobs?.importBytes(Buffer.from(`letter about ${child}`), { name: 'letter.txt', mime: 'text/plain' });
   writeSetting(requireDb(), 'backup.folder', join(folder, 'backups'));
   return paths;
+}
+
+/** For a computer whose folder was copied: its backups are the copied ones, and it wrote them. */
+export function moveIn(folder: string): void {
+  const { dataDir } = requirePaths();
+  const backups = join(folder, 'backups');
+  writeSetting(requireDb(), 'backup.folder', backups);
+  writeLedger(dataDir, new Set(listArchives(backups).map((archive) => archiveKey(archive.path))));
 }
 
 export function addChild(name: string): void {

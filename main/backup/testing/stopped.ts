@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import Database from 'better-sqlite3-multiple-ciphers';
 import { backupChannels } from '../channels';
-import { turnOff, turnOn, unlock } from './computer';
+import { moveIn, turnOff, turnOn, unlock } from './computer';
 
 /**
  * One operation in a process of its own, which is killed as it is about to take a given step. A step is a call
@@ -46,7 +46,7 @@ function countSteps(): void {
 }
 
 const OPERATIONS: Record<string, () => unknown> = {
-  backup: () => backupChannels['backup:now'](undefined as never),
+  backup: () => backupChannels['backup:now'](),
   'passphrase change': () =>
     backupChannels['settings:change-passphrase']({
       currentPassphrase: passphrase,
@@ -58,6 +58,7 @@ const OPERATIONS: Record<string, () => unknown> = {
 
 turnOn(folder, project);
 unlock();
+moveIn(folder);
 countSteps();
 await OPERATIONS[operation]?.();
 const taken = steps;

@@ -3,6 +3,7 @@ import {
   cents,
   date,
   dateRange,
+  type Fields,
   filledText,
   flag,
   freeText,
@@ -68,9 +69,10 @@ export const todoPayloads = {
 };
 
 /** All hours, or those of a range that has both its ends. */
+const hasRange = ({ from, to }: Fields) => from !== undefined || to !== undefined;
 const hoursRange = payload({
-  from: when(({ from, to }) => from !== undefined || to !== undefined, dateRange.from),
-  to: when(({ from, to }) => from !== undefined || to !== undefined, dateRange.to),
+  from: when(hasRange, dateRange.from),
+  to: when(hasRange, dateRange.to),
 });
 
 export const pdPayloads = {

@@ -19,7 +19,7 @@ import {
   wholeFrom,
   word,
 } from '../rules';
-import { batchDelivery, batchOutput } from './documents';
+import { delivery, output, savedTo } from './batch';
 
 const modality = oneOf(MODALITIES, '$ must be in-person, phone, video or other');
 
@@ -29,8 +29,6 @@ const span = {
   start: time,
   end: all(time, later('start', '"end" must be after "start"')),
 };
-
-const { deviceName: _, ...delivery } = batchDelivery;
 
 export const conferencesPayloads = {
   'conference:rounds': payload({ yearId: id }),
@@ -107,7 +105,8 @@ export const conferencesPayloads = {
     yearId: id,
     gradingPeriodId: id,
     sectionId: optional(id),
-    output: batchOutput,
-    ...delivery,
+    output,
+    delivery,
+    ...savedTo,
   }),
 };

@@ -9,42 +9,20 @@ import {
   flag,
   id,
   is,
-  isBlank,
   nullable,
   oneOf,
   optional,
   payload,
-  savePath,
   templateId,
   text,
   when,
   word,
 } from '../rules';
+import { delivery, output, savedTo } from './batch';
 
 const kind = oneOf(COMMENT_KINDS);
 
-const onePerStudent = is('output', 'per-student');
-
-/** Where the documents of a whole class go. One job per student prints without a dialog, on a printer that is named. */
-export const batchDelivery = {
-  delivery: all(
-    oneOf(['preview', 'print', 'save'], '$ must be preview, print or save'),
-    (delivery, _field, run) =>
-      delivery === 'print' &&
-      onePerStudent(run) &&
-      isBlank(run.deviceName) &&
-      'a print run needs the printer’s name',
-  ),
-  deviceName: either(is('delivery', 'print'), optional(text(200)), absent('$ belongs only to a print run')),
-  savePath: savePath('delivery'),
-  saveDir: all(savePath('delivery'), (folder, _field, run) => {
-    if (run.delivery !== 'save') return undefined;
-    if (onePerStudent(run)) return folder === undefined && 'saving one file per student needs a folder';
-    return folder !== undefined && 'a combined run saves one file, not a folder';
-  }),
-};
-
-export const batchOutput = oneOf(['combined', 'per-student'], '$ must be combined or per-student');
+const printer = either(is('delivery', 'print'), optional(text(200)), absent('$ belongs only to a print run'));
 
 const isSupportCard = is('document', 'support-card');
 
@@ -65,7 +43,7 @@ export const documentsPayloads = {
     sectionId: id,
     yearId: id,
     gradingPeriodId: optional(id),
-    output: batchOutput,
+    output,
     saveToStudentFile: all(
       flag,
       (filed, _field, { output }) =>
@@ -76,7 +54,9 @@ export const documentsPayloads = {
     asOf: optional(date),
     certificateTitle: nullable(text(120)),
     certificateReason: nullable(text(500)),
-    ...batchDelivery,
+    delivery,
+    deviceName: printer,
+    ...savedTo,
   }),
   'documents:binder-freshness': payload({
     document: all(

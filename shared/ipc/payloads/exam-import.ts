@@ -43,15 +43,18 @@ function answers<T>(most: number, answer: Rule<T>): Rule<T[]> {
 }
 
 const decisions = object('$ must be an object', {
-  classes: answers(MOST_CLASSES, object('', { examClassId: examId, sectionId: match })),
+  classes: answers(MOST_CLASSES, object('$ must be an object', { examClassId: examId, sectionId: match })),
   students: answers(
     MOST_ANSWERS,
-    object('', { examClassId: examId, examStudentId: examId, studentId: match }),
+    object('$ must be an object', { examClassId: examId, examStudentId: examId, studentId: match }),
   ),
-  exams: answers(MOST_ANSWERS, object('', { examId, subjectId: match, categoryId: match })),
+  exams: answers(
+    MOST_ANSWERS,
+    object('$ must be an object', { examId, subjectId: match, categoryId: match }),
+  ),
   useFile: answers(
     MOST_ANSWERS,
-    object('', {
+    object('$ must be an object', {
       examId,
       what: oneOf(['score', 'worth', 'name'], '$ must be score, worth or name'),
       examStudentId: either(is('what', 'score'), examId, absent('$ belongs only to a score')),

@@ -19,7 +19,7 @@ import {
   text,
 } from '../rules';
 
-const students = object('', {
+const students = object('$ must be an object', {
   kind: oneOf(['student']),
   studentIds: list(shortText(64, 'each student id must be a short string'), {
     empty: 'choose at least one student to file this under',
@@ -27,8 +27,8 @@ const students = object('', {
     tooMany: 'too many students named in one attach',
   }),
 });
-const section = object('', { kind: oneOf(['section']), sectionId: id });
-const year = object('', { kind: oneOf(['year']), yearId: id });
+const section = object('$ must be an object', { kind: oneOf(['section']), sectionId: id });
+const year = object('$ must be an object', { kind: oneOf(['year']), yearId: id });
 
 export type AttachScope =
   | { kind: 'student'; studentIds: string[] }

@@ -15,11 +15,9 @@ import {
   timestamp,
   word,
 } from '../rules';
-import { batchDelivery, batchOutput } from './documents';
+import { delivery, output, savedTo } from './batch';
 
 const scope = payload({ formId: id, asOf: optional(date) });
-
-const { deviceName: _, ...delivery } = batchDelivery;
 
 export const formsPayloads = {
   'forms:list': payload({ yearId: id, asOf: date, sectionId: optional(id) }),
@@ -59,7 +57,8 @@ export const formsPayloads = {
   'forms:batch-reminders': payload({
     formId: id,
     asOf: optional(date),
-    output: batchOutput,
-    ...delivery,
+    output,
+    delivery,
+    ...savedTo,
   }),
 };

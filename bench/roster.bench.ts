@@ -1,0 +1,92 @@
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { openDatabase } from '../main/db/connection';
+import { loadMigrations, migrate } from '../main/db/migrate';
+import { type Db, sql } from '../main/db/sql';
+import { createSection, createYear } from '../main/db/year';
+import {
+  addHealthFlag,
+  addNote,
+  commitImport,
+  searchStudents,
+  sectionRoster,
+  studentProfile,
+} from '../main/roster/students';
+import { median } from './median';
+
+const CLASSES = 6;
+const CHILDREN = 35;
+const LONG_LIST = 2000;
+
+const list = (length: number) =>
+  Array.from({ length }, (_, i) => ({
+    first_name: `First${i}`,
+    last_name: `Last${length - i}`,
+    date_of_birth: '2016-03-14',
+    school_id: String(i),
+  }));
+
+/** A teacher's whole year of classes, each read beside the same rows read raw. */
+export default {
+  name: `Roster: ${CLASSES} classes of ${CHILDREN} children, and an import of ${LONG_LIST} rows`,
+  run() {
+    const folder = mkdtempSync(join(tmpdir(), 'orvane-bench-'));
+    const db = openDatabase(join(folder, 'bench.sqlite3'), { key: randomBytes(32) });
+    try {
+      migrate(db, loadMigrations('db/migrations'));
+      return measure(db);
+    } finally {
+      db.close();
+      rmSync(folder, { recursive: true });
+    }
+  },
+};
+
+function measure(db: Db) {
+  const year = createYear(db, { label: '2026–27', startDate: '2026-09-01', endDate: '2027-06-30' });
+  const yearId = year.id;
+  const importInto = (sectionId: string, length: number) =>
+    commitImport(db, {
+      yearId,
+      sectionId,
+      sourceKind: 'csv',
+      candidates: list(length),
+      totalRows: length,
+      joinDate: '2026-09-01',
+    }).created;
+  const newClass = (name: string) =>
+    createSection(db, { yearId, name, gradeLevel: '4', isHomeroom: true }).id;
+
+  const classes = Array.from({ length: CLASSES }, (_, i) => newClass(`Room ${i}`));
+  const children = classes.flatMap((sectionId) => importInto(sectionId, CHILDREN));
+  for (const studentId of children) {
+    addHealthFlag(db, studentId, { flag_type: 'allergy', description: 'Nuts', severity: 'critical' });
+    for (let i = 0; i < 20; i += 1)
+      addNote(db, { studentId, yearId, body: `Note ${i}`, hasUnresolvedMention: false });
+  }
+  const [sectionId = ''] = classes;
+  const [studentId = ''] = children;
+
+  return [
+    { step: 'class list', ms: median(200, () => sectionRoster(db, sectionId)) },
+    { step: 'search', ms: median(200, () => searchStudents(db, 'last1')) },
+    { step: 'profile', ms: median(200, () => studentProfile(db, studentId)) },
+    {
+      step: 'yardstick: every child, raw',
+      ms: median(200, () => sql(db, 'SELECT * FROM student').raw().all()),
+    },
+    { step: `import of ${LONG_LIST}`, ms: median(5, () => importInto(newClass('Everybody'), LONG_LIST)) },
+    {
+      step: 'yardstick: as many bare rows',
+      ms: median(5, () => {
+        db.exec('CREATE TABLE IF NOT EXISTS bare (id, first_name, last_name)');
+        db.transaction(() => {
+          for (const row of list(LONG_LIST))
+            sql(db, 'INSERT INTO bare VALUES (?, ?, ?)').run(row.school_id, row.first_name, row.last_name);
+        })();
+      }),
+    },
+  ];
+}

@@ -1,0 +1,89 @@
+import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { PROJECT_FOLDER, secureStorage, setUp, turnOff, turnOn } from '../backup/testing/computer';
+import { openDatabase, setUserVersion } from '../db/connection';
+import { loadMigrations, migrate } from '../db/migrate';
+import { requirePaths, state } from '../state';
+import { unlock } from './unlock';
+
+/** What a launch makes of the data it finds. */
+
+let established: string;
+let masterKey: Uint8Array;
+let folder: string;
+
+beforeAll(async () => {
+  established = mkdtempSync(join(tmpdir(), 'unlock-'));
+  await setUp(established, 'copper lantern meadow violin', 'Ana');
+  masterKey = state.masterKey as Uint8Array;
+  turnOff();
+});
+afterAll(() => rmSync(established, { recursive: true }));
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'unlock-'));
+});
+afterEach(() => {
+  turnOff();
+  rmSync(folder, { recursive: true });
+});
+
+describe('a launch that cannot go on is blocked with the reason', () => {
+  const openData = () => openDatabase(requirePaths().dbPath, { key: masterKey });
+
+  it.each<[string, string, RegExp, () => void]>([
+    [
+      'data of a newer version',
+      'Orvane could not open your data',
+      /created by a newer version of Orvane \(schema 99/,
+      () => {
+        copyFileSync(join(established, 'data', 'pellwick.sqlite3'), requirePaths().dbPath);
+        const db = openData();
+        setUserVersion(db, 99);
+        db.close();
+      },
+    ],
+    [
+      'two school years in progress, both with classes',
+      'Orvane could not open your data',
+      /^Orvane found two school years both marked as the one in progress/,
+      () => {
+        const db = openData();
+        const before = loadMigrations(join(PROJECT_FOLDER, 'db/migrations')).filter(
+          ({ version }) => version < 27,
+        );
+        migrate(db, before);
+        for (const year of ['2025', '2026']) {
+          db.exec(`
+            INSERT INTO school_year (id, label, start_date, end_date, status, created_at, updated_at)
+              VALUES ('${year}', '${year}', '${year}-09-01', '${year}-12-31', 'active', '${year}', '${year}');
+            INSERT INTO section (id, year_id, name, created_at, updated_at) VALUES ('${year}', '${year}', 'A', '1', '1');`);
+        }
+        db.close();
+      },
+    ],
+  ])('%s', (_case, title, reason, prepare) => {
+    turnOn(folder);
+    copyFileSync(join(established, 'data', 'config.json'), requirePaths().configPath);
+    prepare();
+    unlock();
+    expect(state).toMatchObject({
+      status: 'blocked',
+      blockedTitle: title,
+      blockedReason: expect.stringMatching(reason),
+    });
+    expect(state.db).toBeUndefined();
+  });
+
+  it('no secure storage, before first run', () => {
+    turnOn(folder, undefined, secureStorage('teacher', false));
+    unlock();
+    expect(state).toMatchObject({
+      status: 'blocked',
+      blockedTitle: 'Orvane cannot start on this computer',
+      blockedReason: expect.stringMatching(/^This computer cannot store Orvane's key securely\./),
+    });
+  });
+});

@@ -1,0 +1,17 @@
+import { spawn } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { type Browser, startPaperBrowser, startWindowBrowser } from './browser/pages';
+import { ownSwitches } from './browser/process';
+import type { RequestRules } from './browser/requests';
+import { createDialogs } from './desktop/dialogs';
+import { askInOwnWindow, type OpenDialogWindow } from './desktop/own-dialogs';
+import { watchPower } from './desktop/power';
+import { createPrinters, type PrintChoice } from './desktop/printers';
+import { createSecureStorage } from './desktop/secure-storage';
+import { claimSingleInstance } from './desktop/single-instance';
+import { viewer } from './desktop/viewer';
+import { knownFolder } from './known-folders';
+import type { PageCall, Platform, Window, WindowOptions } from './types';
+import { createWindow } from './window';
