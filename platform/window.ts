@@ -16,7 +16,7 @@ export interface Surroundings {
   /** The page this window gets; it has run nothing yet. */
   page: Promise<Page>;
   rules: RequestRules;
-  printers: Printers;
+  printers(): Printers;
   /** Answers the calls of this window's page. */
   answer(channel: string, payload: unknown): unknown;
   onIdleReport(report: IdleReport): void;
@@ -172,7 +172,7 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
     async print(printOptions) {
       try {
         pdf ??= await this.printToPDF({ pageSize: 'Letter', marginInches: 0.5, printBackground: true });
-        return await surroundings.printers.print({ pdf, title: printOptions.title ?? title }, printOptions);
+        return await surroundings.printers().print({ pdf, title: printOptions.title ?? title }, printOptions);
       } catch (error) {
         return { success: false, failureReason: error instanceof Error ? error.message : String(error) };
       }

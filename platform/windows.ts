@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { type Browser, startPaperBrowser, startWindowBrowser } from './browser/pages';
 import type { Switches } from './browser/process';
 import type { RequestRules } from './browser/requests';
@@ -10,40 +11,37 @@ import { createWindow } from './window';
 
 export interface WindowsNeeds {
   switches: Switches;
-  profile(): string;
+  profileFolder(): string;
   rules: RequestRules;
   printers(): Printers;
   onIdleReport(report: IdleReport): void;
-  /** The built script of our own dialogs. */
+  /** The built script that draws our own dialogs. */
   dialogScript(): string;
 }
 
-type Answer = (call: PageCall) => Promise<unknown>;
+const LAST_WORDS_MS = 5000;
 
 /** Every window of the program, and the two browsers that draw them. */
 export function keepWindows(needs: WindowsNeeds) {
-  const open = new Set<Window>();
-  const running = new Set<Promise<unknown>>();
-  const allClosed = signal();
-  let answer: Answer = () => Promise.reject(new Error('Nobody answers calls yet.'));
-
-  const screen = browserOnDemand(() => startWindowBrowser(needs.profile(), needs.switches));
+  const screen = onDemand(() => startWindowBrowser(needs.profileFolder(), needs.switches));
   // Documents are drawn where nobody sees them; started at the first print, and kept.
-  const paper = browserOnDemand(() => startPaperBrowser(join(needs.profile(), 'Paper'), needs.switches));
+  const paper = onDemand(() => startPaperBrowser(join(needs.profileFolder(), 'Paper'), needs.switches));
+
+  const open = new Set<Window>();
+  const allClosed = signal();
+  const calls = new Set<Promise<unknown>>();
+  let answerCall = (_call: PageCall): Promise<unknown> =>
+    Promise.reject(new Error('Not ready for calls yet.'));
 
   function openWindow(options: WindowOptions): Window {
     const browser = options.kind === 'print' ? paper : screen;
     const window = createWindow(options, {
-      page: browser().then((started) => started.openPage()),
-      rules: needs.rules,
-      printers: needs.printers,
-      onIdleReport: needs.onIdleReport,
-      answer(channel, payload) {
-        const answered = answer({ from: options.kind, window, channel, payload });
-        running.add(answered);
-        const done = () => running.delete(answered);
-        answered.then(done, done);
-        return answered;
+      ...needs,
+      page: browser.start().openPage(),
+      async answer(channel, payload) {
+        const answer = answerCall({ from: options.kind, window, channel, payload });
+        calls.add(answer);
+        return answer.finally(() => calls.delete(answer));
       },
     });
     open.add(window);
@@ -53,5 +51,62 @@ export function keepWindows(needs: WindowsNeeds) {
     });
     return window;
   }
-  return {};
+
+  const openDialogWindow: OpenDialogWindow = async (title, size, answer) => {
+    const window = createWindow(
+      { kind: 'main', ...size, bridge: needs.dialogScript() },
+      {
+        ...needs,
+        page: screen.start().openPage(),
+        answer: (channel, payload) => answer(channel, payload, () => window.destroy()),
+      },
+    );
+    const closed = new Promise<void>((resolve) => window.onClosed(resolve));
+    await window.load(`data:text/html,<!doctype html><title>${encodeURIComponent(title)}</title>`);
+    await closed;
+  };
+
+  return {
+    openWindow,
+    openDialogWindow,
+    windows: () => [...open],
+    onAllClosed: allClosed.on,
+    answerCalls(answer: typeof answerCall) {
+      answerCall = answer;
+    },
+    /** The first window appears while the program still opens its database. */
+    start: () => void screen.start(),
+
+    async displays(): Promise<Display[]> {
+      const { screenInfos } = await screen.start().anyPage().send('Emulation.getScreenInfos');
+      return screenInfos.map(({ id, isPrimary, isInternal, left, top, width, height }) => ({
+        id,
+        primary: isPrimary,
+        internal: isInternal,
+        bounds: { x: left, y: top, width, height },
+      }));
+    },
+
+    /** What a page saves as it closes is still answered. */
+    async close(): Promise<void> {
+      await Promise.all([screen.close(), paper.close()]);
+      await Promise.race([Promise.allSettled(calls), setTimeout(LAST_WORDS_MS)]);
+    },
+  };
+}
+
+function onDemand(start: () => Browser) {
+  let browser: Browser | undefined;
+  return {
+    start(): Browser {
+      if (browser) return browser;
+      const started = start();
+      browser = started;
+      void started.ended.then(() => {
+        if (browser === started) browser = undefined;
+      });
+      return started;
+    },
+    close: async () => browser?.close(),
+  };
 }

@@ -45,7 +45,7 @@ export function testGradebook(): TestGradebook {
       const id = randomUUID();
       db.prepare(
         `INSERT INTO grading_period (id, year_id, label, sort, start_date, end_date, created_at, updated_at)
-         VALUES (?, ?, ?, 9, ?, ?, '2026-08-20T08:00:00', '2026-08-20T08:00:00')`,
+         VALUES (?, ?, ?, (SELECT max(sort) + 1 FROM grading_period), ?, ?, '2026-08-20T08:00:00', '2026-08-20T08:00:00')`,
       ).run(id, room.yearId, label, start, end);
       return id;
     },

@@ -116,6 +116,7 @@ export function restoreStudent(db: Db, { studentId, sectionId, yearId, reason }:
       db,
       `SELECT id FROM enrollment WHERE student_id = ? AND section_id = ? AND voided_at IS NULL`,
     ).get(studentId, sectionId);
+    // A child who was in this class all along may still have a homeroom that is gone.
     if (enrolled) designateHomeroom(db, enrolled.id, today);
     else enrollStudent(db, today);
   });

@@ -11,6 +11,7 @@ import {
   createStudent,
   editNote,
   enrollStudent,
+  evacuationAssistanceFlags,
   existingStudents,
   exportableNotes,
   getStudent,
@@ -18,6 +19,7 @@ import {
   isBirthdayThisWeek,
   listFormerStudents,
   listNotes,
+  listRemovedStudents,
   noteEditHistory,
   removalPreview,
   restoreStudent,
@@ -212,6 +214,7 @@ describe('a removed child', () => {
     voidStudent(db, ana, 'moved');
     db.prepare(`UPDATE section SET voided_at = 'now' WHERE id = ?`).run(band.id);
     expect(listFormerStudents(db, yearId)).toMatchObject([{ section_id: sectionId }]);
+    expect(listRemovedStudents(db, band.id)).toMatchObject([{ section_id: band.id, section_live: false }]);
     const back = { studentId: ana, sectionId: band.id, yearId, reason: 'back' };
     expect(() => restoreStudent(db, back)).toThrow(
       'Band has been removed, so nobody can be brought back into it. Choose a class that is still here.',
@@ -288,6 +291,15 @@ describe('a note', () => {
     expect(() => editNote(db, second.id, ' ', false)).toThrow('A note needs some text.');
     expect(() => editNote(db, 'gone', 'x', false)).toThrow('That note no longer exists.');
   });
+});
+
+test('a class knows who needs help to leave the building', () => {
+  const flag = { description: 'Wheelchair', severity: 'info' } as const;
+  addHealthFlag(db, ana, { ...flag, flag_type: 'evacuation-assistance' });
+  addHealthFlag(db, ana, { ...flag, flag_type: 'condition' });
+  expect(evacuationAssistanceFlags(db, room.sectionId)).toMatchObject([
+    { student_id: ana, flag_type: 'evacuation-assistance' },
+  ]);
 });
 
 test('an import compares with everybody who is not removed', () => {

@@ -59,7 +59,7 @@ describe('a launch that cannot go on is blocked with the reason', () => {
           db.exec(`
             INSERT INTO school_year (id, label, start_date, end_date, status, created_at, updated_at)
               VALUES ('${year}', '${year}', '${year}-09-01', '${year}-12-31', 'active', '${year}', '${year}');
-            INSERT INTO section (id, year_id, name, created_at, updated_at) VALUES ('${year}', '${year}', 'A', '1', '1');`);
+            INSERT INTO section (id, year_id, name, grade_level, created_at, updated_at) VALUES ('${year}', '${year}', 'A', '4', '1', '1');`);
         }
         db.close();
       },

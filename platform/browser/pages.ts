@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Protocol } from 'devtools-protocol';
 import type { Connection, Session } from './pipe';
-import { type BrowserProcess, startBrowser, type Switches } from './process';
+import { type BrowserProcess, type Switches, startBrowser } from './process';
 
 /** A window's worth of the browser. */
 export interface Page extends Session {
@@ -20,6 +20,7 @@ export interface Page extends Session {
 export interface Browser {
   /** Nothing runs in the page until `begin`. */
   openPage(): Promise<Page>;
+  anyPage(): Page;
   readonly ended: Promise<void>;
   close(): Promise<void>;
 }
@@ -43,17 +44,16 @@ export function startWindowBrowser(profile: string, switches: Switches): Browser
 
   return {
     ...browser,
+    anyPage: pages.any,
     async openPage() {
       if (firstIsFree) {
         firstIsFree = false;
         return first;
       }
       // Only a page can open a window without tabs and address bar.
-      const [opener] = pages.all();
-      if (!opener) throw new Error('The browser has no window left.');
       const address = `${EMPTY}#${randomUUID()}`;
       const page = pages.next((opened) => opened === address);
-      await opener.send('Runtime.evaluate', {
+      await pages.any().send('Runtime.evaluate', {
         expression: `void open(${JSON.stringify(address)}, '_blank', 'popup,noopener')`,
         userGesture: true,
       });
@@ -68,6 +68,7 @@ export function startPaperBrowser(profile: string, switches: Switches): Browser 
   const pages = keepPages(browser);
   return {
     ...browser,
+    anyPage: pages.any,
     async openPage() {
       const address = `${EMPTY}#${randomUUID()}`;
       const page = pages.next((opened) => opened === address);
@@ -121,7 +122,11 @@ function keepPages({ connection, ended }: BrowserProcess) {
     .catch(() => undefined);
 
   return {
-    all: () => [...all.values()],
+    any(): Page {
+      const [page] = all.values();
+      if (!page) throw new Error('The browser has no window.');
+      return page;
+    },
     next: (fits: (address: string) => boolean) =>
       new Promise<Page>((resolve, reject) => {
         expected.add({ fits, take: resolve });

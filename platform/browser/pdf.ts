@@ -4,7 +4,10 @@ import type { Session } from './pipe';
 const LETTER_INCHES = { paperWidth: 8.5, paperHeight: 11 };
 
 /** The document comes as a stream, since a whole class on paper may be larger than one message. */
-export async function drawPdf(page: Session, { marginInches, printBackground }: PdfOptions): Promise<Uint8Array> {
+export async function drawPdf(
+  page: Session,
+  { marginInches, printBackground }: PdfOptions,
+): Promise<Uint8Array> {
   const { stream = '' } = await page.send('Page.printToPDF', {
     ...LETTER_INCHES,
     marginTop: marginInches,

@@ -36,7 +36,10 @@ export function ownSwitches(): Switches {
     .add('disable-background-timer-throttling')
     .add('disable-backgrounding-occluded-windows')
     .add('disable-renderer-backgrounding')
-    .add('disable-features', 'CalculateNativeWinOcclusion,Translate,OptimizationHints,AutofillServerCommunication');
+    .add(
+      'disable-features',
+      'CalculateNativeWinOcclusion,Translate,OptimizationHints,AutofillServerCommunication',
+    );
   // The browser refuses its sandbox to root, which only a container has a reason to be.
   if (process.getuid?.() === 0) switches.add('no-sandbox');
   return switches;
@@ -54,7 +57,9 @@ const PROGRAMS = [
 function findProgram(): string {
   const program = PROGRAMS.find(existsSync);
   if (program) return program;
-  throw new Error('Orvane draws its windows with the Chromium browser. Install the package “chromium” and start again.');
+  throw new Error(
+    'Orvane draws its windows with the Chromium browser. Install the package “chromium” and start again.',
+  );
 }
 
 /** What the browser would otherwise keep of a teacher's typing, or ask her about. Written anew for every start. */

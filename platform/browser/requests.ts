@@ -47,7 +47,11 @@ export function answerRequests(page: Page, rules: RequestRules, window: WindowRu
       if (body) return page.send('Fetch.fulfillRequest', { requestId, responseCode: 200, ...body });
     }
     if (isPage) {
-      window.onFailure({ address, isMainFrame: frameId === page.targetId, reason: 'Orvane lets no page go there.' });
+      window.onFailure({
+        address,
+        isMainFrame: frameId === page.targetId,
+        reason: 'Orvane lets no page go there.',
+      });
     }
     return refuse();
   }

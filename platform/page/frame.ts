@@ -48,7 +48,8 @@ function prepareFrame(
   delete globals.webkitRTCPeerConnection;
 
   // The browser's own commands would print, save or leave a screen. Editing, zoom and full screen stay.
-  const KEPT_WITH_CTRL = /^([acvxyz0+=-]|arrow.*|home|end|backspace|delete|insert|enter|tab|control|meta|shift|alt)$/;
+  const KEPT_WITH_CTRL =
+    /^([acvxyz0+=-]|arrow.*|home|end|backspace|delete|insert|enter|tab|control|meta|shift|alt)$/;
   const CANCELLED = /^(f[1-9]|f10|f12|browser.*|contextmenu)$/;
   addEventListener(
     'keydown',

@@ -91,7 +91,10 @@ export function scanForPlainNames(
 
   const composed = compose(text.replace(TOKEN, (token) => ' '.repeat(token.length)));
   const hits: (PlainNameHit & { end: number })[] = [];
-  for (const { name, candidates } of named.values()) {
+  const lowerText = composed.text.toLowerCase();
+  for (const [lowerName, { name, candidates }] of named) {
+    // Few names of a whole school are in a text, and a pattern for each is slow to make.
+    if (!lowerText.includes(lowerName)) continue;
     for (const match of composed.text.matchAll(wholeWord(name))) {
       const index = composed.placeOf(match.index);
       const end = composed.placeOf(match.index + match[0].length);

@@ -32,11 +32,11 @@ export interface StudentSubject {
 }
 
 /** What the builders tell each page beside the grades. */
-export interface ClassGradesParams {
+export type ClassGradesParams = {
   sectionName: string;
   subjectName: string;
   periodLabel: string;
   generatedOn: string;
-}
+};
 
 export type StudentGradesParams = Pick<ClassGradesParams, 'periodLabel' | 'generatedOn'>;

@@ -98,10 +98,16 @@ export function applyDropLowest(
 function byRatioThenWorth(a: ScoredAssignment, b: ScoredAssignment): number {
   const worthA = a.assignment.pointsPossible;
   const worthB = b.assignment.pointsPossible;
-  const left = BigInt(earnedHundredths(a.score)) * BigInt(worthB);
-  const right = BigInt(earnedHundredths(b.score)) * BigInt(worthA);
-  if (left !== right) return left < right ? -1 : 1;
-  return worthB - worthA;
+  return (
+    compareProducts(earnedHundredths(a.score), worthB, earnedHundredths(b.score), worthA) || worthB - worthA
+  );
+}
+
+/** a × b against c × d. Only products beyond the safe integers need big ones, which are slow to make. */
+function compareProducts(a: number, b: number, c: number, d: number): number {
+  const [left, right] = [a * b, c * d];
+  if (left <= Number.MAX_SAFE_INTEGER && right <= Number.MAX_SAFE_INTEGER) return left - right;
+  return Number(BigInt(a) * BigInt(b) - BigInt(c) * BigInt(d));
 }
 
 /** Points over points, never a mean of percentages (G2); without points possible there is no average (G14). */

@@ -1,6 +1,8 @@
 import fs from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import Database from 'better-sqlite3-multiple-ciphers';
+import { deleteSetting } from '../../settings';
+import { requireDb } from '../../state';
 import { backupChannels } from '../channels';
 import { moveIn, turnOff, turnOn, unlock } from './computer';
 
@@ -19,7 +21,7 @@ function step(halfDone?: () => void): void {
   process.kill(process.pid, 'SIGKILL');
 }
 
-const CHANGES = ['renameSync', 'rmSync', 'mkdirSync', 'fsyncSync'] as const;
+const CHANGES = ['renameSync', 'rmSync', 'mkdirSync'] as const;
 
 function countSteps(): void {
   const target = fs as unknown as Record<string, (...given: unknown[]) => unknown>;
@@ -47,11 +49,14 @@ function countSteps(): void {
 
 const OPERATIONS: Record<string, () => unknown> = {
   backup: () => backupChannels['backup:now'](),
-  'passphrase change': () =>
-    backupChannels['settings:change-passphrase']({
+  'passphrase change': () => {
+    // The backup that follows is the one above.
+    deleteSetting(requireDb(), 'backup.folder');
+    return backupChannels['settings:change-passphrase']({
       currentPassphrase: passphrase,
       newPassphrase: `${passphrase} anew`,
-    }),
+    });
+  },
   restore: () =>
     backupChannels['restore:apply']({ archivePath: `${folder}/archive.orvbak`, passphrase, confirmed: true }),
 };

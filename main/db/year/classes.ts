@@ -30,6 +30,11 @@ export function listSubjects(db: Db, sectionId: string): Subject[] {
   ).all(sectionId);
 }
 
+/** What a document calls the class: its name, removed or not, and nothing for a class nobody knows. */
+export function sectionName(db: Db, sectionId: string): string {
+  return sql<{ name: string }>(db, 'SELECT name FROM section WHERE id = ?').get(sectionId)?.name ?? '';
+}
+
 export function defaultGradeProfile(gradeLevel: string): GradeProfile {
   const grade = gradeLevel.trim().toUpperCase();
   return ['K', 'PK', 'TK'].includes(grade) || Number(grade) <= 2 ? 'mark-scale' : 'numeric';

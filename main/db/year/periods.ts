@@ -29,6 +29,13 @@ export function toShapes(periods: GradingPeriod[]): PeriodShape[] {
   }));
 }
 
+/** What a document calls the period; nothing for one that nobody knows. */
+export function periodLabel(db: Db, periodId: string): string {
+  return (
+    sql<{ label: string }>(db, 'SELECT label FROM grading_period WHERE id = ?').get(periodId)?.label ?? ''
+  );
+}
+
 function requirePeriod(db: Db, periodId: string): GradingPeriod {
   const period = sql<GradingPeriod>(db, `SELECT ${PERIOD_COLUMNS} FROM grading_period WHERE id = ?`).get(
     periodId,

@@ -1,0 +1,91 @@
+import { spawn } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { Switches } from './browser/process';
+import { claimSingleInstance } from './desktop/single-instance';
+import { knownFolder } from './known-folders';
+import { signal } from './signal';
+import type { App } from './types';
+
+interface Windows {
+  start(): void;
+  close(): Promise<void>;
+  onAllClosed(listener: () => void): void;
+}
+
+export interface Folders {
+  userData: string;
+  session: string;
+}
+
+/** From the first line to the last: what the program is, and how it ends. */
+export function createApp(switches: Switches, folders: Folders, windows: Windows): App {
+  const folder = applicationFolder();
+  const { version } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
+  const secondInstance = signal();
+  const lastSteps: (() => void | Promise<void>)[] = [];
+  let quitting = false;
+  let wantedAgain = false;
+
+  async function end(): Promise<void> {
+    await windows.close();
+    for (const step of lastSteps) {
+      try {
+        await step();
+      } catch (error) {
+        console.error('[startup] a step at the end failed:', error);
+      }
+    }
+    // Someone opened the program again while it was still putting things away.
+    if (wantedAgain) {
+      spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
+        detached: true,
+        stdio: 'ignore',
+      }).unref();
+    }
+    process.exit(0);
+  }
+
+  function quit(): void {
+    if (quitting) return;
+    quitting = true;
+    void end();
+  }
+
+  return {
+    version,
+    folder,
+    packaged: !existsSync(join(folder, 'tsconfig.json')),
+    knownFolder,
+    addSwitch: (name, value) => void switches.add(name, value),
+    setUserDataFolder(userData) {
+      folders.userData = userData;
+    },
+    setSessionDataFolder(session) {
+      folders.session = session;
+    },
+    userDataFolder: () => folders.userData,
+    claimSingleInstance: () =>
+      claimSingleInstance(folders.userData, () => {
+        if (quitting) wantedAgain = true;
+        else secondInstance.emit();
+      }),
+    onSecondInstance: secondInstance.on,
+    async whenReady() {
+      for (const end of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(end, quit);
+      windows.start();
+    },
+    onWindowAllClosed: windows.onAllClosed,
+    onBeforeQuit: (step) => void lastSteps.push(step),
+    quit,
+    exit: (code) => process.exit(code),
+  };
+}
+
+/** The nearest folder above the running file that holds the program's own description. */
+function applicationFolder(): string {
+  let folder = dirname(fileURLToPath(import.meta.url));
+  while (!existsSync(join(folder, 'package.json'))) folder = dirname(folder);
+  return folder;
+}
