@@ -6,8 +6,14 @@ import { ownSwitches } from './browser/process';
 import type { PageCall, Window, WindowKind } from './types';
 import { keepWindows } from './windows';
 
-/** Hands the whole wire to the page, which real bridges never do. */
-const BRIDGE = 'globalThis.wire = wire;';
+/** Hands the whole wire to the page, which real bridges never do, and lets the test run code there. */
+const BRIDGE = `
+  globalThis.wire = wire;
+  const AsyncFunction = (async () => {}).constructor;
+  wire.on('run', async ({ id, code }) => {
+    const result = await AsyncFunction(code)().catch((error) => 'threw ' + error);
+    wire.call('ran', { id, result });
+  });`;
 
 /** Real windows in a browser that nobody sees, on pages of the test's own. */
 export async function openTestWindows(pages: Record<string, string>) {
@@ -30,14 +36,32 @@ export async function openTestWindows(pages: Record<string, string>) {
     dialogScript: () => '',
   });
 
+  const results = new Map<number, (result: unknown) => void>();
+  let lastRun = 0;
+  /** The test's own answers to calls. */
+  let answer = async (_call: PageCall): Promise<unknown> => undefined;
+  windows.answerCalls(async (call) => {
+    if (call.channel !== 'ran') return answer(call);
+    const { id, result } = call.payload as { id: number; result: unknown };
+    results.get(id)?.(result);
+  });
+
   return {
-    windows,
+    ...windows,
     rules,
     folder,
     address: (page: string) => pathToFileURL(join(pagesFolder, page)).href,
-    open: (kind: WindowKind = 'main') =>
+    openWindow: (kind: WindowKind = 'main') =>
       windows.openWindow({ kind, width: 1280, height: 860, bridge: BRIDGE }),
-    /** Runs an expression in a page by way of a call it makes: the page evaluates what it is sent. */
+    answerCalls(answers: typeof answer) {
+      answer = answers;
+    },
+    run(window: Window, code: string): Promise<unknown> {
+      lastRun += 1;
+      const id = lastRun;
+      window.send('run', { id, code });
+      return new Promise((resolve) => results.set(id, resolve));
+    },
     async close() {
       await windows.close();
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 });

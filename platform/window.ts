@@ -41,7 +41,7 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
   const page = opened.then((window) => window.page);
   page.catch(gone);
   const placement = placementOf(page);
-  if (options.kind !== 'print') placement.setSize(options);
+  if (options.kind !== 'print') placement.setSize(options.width, options.height);
 
   async function prepare(page: Page) {
     page.on('Page.lifecycleEvent', ({ name, loaderId }) => {
@@ -98,7 +98,7 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
   function keepLargeEnough(width: number, height: number): void {
     const { minWidth = 0, minHeight = 0 } = options;
     if (width >= minWidth && height >= minHeight) return;
-    placement.setSize({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
+    placement.setSize(Math.max(width, minWidth), Math.max(height, minHeight));
   }
 
   /** A page whose process dies comes back by itself, unless it does so again at once. */

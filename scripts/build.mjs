@@ -56,7 +56,11 @@ export async function buildProgram() {
     }),
     build({
       ...browser,
-      entryPoints: present({ main: 'bridge/main.ts', projector: 'bridge/projector.ts' }),
+      entryPoints: present({
+        main: 'bridge/main.ts',
+        projector: 'bridge/projector.ts',
+        dialog: 'platform/desktop/dialog-page.ts',
+      }),
       outdir: join(dist, 'bridge'),
       format: 'iife',
     }),

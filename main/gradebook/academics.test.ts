@@ -36,7 +36,7 @@ it('compares a period with the one before it by date, and averages the year over
 
   const wholeYear = studentAcademics(db, studentIds[0], yearId, '');
   expect(percents(wholeYear)).toEqual([null, null, '90.0']);
-  expect(wholeYear.subjects[0]?.assignments.map((line) => line.name)).toEqual(['Reading', 'Quiz']);
+  expect(wholeYear.subjects[0]?.assignments.map((line) => line.name)).toEqual(['Quiz', 'Reading']);
 });
 
 it('shows what each category counts for', () => {

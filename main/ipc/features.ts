@@ -2,6 +2,7 @@ import type { Channel } from '../../shared/ipc/channels';
 import type { BuiltChannel } from '../../shared/ipc/contract';
 import { backupChannels } from '../backup/channels';
 import { gradebookChannels } from '../gradebook/channels';
+import { printChannels } from '../print/channels';
 import { rosterChannels } from '../roster/channels';
 import { shellChannels } from '../shell/channels';
 import { yearChannels } from '../year/channels';
@@ -13,6 +14,7 @@ export const FEATURES = [
   yearChannels,
   rosterChannels,
   gradebookChannels,
+  printChannels,
 ] as const;
 
 /** The areas that nothing answers yet. A feature that is built takes its areas off, and nothing is ever added. */
@@ -36,7 +38,6 @@ type AreaToCome =
   | 'money'
   | 'pd'
   | 'picker'
-  | 'print'
   | 'projector'
   | 'pullout'
   | 'schedule'

@@ -124,12 +124,8 @@ export class PrintEngine {
       bytes: result.pdf.length,
     };
     if (kind === 'print') {
-      const { success, failureReason, cancelled } = await this.dispatchPrint(window, {
-        silent,
-        deviceName,
-        title,
-      });
-      return { ...outcome, printed: success, failureReason: failureReason ?? null, cancelled };
+      const { success, ...answer } = await this.dispatchPrint(window, { silent, deviceName, title });
+      return { ...outcome, printed: success, ...answer };
     }
     if (kind === 'save') {
       if (!savePath) throw new Error('A save needs a destination path.');
@@ -143,17 +139,15 @@ export class PrintEngine {
   dispatchPrint(
     window: Pick<Window, 'print' | 'show'>,
     { silent, deviceName, title }: { silent: boolean; deviceName?: string; title?: string },
-  ): Promise<{ success: boolean; failureReason?: string; cancelled: boolean }> {
+  ): Promise<{ success: boolean; failureReason: string | null; cancelled: boolean }> {
     return new Promise((resolve) => {
       const settle = (success: boolean, reason?: string) => {
         clearTimeout(patience);
-        const failureReason = success ? undefined : reason;
+        const failureReason = success ? null : reason || 'The printer did not answer.';
         resolve({ success, failureReason, cancelled: /cancel/i.test(failureReason ?? '') });
       };
-      const patience = setTimeout(
-        () => settle(false, 'The printer did not answer.'),
-        silent ? PRINT_DISPATCH_TIMEOUT_MS : PRINT_DIALOG_TIMEOUT_MS,
-      );
+      const limit = silent ? PRINT_DISPATCH_TIMEOUT_MS : PRINT_DIALOG_TIMEOUT_MS;
+      const patience = setTimeout(settle, limit, false);
       try {
         dispatchPlatformPrint(
           window,

@@ -3,6 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Protocol } from 'devtools-protocol';
+import { EMPTY_PAGE } from '../page/frame';
 import type { Connection, Session } from './pipe';
 import { type BrowserProcess, type Switches, startBrowser } from './process';
 
@@ -28,13 +29,13 @@ export interface Browser {
 const EMPTY = 'about:blank';
 
 /** Shown by the first window until its page is there. A file, because pages are files: the page then needs no second process. */
-const FIRST_PAGE = '<!doctype html><title>Orvane</title><style>:root { color-scheme: light dark }</style>';
+const FIRST_TEXT = '<!doctype html><title>Orvane</title><style>:root { color-scheme: light dark }</style>';
 
 /** The browser that the teacher sees. Its first window opens at once, so that it is there when the program is. */
 export function startWindowBrowser(profile: string, switches: Switches): Browser {
-  const firstPage = join(profile, 'Orvane.html');
+  const firstPage = join(profile, EMPTY_PAGE);
   mkdirSync(profile, { recursive: true, mode: 0o700 });
-  writeFileSync(firstPage, FIRST_PAGE);
+  writeFileSync(firstPage, FIRST_TEXT);
   const address = pathToFileURL(firstPage).href;
   const browser = startBrowser(profile, [...switches.toArguments(), `--app=${address}`]);
   const pages = keepPages(browser);
@@ -95,8 +96,8 @@ function keepPages({ connection, ended }: BrowserProcess) {
       close: () =>
         void connection.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => undefined),
     };
-    const { result } = await session.send('Runtime.evaluate', { expression: 'location.href' });
-    const request = [...expected].find(({ fits }) => fits(result.value));
+    const address = targetInfo.url || (await addressOf(session));
+    const request = [...expected].find(({ fits }) => fits(address));
     if (!request) return page.close();
     expected.delete(request);
     all.set(sessionId, page);
@@ -133,4 +134,10 @@ function keepPages({ connection, ended }: BrowserProcess) {
         void ended.then(() => reject(new Error('The browser ended before its window was open.')));
       }),
   };
+}
+
+/** A window that a page has just opened has its address before the browser lists it. */
+async function addressOf(page: Session): Promise<string> {
+  const { result } = await page.send('Runtime.evaluate', { expression: 'location.href' });
+  return result.value;
 }

@@ -32,8 +32,8 @@ export function placementOf(opened: Promise<Page>) {
         if (state !== 'normal') await set({ windowState: 'normal' });
         await set({ left, top, width, height });
       }),
-    setSize: (size: { width: number; height: number }) =>
-      arrange((state, set) => (state === 'normal' ? set(size) : undefined)),
+    setSize: (width: number, height: number) =>
+      arrange((state, set) => (state === 'normal' ? set({ width, height }) : undefined)),
     setFullScreen: (on: boolean) => arrange((_, set) => set({ windowState: on ? 'fullscreen' : 'normal' })),
   };
 }

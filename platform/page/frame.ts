@@ -27,7 +27,11 @@ interface FrameNames {
   /** The symbol under which the page takes texts from this process. */
   receiver: string;
   idleSeconds: number;
+  /** What the first window shows until its page is there. */
+  emptyPage: string;
 }
+
+export const EMPTY_PAGE = 'Orvane.html';
 
 export const BINDING = 'orvaneBinding';
 export const RECEIVER = 'orvane.receive';
@@ -37,7 +41,7 @@ export const RECEIVER = 'orvane.receive';
  * none. The browser gets its source text, so it uses nothing from outside itself.
  */
 function prepareFrame(
-  { binding, receiver, idleSeconds }: FrameNames,
+  { binding, receiver, idleSeconds, emptyPage }: FrameNames,
   newCodec: typeof makeCodec,
 ): Wire | undefined {
   const globals = globalThis as unknown as Record<string, unknown>;
@@ -63,7 +67,8 @@ function prepareFrame(
   );
   addEventListener('contextmenu', (event) => event.preventDefault(), true);
 
-  if (window !== window.top || location.protocol === 'about:') return undefined;
+  const isEmpty = location.protocol === 'about:' || location.pathname.endsWith(`/${emptyPage}`);
+  if (window !== window.top || isEmpty) return undefined;
 
   const codec: Codec = newCodec({
     encode: (bytes) => (bytes as PageBytes).toBase64(),
@@ -155,7 +160,12 @@ function prepareFrame(
 
 /** The script for `Page.addScriptToEvaluateOnNewDocument`. */
 export function frameScript(bridge: string): string {
-  const names: FrameNames = { binding: BINDING, receiver: RECEIVER, idleSeconds: IDLE_THRESHOLD_SECONDS };
+  const names: FrameNames = {
+    binding: BINDING,
+    receiver: RECEIVER,
+    idleSeconds: IDLE_THRESHOLD_SECONDS,
+    emptyPage: EMPTY_PAGE,
+  };
   // The bundler wraps inner functions in a call of `__name`, which keeps their names.
   return `(() => {
 const __name = (named) => named;

@@ -2,10 +2,28 @@ import { nextDate } from '../schedule/cycle';
 import { add, div, type Fraction, frac, mul, sum, ZERO } from './fraction';
 import { HUNDREDTHS_PER_UNIT, hundredthsToFraction } from './units';
 
-/**
- * The grade rules G1 to G14. Everything is computed from the stored scores whenever it is asked for (G10), by the
- * same functions in main and in the grid. Whole hundredths are added as integers: a sum reaches the limit of safe
- * integers only after ninety million of the largest scores. Everything else is an exact fraction.
+/*
+ * The grade rules, by the numbers that the code cites:
+ *
+ * G1  A score counts when it has points and no status, or is missing under G4. Nothing else does.
+ * G2  A category's average is its earned over its possible points, never a mean of percentages.
+ * G3  Weights are shared out among the categories that have an average; with none, the grade is blank.
+ * G4  Missing work is a zero, unless the subject leaves missing work out.
+ * G5  Drop-lowest drops by ratio, of two equal ratios the one worth more, and never the last real score.
+ * G6  Every subject has its own grade, by weighted categories or by total points.
+ * G7  A grade is shown to one decimal, half up, and its band is that of the shown number.
+ * G8  The year to date is the plain mean of the periods that have a grade.
+ * G9  A typed mark stores its points, which no later change of the scale touches.
+ * G10 Grades are computed from the stored scores each time; none is ever stored.
+ * G11 The gradebook of a year that is no longer open is read-only.
+ * G12 Marks are typed only on an assignment that is worth the scale's maximum.
+ * G13 Points are never negative; earned may exceed possible; 0 possible is pure extra credit.
+ * G14 Where nothing is possible there is no average: not a 0, not a 100, not an error.
+ * G15 Whole hundredths and exact fractions only.
+ * G16 A grade that differs from the issued one is marked; the issued record stays.
+ * G17 Before an assignment is removed, the teacher sees whose grade will change.
+ *
+ * Hundredths are added as integers: a sum leaves the safe ones only after ninety million of the largest scores.
  */
 
 export type ScoreStatus = 'missing' | 'excused' | 'not-assessed';

@@ -9,9 +9,9 @@ import { listCategories } from './setup';
 const COLUMNS = `id, subject_id, category_id, grading_period_id, name, assigned_date, due_date, points_possible,
                  description, sort`;
 
-/** Takes a subject and a grading period; an empty period stands for all of them. */
-export const OF_SUBJECT_AND_PERIOD = `assignment.subject_id = :subjectId
-  AND (:gradingPeriodId = '' OR assignment.grading_period_id = :gradingPeriodId)`;
+/** Picks assignments by :subjectId and, unless it is empty, :gradingPeriodId. */
+export const ofSubject = (gradingPeriodId: string) =>
+  `assignment.subject_id = :subjectId${gradingPeriodId && ' AND assignment.grading_period_id = :gradingPeriodId'}`;
 
 export interface NewAssignment {
   subjectId: string;
@@ -99,7 +99,7 @@ export function getAssignment(db: Db, assignmentId: string): Assignment | undefi
 export function listAssignments(db: Db, subjectId: string, gradingPeriodId = ''): Assignment[] {
   return sql<Assignment>(
     db,
-    `SELECT ${COLUMNS} FROM assignment WHERE ${OF_SUBJECT_AND_PERIOD} AND voided_at IS NULL
+    `SELECT ${COLUMNS} FROM assignment WHERE ${ofSubject(gradingPeriodId)} AND voided_at IS NULL
      ORDER BY sort, due_date, name`,
   ).all({ subjectId, gradingPeriodId });
 }
@@ -113,7 +113,7 @@ export function listRemovedAssignments(
     db,
     `SELECT id, name, grading_period_id AS gradingPeriodId, voided_at AS voidedAt, void_reason AS voidReason,
             (SELECT count(*) FROM score WHERE assignment_id = assignment.id) AS scoreCount
-     FROM assignment WHERE ${OF_SUBJECT_AND_PERIOD} AND voided_at IS NOT NULL
+     FROM assignment WHERE ${ofSubject(gradingPeriodId)} AND voided_at IS NOT NULL
      ORDER BY voided_at DESC, name`,
   ).all({ subjectId, gradingPeriodId });
 }

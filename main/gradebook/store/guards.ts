@@ -4,7 +4,7 @@ import { assertYearOpen } from '../../db/year';
 
 export class GradebookError extends Refusal {}
 
-/** An id that names no row passes: the write that follows changes nothing. */
+/** G11. An id that names no row passes: the write that follows changes nothing. */
 function assertOwnYearOpen(db: Db, yearOf: string, id: string): void {
   const owner = sql<{ year_id: string }>(db, yearOf).get(id);
   if (owner) assertYearOpen(db, owner.year_id);

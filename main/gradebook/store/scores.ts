@@ -4,7 +4,7 @@ import { BLANK_SCORE, type ScoredAssignment, type ScoreStatus } from '../../../s
 import { nowIso } from '../../../shared/time';
 import { type Db, inTransaction, sql } from '../../db/sql';
 import { aliasSetFor, aliasSetsFor } from '../../roster/aliases';
-import { listAssignments, OF_SUBJECT_AND_PERIOD } from './assignments';
+import { listAssignments, ofSubject } from './assignments';
 import { assertAssignmentYearOpen, GradebookError } from './guards';
 
 /** A cell with neither points nor a status is blank. Without `late` the stored mark stays. */
@@ -77,13 +77,15 @@ export function toggleLate(db: Db, assignmentId: string, studentId: string): voi
   );
 }
 
-const SCORES = `SELECT score.assignment_id, score.student_id, score.earned, score.status, score.late
+const scoresOf = (
+  gradingPeriodId: string,
+) => `SELECT score.assignment_id, score.student_id, score.earned, score.status, score.late
   FROM assignment JOIN score ON score.assignment_id = assignment.id
-  WHERE ${OF_SUBJECT_AND_PERIOD} AND assignment.voided_at IS NULL`;
+  WHERE ${ofSubject(gradingPeriodId)} AND assignment.voided_at IS NULL`;
 
 /** Every score of the whole class, under the ids it was stored for. */
 export function listScores(db: Db, subjectId: string, gradingPeriodId = ''): ScoreRow[] {
-  return sql<ScoreRow>(db, SCORES).all({ subjectId, gradingPeriodId });
+  return sql<ScoreRow>(db, scoresOf(gradingPeriodId)).all({ subjectId, gradingPeriodId });
 }
 
 /** One entry per assignment, blank where the child has no score. */
@@ -94,9 +96,10 @@ export function scoredAssignmentsFor(
   gradingPeriodId = '',
 ): AssignmentScore[] {
   const ids = aliasSetFor(db, studentId);
-  const rows = sql<ScoreRow>(db, `${SCORES} AND score.student_id IN (SELECT value FROM json_each(:ids))`).all(
-    { subjectId, gradingPeriodId, ids: JSON.stringify(ids) },
-  );
+  const rows = sql<ScoreRow>(
+    db,
+    `${scoresOf(gradingPeriodId)} AND score.student_id IN (SELECT value FROM json_each(:ids))`,
+  ).all({ subjectId, gradingPeriodId, ids: JSON.stringify(ids) });
   return joinScores(listAssignments(db, subjectId, gradingPeriodId), ids, byStudent(rows));
 }
 

@@ -1,0 +1,22 @@
+import { Refusal } from '../../shared/refusal';
+import { gradebookDocuments } from './builders/gradebook';
+import { recoveryCardDocument } from './builders/recovery-card';
+import { registry } from './catalogue';
+import type { Builder, Builders, BuiltDocument, DocumentParams } from './document';
+
+const BUILDERS: Builders = { ...recoveryCardDocument, ...gradebookDocuments };
+
+const builders = new Map<string, Builder>(Object.entries(BUILDERS));
+
+export class DocumentToCome extends Refusal {}
+
+/** Reads a document's data from the stores of the feature that owns it. */
+export function buildPrintPayload(templateId: string, params: DocumentParams): BuiltDocument {
+  const build = builders.get(templateId);
+  if (build) return build(withoutBlanks(params));
+  if (registry.has(templateId)) throw new DocumentToCome('This document is not here yet.');
+  return { payload: {}, params: {} };
+}
+
+const withoutBlanks = (params: DocumentParams): DocumentParams =>
+  Object.fromEntries(Object.entries(params).filter(([, value]) => value !== ''));

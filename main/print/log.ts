@@ -1,0 +1,170 @@
+import { randomUUID } from 'node:crypto';
+import {
+  changedSince,
+  type FreshnessReport,
+  type InputSignature,
+  type PrintRecord,
+  stalenessReason,
+} from '../../shared/print/freshness';
+import { nowIso, todayIso, toLocalIso } from '../../shared/time';
+import { type Db, sql } from '../db/sql';
+
+/** Remembers each real print of the documents that stay in somebody else's hands, and says when one is out of date. */
+
+export interface DocumentScope {
+  kind: 'student' | 'section';
+  id: string;
+  yearId: string;
+  /** The date the document speaks for; today when absent. */
+  asOf?: string;
+}
+
+/** What a family of documents declares about itself. */
+export interface DocumentWatch {
+  /** A template id, or one name for a whole family of templates. */
+  document: string;
+  /** The document in a sentence: "support card". */
+  label: string;
+  /** How its notice begins: "The support card in the binder is out of date". */
+  lead: string;
+  /** What it is printed from; a notice names the first of these that changed. */
+  inputs: readonly string[];
+  /** One for each input, in that order. */
+  signatures(db: Db, scope: DocumentScope): InputSignature[];
+}
+
+type Stamp = Pick<PrintRecord, 'printedAt'> & { counts: ReadonlyMap<string, number> };
+
+function stampNow(db: Db, watch: DocumentWatch, scope: DocumentScope): Stamp {
+  const now = new Date();
+  const milliseconds = String(now.getMilliseconds()).padStart(3, '0');
+  return {
+    printedAt: `${toLocalIso(now)}.${milliseconds}`,
+    counts: new Map(watch.signatures(db, scope).map(({ input, count }) => [input, count])),
+  };
+}
+
+/**
+ * The `whenPrinted` of a builder: notes what the records say now, while the document is built, and writes it down when
+ * the printer has taken it. A change made between the two is not on the paper, and has to show.
+ */
+export function printRecorder(
+  db: Db,
+  watch: DocumentWatch,
+  scope: DocumentScope,
+): { whenPrinted?: () => void } {
+  // A card can be printed while no school year is open, and a record belongs to one.
+  if (!scope.yearId) return {};
+  const stamp = stampNow(db, watch, scope);
+  return { whenPrinted: () => void recordDocumentPrint(db, watch, scope, stamp) };
+}
+
+/** Only for a document that the printer has taken. */
+export function recordDocumentPrint(
+  db: Db,
+  watch: DocumentWatch,
+  scope: DocumentScope,
+  stamp: Stamp = stampNow(db, watch, scope),
+): PrintRecord {
+  const { document } = watch;
+  const asOf = scope.asOf ?? todayIso();
+  sql(
+    db,
+    `INSERT INTO document_print
+       (id, document, scope_kind, scope_id, year_id, as_of, printed_at, watch_signature, created_at)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+  ).run(
+    randomUUID(),
+    document,
+    scope.kind,
+    scope.id,
+    scope.yearId,
+    asOf,
+    stamp.printedAt,
+    JSON.stringify(Object.fromEntries(stamp.counts)),
+    nowIso(),
+  );
+  return { document, asOf, ...stamp };
+}
+
+/** Whatever the school year it was printed in. */
+export function lastDocumentPrint(
+  db: Db,
+  watch: DocumentWatch,
+  scope: DocumentScope,
+): PrintRecord | undefined {
+  const row = sql<{ as_of: string; printed_at: string; watch_signature: string | null }>(
+    db,
+    `SELECT as_of, printed_at, watch_signature FROM document_print
+     WHERE document = ? AND scope_kind = ? AND scope_id = ?
+     ORDER BY printed_at DESC LIMIT 1`,
+  ).get(watch.document, scope.kind, scope.id);
+  return (
+    row && {
+      document: watch.document,
+      asOf: row.as_of,
+      printedAt: row.printed_at,
+      counts: storedCounts(row.watch_signature, watch.inputs),
+    }
+  );
+}
+
+/** What cannot be read counts as never stored: a notice falls back on the times, and no check fails. */
+function storedCounts(json: string | null, inputs: readonly string[]): PrintRecord['counts'] {
+  try {
+    const stored: unknown = JSON.parse(json ?? 'null');
+    if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return null;
+    const counts = new Map<string, unknown>(Object.entries(stored));
+    return new Map(
+      inputs.flatMap((input) => {
+        const count = counts.get(input);
+        return typeof count === 'number' ? [[input, count]] : [];
+      }),
+    );
+  } catch {
+    return null;
+  }
+}
+
+export function documentFreshness(
+  db: Db,
+  watch: DocumentWatch,
+  scope: DocumentScope,
+  today = todayIso(),
+): FreshnessReport {
+  const print = lastDocumentPrint(db, watch, scope);
+  if (!print) {
+    const reason = `No ${watch.label} has been printed yet.`;
+    return { state: 'never-printed', stale: true, reason, changed: [], printedAt: null, asOf: null };
+  }
+  const { printedAt, asOf } = print;
+  const signatures = watch.signatures(db, scope);
+  const changed = changedSince(print, signatures);
+  if (changed.length === 0) return { state: 'fresh', stale: false, reason: '', changed, printedAt, asOf };
+  const reason = stalenessReason(watch.lead, changed, signatures, print, today);
+  return { state: 'stale-changed', stale: true, reason, changed, printedAt, asOf };
+}
+
+/**
+ * What a watch writes its signatures with.
+ *
+ *     const { students, rep, max, count } = signer(db, scope);
+ *     max(`SELECT MAX(updated_at) AS at FROM health_flag WHERE student_id IN ${students}`, rep(1))
+ */
+export function signer(db: Db, { kind, id }: DocumentScope) {
+  return {
+    /** The scope's children, as a sub-query that takes one argument. A class holds everybody who was ever in it. */
+    students:
+      kind === 'student'
+        ? '(SELECT ?)'
+        : '(SELECT student_id FROM enrollment WHERE section_id = ? AND voided_at IS NULL)',
+    /** For a class only. */
+    sectionId: id,
+    /** The arguments of a query that names `students` so many times. */
+    rep: (times: number): string[] => Array(times).fill(id),
+    max: (query: string, args: readonly string[]): string | null =>
+      sql<{ at: string | null }>(db, query).get(...args)?.at ?? null,
+    count: (query: string, args: readonly string[]): number =>
+      sql<{ n: number }>(db, query).get(...args)?.n ?? 0,
+  };
+}

@@ -1,0 +1,74 @@
+import { Component, type ComponentType, type ReactNode, useEffect, useRef } from 'react';
+import type { PrintData, PrintedCopy } from '../../shared/ipc/contract';
+import { PageNotMade } from './page-not-made';
+import { Sheet } from './sheet';
+import { TEMPLATES } from './templates';
+
+export type Template = ComponentType<PrintedCopy>;
+
+interface TemplateRouterProps {
+  data: PrintData;
+  templates?: ReadonlyMap<string, Template>;
+  /** Once, when everything stands on the page, with the number of copies that could not be drawn. */
+  onDrawn: (pagesNotMade: number) => void;
+}
+
+/** Draws every copy of a document. One that fails costs its own page and no other. */
+export function TemplateRouter({ data, templates = TEMPLATES, onDrawn }: TemplateRouterProps) {
+  const notMade = useRef(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a record is drawn once, and told once
+  useEffect(() => {
+    let gone = false;
+    void everythingIsThere().then(() => {
+      if (!gone) onDrawn(notMade.current);
+    });
+    return () => {
+      gone = true;
+    };
+  }, []);
+
+  const { templateId, title, copies = [data] } = data;
+  const Document = templates.get(templateId);
+  if (!Document) return <Sheet>Nothing to print: “{templateId}” is not a template this app renders.</Sheet>;
+  return copies.map(({ payload, params }, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: copies never move
+    <div key={index} className="copy">
+      <PageBoundary
+        onFailure={() => {
+          notMade.current += 1;
+        }}
+        fallback={<PageNotMade title={title} templateId={templateId} />}
+      >
+        <Document payload={payload} params={params} />
+      </PageBoundary>
+    </div>
+  ));
+}
+
+/** Letters in their own font, and photos. Without them the page would be captured half drawn. */
+async function everythingIsThere(): Promise<void> {
+  const photos = Array.from(document.images, (image) => image.decode().catch(() => undefined));
+  await Promise.all([document.fonts.ready, ...photos]);
+}
+
+interface PageBoundaryProps {
+  children: ReactNode;
+  fallback: ReactNode;
+  onFailure: () => void;
+}
+
+class PageBoundary extends Component<PageBoundaryProps, { failed: boolean }> {
+  override state = { failed: false };
+
+  static getDerivedStateFromError() {
+    return { failed: true };
+  }
+
+  override componentDidCatch() {
+    this.props.onFailure();
+  }
+
+  override render() {
+    return this.state.failed ? this.props.fallback : this.props.children;
+  }
+}

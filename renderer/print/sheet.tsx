@@ -1,0 +1,22 @@
+import type { ReactNode } from 'react';
+
+interface SheetProps {
+  title?: ReactNode;
+  /** Short facts under the title. What is empty is left out. */
+  meta?: (string | null | undefined | false)[];
+  className?: string;
+  children: ReactNode;
+}
+
+/** A document, or one copy of it. `paper.css` says what can stand on it and where pages may break. */
+export function Sheet({ title, meta = [], className = '', children }: SheetProps) {
+  const facts = meta.filter(Boolean).join(' · ');
+  return (
+    <article className={`sheet-letter ${className}`}>
+      {title && <h1>{title}</h1>}
+      {facts && <p className="meta">{facts}</p>}
+      {title && <hr />}
+      {children}
+    </article>
+  );
+}

@@ -1,0 +1,80 @@
+import type { ReactNode } from 'react';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
+import { useBorrowedFocus } from './borrowed-focus';
+
+/** Why a form cannot be sent yet, and the field that needs attention. */
+export interface FormRefusal {
+  sentence: string;
+  focus?: string;
+}
+
+interface EntryFormProps {
+  title: ReactNode;
+  refusal?: FormRefusal | null;
+  confirm: string;
+  /** Not what the teacher came here to do. */
+  quiet?: boolean;
+  busy: boolean;
+  afterPress: string | null;
+  onSubmit: () => void;
+  /** For a form that was opened inside a card: the field it starts in, and the way to close it. */
+  opened?: { startAt: string; leave: string; onLeave: () => void };
+  children: ReactNode;
+}
+
+/**
+ * Fields, the button that sends them, and why it cannot yet. Enter in a field does what the button does,
+ * a refusal included. What was typed stays until the sending has succeeded.
+ */
+export function EntryForm({
+  title,
+  refusal = null,
+  confirm,
+  quiet = false,
+  busy,
+  afterPress,
+  onSubmit,
+  opened,
+  children,
+}: EntryFormProps) {
+  useBorrowedFocus(opened?.startAt);
+
+  const send = (
+    <ReasonedButton
+      type="submit"
+      className={quiet ? 'btn' : 'btn main'}
+      reason={refusal?.sentence ?? null}
+      focusOnRefusal={refusal?.focus}
+      busy={busy}
+      afterPress={afterPress}
+    >
+      {confirm}
+    </ReasonedButton>
+  );
+  return (
+    <form
+      className={opened ? 'form opened' : 'card form'}
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (refusal) document.getElementById(refusal.focus ?? '')?.focus();
+        else if (!busy) onSubmit();
+      }}
+    >
+      {opened ? <h3>{title}</h3> : <h2>{title}</h2>}
+      {children}
+      {opened ? (
+        <ReasonLineToolbar>
+          {send}
+          <button type="button" className="btn" disabled={busy} onClick={opened.onLeave}>
+            {opened.leave}
+          </button>
+        </ReasonLineToolbar>
+      ) : (
+        send
+      )}
+      {/* A refused button submits nothing, and without a submit button Enter would do nothing at all. */}
+      <button type="submit" hidden />
+    </form>
+  );
+}

@@ -1,0 +1,83 @@
+import { joinWithAnd } from '../../shared/text/sentence';
+import type { SchoolYear, YearCorrectionResult } from '../../shared/year/replies';
+import { type DateSpan, type PeriodShape, validateGradingPeriod, validateYearDates } from '../../shared/year-rules';
+import type { FormRefusal } from './entry-form';
+
+/** Why the forms of this screen cannot be sent yet, and what a corrected year answers. */
+
+interface Need {
+  missing: boolean;
+  words: string;
+  /** The id of its field. */
+  field: string;
+}
+
+/** "This year still needs a name and the last day.", with the first of the missing fields to go to. */
+export function stillNeeds(what: string, needs: Need[]): FormRefusal | null {
+  const missing = needs.filter((need) => need.missing);
+  const [first] = missing;
+  return first
+    ? {
+        sentence: `This ${what} still needs ${joinWithAnd(missing.map(({ words }) => words))}.`,
+        focus: first.field,
+      }
+    : null;
+}
+
+const blank = (text: string) => text.trim() === '';
+
+export function addYearRefusal(active: SchoolYear | null, year: PeriodShape): FormRefusal | null {
+  const incomplete = stillNeeds('year', [
+    { missing: blank(year.label), words: 'a name', field: 'ylabel' },
+    { missing: !year.startDate, words: 'the first day', field: 'ystart' },
+    { missing: !year.endDate, words: 'the last day', field: 'yend' },
+  ]);
+  const focus = incomplete?.focus ?? 'yend';
+  if (active)
+    return {
+      sentence: `Orvane keeps one school year in progress at a time, and right now that is ${active.label}. Correct its dates above, or remove it, before adding another.`,
+      focus,
+    };
+  const wrong = validateYearDates(year.startDate, year.endDate);
+  return incomplete ?? (wrong ? { sentence: wrong, focus } : null);
+}
+
+export function addPeriodRefusal(
+  period: PeriodShape,
+  year: DateSpan,
+  others: PeriodShape[],
+): FormRefusal | null {
+  const incomplete = stillNeeds('grading period', [
+    { missing: blank(period.label), words: 'a name', field: 'add-period-label' },
+    { missing: !period.startDate, words: 'a first day', field: 'add-period-start' },
+    { missing: !period.endDate, words: 'a last day', field: 'add-period-end' },
+  ]);
+  const wrong = validateGradingPeriod(period, year, others);
+  return incomplete ?? (wrong ? { sentence: wrong, focus: 'add-period-end' } : null);
+}
+
+export function classFormRefusal({ name, gradeLevel }: { name: string; gradeLevel: string }) {
+  return stillNeeds('class', [
+    { missing: blank(name), words: 'a name', field: 'sname' },
+    { missing: !gradeLevel, words: 'which grade this class is', field: 'sgrade' },
+  ]);
+}
+
+/** What the teacher has to know after the dates of a year moved, or null. */
+export function yearCorrected(result: YearCorrectionResult): string | null {
+  const sentences: string[] = [];
+  if (result.quartersReseeded)
+    sentences.push('The grading periods moved with the year, because they were still the ones Orvane set up.');
+  if (result.quartersNeedChecking)
+    sentences.push(
+      'The year moved, and the grading periods did NOT — you had already changed them. Check their dates below.',
+    );
+  const shift = result.jobWeeksShiftedBy;
+  if (shift !== 0) {
+    const weeks = Math.abs(shift) === 1 ? '1 week' : `${Math.abs(shift)} weeks`;
+    sentences.push(
+      `Class-job weeks are counted from the first day, so the rotation you have already recorded now lines up ${weeks} ${shift > 0 ? 'later' : 'earlier'}. Check the job board.`,
+    );
+  }
+  return sentences.join(' ') || null;
+}

@@ -1,0 +1,54 @@
+import type { PeriodShape } from '../../shared/year-rules';
+import { DateField, TextField } from '../common/fields';
+
+interface SpanFieldsProps {
+  /** Ids are this and "label", "start" or "end". */
+  prefix: string;
+  nameLabel: string;
+  hint?: string;
+  value: PeriodShape;
+  onChange: (value: PeriodShape) => void;
+  /** What is wrong with the dates. */
+  wrong?: string | undefined;
+  readOnly?: boolean;
+}
+
+/** The name, the first and the last day of a school year or of a part of it. */
+export function SpanFields({ prefix, nameLabel, hint, value, onChange, wrong, readOnly }: SpanFieldsProps) {
+  return (
+    <div className="span-fields">
+      <TextField
+        id={`${prefix}label`}
+        label={nameLabel}
+        hint={hint}
+        readOnly={readOnly}
+        value={value.label}
+        onChange={(label) => onChange({ ...value, label })}
+      />
+      <DateField
+        id={`${prefix}start`}
+        label="First day"
+        readOnly={readOnly}
+        value={value.startDate}
+        onChange={(startDate) => onChange({ ...value, startDate })}
+      />
+      <DateField
+        id={`${prefix}end`}
+        label="Last day"
+        readOnly={readOnly}
+        value={value.endDate}
+        onChange={(endDate) => onChange({ ...value, endDate })}
+      />
+      {wrong && <p className="wrong">{wrong}</p>}
+    </div>
+  );
+}
+
+export const EMPTY_SPAN: PeriodShape = { label: '', startDate: '', endDate: '' };
+
+/** A stored year or grading period as the fields and the rules take it. */
+export const toShape = (stored: { label: string; start_date: string; end_date: string }): PeriodShape => ({
+  label: stored.label,
+  startDate: stored.start_date,
+  endDate: stored.end_date,
+});
