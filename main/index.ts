@@ -21,7 +21,9 @@ hardenSession(session, navigationPolicy());
 const located = resolvePaths(app);
 
 if (app.claimSingleInstance()) {
-  app.onSecondInstance(() => void showMainWindow());
+  app.onSecondInstance(() => {
+    showMainWindow().catch((error: unknown) => console.error('[startup] no window came back:', error));
+  });
   app.onWindowAllClosed(() => app.quit());
   app.onBeforeQuit(shutDown);
   app

@@ -13,14 +13,14 @@ export interface Codec {
 
 /**
  * Plain data as text, between the main process and its pages. JSON alone would turn an absent list entry into null and
- * a byte array into a record. Byte arrays and very long texts travel in pieces, because one message over 100 MiB cuts
- * the connection to the browser.
+ * a byte array into a record. Byte arrays and very long texts travel in pieces: the
+ * browser takes ten times as long over one large message as over many small ones, and over 100 MiB it cuts the connection.
  *
  * The same function runs on both sides: the page gets its source text, so it uses nothing from outside itself.
  */
 export function makeCodec(base64: Base64): Codec {
-  const PIECE_BYTES = 6 * 1024 * 1024;
-  const LONGEST_TEXT = 16 * 1024 * 1024;
+  const PIECE_BYTES = 192 * 1024;
+  const LONGEST_TEXT = 1024 * 1024;
   const MORE = '+';
   const LAST = '.';
   // An object with this key is one of ours. Foreign ones that have it travel inside one of ours.

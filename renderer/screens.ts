@@ -1,9 +1,20 @@
-import { HardDrive, ListChecks, type LucideIcon, Settings as SettingsIcon } from 'lucide-react';
+import {
+  HardDrive,
+  ListChecks,
+  type LucideIcon,
+  School,
+  Settings as SettingsIcon,
+  Table2,
+  Users,
+} from 'lucide-react';
 import type { ComponentType } from 'react';
 import { Backups } from './backup/backups';
 import type { ScreenKey } from './frame/context';
+import { GradebookScreen } from './gradebook/gradebook-screen';
+import { Roster } from './roster/roster';
 import { Settings } from './shell/settings';
 import { SetupChecklist } from './shell/setup-checklist';
+import { YearSetup } from './year/year-setup';
 
 export interface Screen {
   key: ScreenKey;
@@ -17,6 +28,9 @@ export interface Screen {
 /** The screens that work, in the order of the sidebar. A new feature adds its line. */
 export const SCREENS: Screen[] = [
   { key: 'setup', label: 'Setting up', icon: ListChecks, group: 'start', component: SetupChecklist },
+  { key: 'roster', label: 'Roster', icon: Users, group: 'class', component: Roster },
+  { key: 'gradebook', label: 'Gradebook', icon: Table2, group: 'class', component: GradebookScreen },
+  { key: 'year', label: 'Year & classes', icon: School, group: 'program', component: YearSetup },
   { key: 'backup', label: 'Backups', icon: HardDrive, group: 'program', component: Backups },
   { key: 'settings', label: 'Settings', icon: SettingsIcon, group: 'program', component: Settings },
 ];

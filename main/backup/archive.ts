@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readdirSync, renameSync, statSync } from 'node:f
 import { join } from 'node:path';
 import { Refusal } from '../../shared/refusal';
 import { BLOB_EXTENSION } from '../blobs/store';
-import { readWholeFile, syncFolder, tidyAway, writeFileAndSync } from '../disk';
+import { readWholeFile, syncFolder, tidyAway, writeAndSync } from '../disk';
 import type { SlotBObject } from '../keys/slot-b';
 import {
   archiveFilename,
@@ -21,7 +21,7 @@ import {
   sortManifestFiles,
 } from './manifest';
 import { buildSnapshot } from './snapshot';
-import { type ArchiveEntry, ArchiveRejected, readZip, readZipEntryFromFile, writeZip } from './zip';
+import { type ArchiveEntry, ArchiveRejected, readZip, readZipEntryFromFile, zipParts } from './zip';
 
 export interface BackupRequest {
   sourcePath: string;
@@ -94,26 +94,27 @@ function publish(request: BackupRequest, workDir: string, now: Date, suffix: str
       contents.map(({ path, data }) => ({ path, sha256: sha256Hex(data), bytes: data.length })),
     ),
   };
-  const archive = writeZip([{ path: MANIFEST_FILENAME, data: serializeManifest(manifest) }, ...contents]);
+  const archive = zipParts([{ path: MANIFEST_FILENAME, data: serializeManifest(manifest) }, ...contents]);
 
   const filename = archiveFilename(now, schemaVersion, suffix);
   const path = join(request.destinationDir, filename);
   if (existsSync(path))
     throw new BackupFailed(`an archive named ${filename} already exists — refusing to overwrite`);
   const staged = join(workDir, filename);
-  writeFileAndSync(staged, archive);
+  writeAndSync(staged, archive);
   verifyArchiveBytes(archive);
   renameSync(staged, path);
   syncFolder(request.destinationDir);
 
+  const bytes = archive.reduce((sum, part) => sum + part.length, 0);
   const onDisk = statSync(path, { throwIfNoEntry: false })?.size;
-  if (onDisk !== archive.length) {
-    const found = onDisk === undefined ? 'missing' : `${onDisk} bytes, expected ${archive.length}`;
+  if (onDisk !== bytes) {
+    const found = onDisk === undefined ? 'missing' : `${onDisk} bytes, expected ${bytes}`;
     throw new BackupFailed(
       `the backup was assembled and verified, but ${filename} is not on disk as written (${found}). Nothing is claiming that backup exists.`,
     );
   }
-  return { path, filename, bytes: archive.length, manifest, absentOptionalBlobs };
+  return { path, filename, bytes, manifest, absentOptionalBlobs };
 }
 
 function collectBlobs({ blobDir, blobIds, optionalBlobIds = [] }: BackupRequest) {
@@ -138,7 +139,7 @@ function encryptedEntry(path: string, data: Uint8Array): ArchiveEntry {
   return { path, data, encrypted: true };
 }
 
-export function verifyArchiveBytes(archive: Uint8Array): VerifiedArchive {
+export function verifyArchiveBytes(archive: Uint8Array | readonly Uint8Array[]): VerifiedArchive {
   const entries = readZip(archive);
   const description = entries.find((entry) => entry.path === MANIFEST_FILENAME);
   if (!description) throw new ArchiveRejected(`archive has no ${MANIFEST_FILENAME}`);

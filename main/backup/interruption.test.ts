@@ -4,17 +4,17 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
-import '../ipc/door';
 import type { KeyConfig } from '../keys';
 import { keysEqual, type SlotBObject, unwrapMasterKey } from '../keys/slot-b';
 import type { AppPaths } from '../paths';
+import { highestKnownSchema } from '../shell/live-database';
+import { unlock } from '../shell/unlock';
 import { state } from '../state';
 import { listArchives, verifyArchiveFile } from './archive';
 import { archiveFilename } from './manifest';
 import { inspectArchive } from './restore';
 import { runBackup } from './run';
-import { finishInterruptedRestore } from './swap';
-import { children, letters, PROJECT_FOLDER, setUp, turnOff, turnOn, unlock } from './testing/computer';
+import { children, letters, PROJECT_FOLDER, setUp, turnOff, turnOn } from './testing/computer';
 
 /** The program is killed at every step of what it does to the teacher's data, and started again. */
 
@@ -97,6 +97,7 @@ describe.each([
     vi.spyOn(console, 'warn').mockReturnValue();
     const steps = Number(await run(copyOfHers('to the end'), operation, passphrase, 0));
     expect(steps).toBeGreaterThan(1);
+    console.log(operation, steps);
 
     const outcomes = new Set<string>();
     const stops = Array.from({ length: steps }, (_, index) => index + 1);
@@ -119,7 +120,6 @@ describe.each([
 /** Answers whose data is there, having proven that it is all there and can be saved from a dead computer. */
 async function startAgain(computer: string): Promise<string> {
   const paths = turnOn(computer);
-  finishInterruptedRestore(paths);
   unlock();
   const [child] = children();
   expect(children()).toHaveLength(1);
@@ -132,7 +132,7 @@ async function startAgain(computer: string): Promise<string> {
   for (const archive of archives) verifyArchiveFile(archive.path);
   const archivePath = archives[0]?.path ?? '';
   const key = await openByCard(verifyArchiveFile(archivePath).manifest.slotB);
-  const { preview } = await inspectArchive({ archivePath, key, appSchemaVersion: 30 });
+  const { preview } = await inspectArchive({ archivePath, key, appSchemaVersion: highestKnownSchema() });
   expect(preview).toMatchObject({ students: 1, blobCount: 1 });
 
   if (child === 'Ben') expect(inSafetyCopy(paths)).toBe('Ana');

@@ -139,6 +139,8 @@ function copyDatabase(db: Db, tempPath: string, key: Uint8Array): SnapshotResult
   assertRegistryComplete(db, registry);
 
   run(`ATTACH DATABASE '${tempPath.replaceAll("'", "''")}' AS ${SNAP} KEY "${rawKeyLiteral(key)}"`);
+  // Room for the pages that are still being filled, or each is encrypted and written several times.
+  db.pragma(`${SNAP}.cache_size = -65536`);
   run('BEGIN IMMEDIATE');
   for (const table of registry.tables) run(qualifyForSchema(table.sql, SNAP));
   let rows = 0;

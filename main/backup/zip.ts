@@ -56,6 +56,11 @@ export function assertSafeEntryPath(name: string): void {
 // ── Writing ──
 
 export function writeZip(entries: readonly ArchiveEntry[]): Buffer {
+  return Buffer.concat(zipParts(entries));
+}
+
+/** The archive in parts that follow one another. Joining hundreds of megabytes would take longer than reading them. */
+export function zipParts(entries: readonly ArchiveEntry[]): Uint8Array[] {
   for (const { path } of entries) assertSafeEntryPath(path);
   const folded = new Set<string>();
   for (const { path } of entries) {
@@ -98,7 +103,7 @@ export function writeZip(entries: readonly ArchiveEntry[]): Buffer {
   end.writeUInt32LE(within4GB(directory.length), 12);
   end.writeUInt32LE(within4GB(offset), 16);
   within4GB(offset + directory.length + EOCD_BYTES);
-  return Buffer.concat([...locals, directory, end]);
+  return [...locals, directory, end];
 }
 
 function within4GB(value: number): number {
@@ -148,20 +153,18 @@ interface CentralRecord {
   localOffset: number;
 }
 
-export function readZip(archive: Uint8Array): ArchiveEntry[] {
-  const bytes = Buffer.from(archive.buffer, archive.byteOffset, archive.byteLength);
-  const source: Source = {
-    size: bytes.length,
-    read: (offset, length) => bytes.subarray(offset, offset + length),
-  };
+/** Takes the whole archive, or the parts it was made in. */
+export function readZip(archive: Uint8Array | readonly Uint8Array[]): ArchiveEntry[] {
+  const source = inMemory(archive instanceof Uint8Array ? [archive] : archive);
   const end = readEndRecord(source);
   if (end.directoryOffset + end.directorySize > source.size) throw new ArchiveRejected(PAST_THE_END);
 
+  const directory = source.read(end.directoryOffset, source.size, 'central directory');
   const entries: ArchiveEntry[] = [];
   const earlier = new Map<string, string>();
   // Small entries can each declare a huge size. What a backup holds hardly shrinks, so their sum has a bound.
   let budget = 2 * source.size + 64 * MIB;
-  for (const record of centralRecords(bytes.subarray(end.directoryOffset), end.entryCount)) {
+  for (const record of centralRecords(directory, end.entryCount)) {
     const { name } = record;
     assertPlainFile(record);
     const twin = earlier.get(name.toLowerCase());
@@ -174,6 +177,32 @@ export function readZip(archive: Uint8Array): ArchiveEntry[] {
     entries.push({ path: name, data: extract(record, source) });
   }
   return entries;
+}
+
+function inMemory(parts: readonly Uint8Array[]): Source {
+  const starts: number[] = [];
+  let size = 0;
+  for (const part of parts) {
+    starts.push(size);
+    size += part.length;
+  }
+  return {
+    size,
+    read(offset, length) {
+      const end = Math.min(offset + length, size);
+      const first = starts.findLastIndex((start) => start <= offset);
+      const found = parts
+        .slice(first, starts.findLastIndex((start) => start < end) + 1)
+        .map((part, index) => {
+          const start = starts[first + index] ?? 0;
+          return part.subarray(Math.max(0, offset - start), end - start);
+        });
+      const [only] = found;
+      return found.length === 1 && only
+        ? Buffer.from(only.buffer, only.byteOffset, only.length)
+        : Buffer.concat(found);
+    },
+  };
 }
 
 /** One entry, by reading only the directory and that entry. For listing archives, never for restoring from them. */

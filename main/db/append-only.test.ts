@@ -29,7 +29,7 @@ it.each([
     what: 'a guard that names a column the merge must write',
     declared: [{ ...notes, mergeWritableColumns: ['student_id', 'version', 'body', 'mood'] }],
     problems: [
-      'table "behavior_involvement_text" declares merge-writable column "mood", which the table does not have',
+      '"behavior_involvement_text" declares merge-writable column "mood", which the table does not have',
       '"behavior_involvement_text"."body" is declared merge-writable but trigger "trg_involvement_text_no_update" raises when it changes — merge cannot do its job',
     ],
   },
@@ -37,14 +37,14 @@ it.each([
     what: 'an unconditional guard on a table the merge must write',
     declared: [{ ...text, mergeWritableColumns: ['entry_id'] }],
     problems: [
-      'table "behavior_text" declares merge-writable columns (entry_id) but trigger "trg_behavior_text_no_update" fires unconditionally, so merge cannot write them',
+      '"behavior_text" declares merge-writable columns (entry_id) but trigger "trg_behavior_text_no_update" fires unconditionally, so merge cannot write them',
     ],
   },
   {
     what: 'a conditional guard on a table nobody may write',
     declared: [{ ...ledger, mergeWritableColumns: [] }],
     problems: [
-      'table "money_entry" declares nothing merge-writable, so trigger "trg_money_entry_no_update" must have NO WHEN clause — an enumeration cannot cover columns added later',
+      '"money_entry" declares nothing merge-writable, so trigger "trg_money_entry_no_update" must have NO WHEN clause — an enumeration cannot cover columns added later',
     ],
   },
   {

@@ -69,23 +69,20 @@ function freezeProblems(
   const columns = (db.pragma(`table_info("${table}")`) as { name: string }[]).map(({ name }) => name);
   const problems = writable
     .filter((column) => !columns.includes(column))
-    .map(
-      (column) =>
-        `table "${table}" declares merge-writable column "${column}", which the table does not have`,
-    );
+    .map((column) => `"${table}" declares merge-writable column "${column}", which the table does not have`);
 
   const condition = /\bWHEN\b([\s\S]*?)\bBEGIN\b/i.exec(found.sql)?.[1];
   if (condition === undefined) {
     if (writable.length > 0) {
       problems.push(
-        `table "${table}" declares merge-writable columns (${writable.join(', ')}) but trigger "${trigger}" fires unconditionally, so merge cannot write them`,
+        `"${table}" declares merge-writable columns (${writable.join(', ')}) but trigger "${trigger}" fires unconditionally, so merge cannot write them`,
       );
     }
     return problems;
   }
   if (writable.length === 0) {
     problems.push(
-      `table "${table}" declares nothing merge-writable, so trigger "${trigger}" must have NO WHEN clause — an enumeration cannot cover columns added later`,
+      `"${table}" declares nothing merge-writable, so trigger "${trigger}" must have NO WHEN clause — an enumeration cannot cover columns added later`,
     );
     return problems;
   }

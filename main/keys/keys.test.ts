@@ -28,7 +28,7 @@ const KEY = Buffer.from(Array.from({ length: 32 }, (_, index) => index));
 
 /** The key of bytes 0 to 31 under the passphrase above. Every backup ever written has this form. */
 const SAMPLE = JSON.parse(
-  '{"v":1,"kdf":"argon2id","m":65536,"t":3,"p":1,"salt":"AQEBAQEBAQEBAQEBAQEBAQ==","nonce":"AgICAgICAgICAgIC","ct":"SAMPLE_CT"}',
+  '{"v":1,"kdf":"argon2id","m":65536,"t":3,"p":1,"salt":"AQEBAQEBAQEBAQEBAQEBAQ==","nonce":"AgICAgICAgICAgIC","ct":"W6Pbv3E3iLK3NPJQqPHVilDoiQ75m2mJZ9aQp4ApGMy28N04qjpB6xVV4n7JtJWQ"}',
 );
 
 const storage = (over: Partial<SecureStorage> = {}): SecureStorage => ({

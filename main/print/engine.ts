@@ -1,6 +1,5 @@
 import { statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { setTimeout as pause } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import type { PdfOptions, Window } from '../../platform/types';
 import { enforceExportPayload, type TemplateRegistry } from '../../shared/export/registry';
@@ -14,8 +13,10 @@ import { assertExportDestination, type ClassifierDeps } from '../security/destin
 import { loadAppRoute, lockNavigation, type NavigationPolicy } from '../security/navigation';
 import { dispatchPlatformPrint } from './platform-print';
 
-/** The longest wait for the page to say that it has drawn. */
+/** The longest wait for the page to say that it has drawn, once it has its data. */
 export const RENDER_SETTLE_TIMEOUT_MS = 2000;
+/** The browser takes in a few million characters a second: a class set with photos needs longer to arrive than to draw. */
+const SLOWEST_CHARACTERS_PER_MS = 1000;
 const SETTLE_FRAME_MS = 50;
 /** The longest waits for the printer's answer: without a dialog, and while the teacher has one open. */
 export const PRINT_DISPATCH_TIMEOUT_MS = 8000;
@@ -79,10 +80,11 @@ export class PrintEngine {
       lockNavigation(window, navigationPolicy);
       const nonce = Math.random().toString(36).slice(2);
       await loadAppRoute(window, printRouteUrl(rendererDir, templateId, nonce), navigationPolicy);
-      const drawn = untilDrawn(window);
+      const arrival = JSON.stringify(data).length / SLOWEST_CHARACTERS_PER_MS;
+      const drawn = untilDrawn(window, RENDER_SETTLE_TIMEOUT_MS + arrival);
       window.send(IPC_EVENTS.printData, data);
       const report = await drawn;
-      await pause(SETTLE_FRAME_MS);
+      await new Promise((done) => setTimeout(done, SETTLE_FRAME_MS));
       const pdf = await window.printToPDF(PDF_OPTIONS);
       const result = { templateId, pdf, stripped, ...report };
       return { result, delivery: await this.#deliver(window, result, delivery, data.title) };
@@ -186,14 +188,14 @@ export function printRouteUrl(pagesFolder: string, templateId: string, nonce: st
 
 type Drawn = Pick<RenderResult, 'pagesNotMade' | 'renderReported'>;
 
-function untilDrawn(window: Pick<Window, 'onTitle'>): Promise<Drawn> {
+function untilDrawn(window: Pick<Window, 'onTitle'>, limit: number): Promise<Drawn> {
   return new Promise((resolve) => {
     const settle = (report: Drawn) => {
       clearTimeout(patience);
       stopListening();
       resolve(report);
     };
-    const patience = setTimeout(settle, RENDER_SETTLE_TIMEOUT_MS, { pagesNotMade: 0, renderReported: false });
+    const patience = setTimeout(settle, limit, { pagesNotMade: 0, renderReported: false });
     const stopListening = window.onTitle((title) => {
       const marker = parseRenderMarker(title);
       if (marker) settle({ ...marker, renderReported: true });

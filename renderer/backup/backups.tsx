@@ -39,6 +39,8 @@ export function Backups() {
     });
 
   const changeFolder = () => {
+    // The folder dialog is open already.
+    if (busy('folder')) return;
     if (!folder || archives.length === 0) {
       void chooseFolder(null);
       return;

@@ -46,10 +46,12 @@ export function RestoreWizard({ needsPassphrase = false, onRestored, onCancel }:
       onRestored(restored);
     });
 
-  if (outcome) return <Restored outcome={outcome} />;
+  // Where the card's passphrase is asked for, the wizard is the whole page.
+  const Heading = needsPassphrase ? 'h1' : 'h2';
+  if (outcome) return <Restored outcome={outcome} heading={Heading} />;
   return (
     <section className="card form restore">
-      <h2>Restore from a backup</h2>
+      <Heading>Restore from a backup</Heading>
       <p className="hint">
         Nothing on this computer changes until the backup has been opened and checked. If anything is wrong,
         you will be told and nothing will have moved.
@@ -137,11 +139,11 @@ function Preview({ preview }: { preview: RestorePreviewView }) {
   );
 }
 
-function Restored({ outcome }: { outcome: RestoreOutcome }) {
+function Restored({ outcome, heading: Heading }: { outcome: RestoreOutcome; heading: 'h1' | 'h2' }) {
   const { students, years } = outcome.verifiedRows;
   return (
     <section className="card form restore">
-      <h2>Restored</h2>
+      <Heading>Restored</Heading>
       <p>{broughtBack(students, years, outcome.restoredFiles)}</p>
       {outcome.safetyCopyPath && (
         <p className="hint">

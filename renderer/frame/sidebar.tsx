@@ -50,9 +50,11 @@ export function Sidebar({
                 <Icon className="icon" aria-hidden="true" />
                 <span className="word">{label}</span>
                 {shown && (
-                  <span className={shown.quiet ? 'badge quiet' : 'badge'} aria-hidden="true">
-                    {shown.count}
-                  </span>
+                  <span
+                    className={shown.quiet ? 'badge quiet' : 'badge'}
+                    data-count={shown.count}
+                    aria-hidden="true"
+                  />
                 )}
               </button>
             );

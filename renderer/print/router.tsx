@@ -47,8 +47,15 @@ export function TemplateRouter({ data, templates = TEMPLATES, onDrawn }: Templat
 
 /** Letters in their own font, and photos. Without them the page would be captured half drawn. */
 async function everythingIsThere(): Promise<void> {
-  const photos = Array.from(document.images, (image) => image.decode().catch(() => undefined));
-  await Promise.all([document.fonts.ready, ...photos]);
+  const photos = Array.from(document.images).filter((image) => !image.complete);
+  const loaded = photos.map(
+    (photo) =>
+      new Promise((done) => {
+        photo.addEventListener('load', done);
+        photo.addEventListener('error', done);
+      }),
+  );
+  await Promise.all([document.fonts.ready, ...loaded]);
 }
 
 interface PageBoundaryProps {

@@ -7,11 +7,16 @@ export function BlockedScreen({ title, reason }: { title: string; reason: string
   const [restoring, setRestoring] = useState(false);
   if (restoring) {
     return (
-      <RestoreWizard
-        needsPassphrase
-        onRestored={() => location.reload()}
-        onCancel={() => setRestoring(false)}
-      />
+      <div className="stack sheet-wide">
+        <button type="button" className="link" onClick={() => setRestoring(false)}>
+          ← Back
+        </button>
+        <RestoreWizard
+          needsPassphrase
+          onRestored={() => location.reload()}
+          onCancel={() => setRestoring(false)}
+        />
+      </div>
     );
   }
   return (

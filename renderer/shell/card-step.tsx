@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { IPC } from '../../shared/ipc/channels';
 import type { FirstRunState } from '../../shared/shell/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
@@ -29,11 +29,6 @@ export function CardStep({ facts, issuedAt, onDone }: CardStepProps) {
   const { press, answerFor, say, busy } = usePress<'save' | 'print' | 'acknowledge' | 'without-card'>();
   const made = printed || saved;
   const acknowledging = busy('acknowledge') || busy('without-card');
-
-  // With a card made the buttons change places, which takes the focus from the one that was pressed.
-  useEffect(() => {
-    if (made && document.activeElement === document.body) document.getElementById('card-confirm')?.focus();
-  }, [made]);
 
   const save = () =>
     press('save', async () => {
@@ -73,18 +68,22 @@ export function CardStep({ facts, issuedAt, onDone }: CardStepProps) {
       className={made ? 'btn' : 'btn main'}
       reason={null}
       afterPress={answerFor('save')}
-      onClick={save}
+      onClick={() => busy() || save()}
     >
       Save recovery card as a PDF…
     </ReasonedButton>,
-    <ReasonedButton key="print" reason={null} afterPress={answerFor('print')} onClick={print}>
+    <ReasonedButton
+      key="print"
+      reason={null}
+      afterPress={answerFor('print')}
+      onClick={() => busy() || print()}
+    >
       Print it instead
     </ReasonedButton>,
   ];
   const confirmButton = (
     <ReasonedButton
       key="confirm"
-      id="card-confirm"
       className={made ? 'btn main' : 'btn'}
       reason={made ? null : NO_CARD_YET}
       busy={acknowledging}

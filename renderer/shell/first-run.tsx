@@ -119,6 +119,7 @@ function DetailsStep({ typed, onType, onCreated, onRestore }: DetailsStepProps) 
           <TextField
             id="teacher"
             label="Your name"
+            autoFocus
             value={typed.teacher}
             onChange={(teacher) => onType({ teacher })}
           />

@@ -36,6 +36,7 @@ export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassph
   const refusal = changeRefusal(typed);
   const makingCard = busy('save') || busy('print');
   const changing = busy('change');
+  const answer = answerFor('change');
 
   const saveCard = () => {
     onNotice([]);
@@ -141,10 +142,12 @@ export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassph
           reason={refusal?.reason ?? null}
           focusOnRefusal={refusal?.field}
           busy={changing}
-          afterPress={answerFor('change')}
+          afterPress={answer}
         >
           {changing ? 'Changing…' : 'Change passphrase'}
         </ReasonedButton>
+        {/* The fields are empty again, and the button says what it needs: what became of the change stands apart. */}
+        {refusal && answer && <Notice kind="warn">{answer}</Notice>}
       </form>
     </section>
   );

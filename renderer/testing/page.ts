@@ -1,9 +1,9 @@
 /* biome-ignore-all lint/style/noRestrictedImports: runs in Node, for the tests. */
 import { existsSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import { vi } from 'vitest';
 import { IPC_EVENTS } from '../../shared/ipc/channels';
 
 /**
@@ -23,17 +23,31 @@ export interface OpenPage {
   push: (event: string, payload: unknown) => Promise<void>;
 }
 
+// A busy computer takes its time to open a browser.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
+type Options = Pick<BrowserContextOptions, 'viewport' | 'colorScheme' | 'deviceScaleFactor'>;
+
 const ORIGIN = 'http://orvane.test';
+const renderer = fileURLToPath(new URL('..', import.meta.url));
 let browser: Promise<Browser> | undefined;
 const built = new Map<string, Promise<Map<string, Uint8Array>>>();
 
-export async function openPage(
-  name: 'index' | 'widgets',
-  answers: Answers = {},
-  options: BrowserContextOptions = {},
-): Promise<OpenPage> {
-  browser ??= chromium.launch({ executablePath: process.env.CHROMIUM ?? findBrowser() });
-  const files = await (built.get(name) ?? bundle(name));
+/** Opens one of the pages, by the path of its script in this folder: `openPage('index')`. */
+export const openPage = (path: string, answers?: Answers, options?: Options) =>
+  open(`import './${path}';`, answers, options);
+
+/** Opens one screen alone: `openScreen('roster/roster', 'Roster', { 'year:list': () => … })`. */
+export const openScreen = (path: string, component: string, answers?: Answers, options?: Options) =>
+  open(
+    `import { startPage } from './common/page'; import { ${component} } from './${path}'; startPage(<${component} />);`,
+    answers,
+    options,
+  );
+
+async function open(source: string, answers: Answers = {}, options: Options = {}): Promise<OpenPage> {
+  browser ??= chromium.launch({ executablePath: findBrowser() });
+  const files = await (built.get(source) ?? bundle(source));
   const context = await (await browser).newContext({ viewport: { width: 1280, height: 860 }, ...options });
   const page = await context.newPage();
   const calls: OpenPage['calls'] = [];
@@ -56,7 +70,7 @@ export async function openPage(
     const type = { html: 'text/html', css: 'text/css', js: 'text/javascript' }[path.split('.').at(-1) ?? ''];
     return route.fulfill({ body: Buffer.from(body), contentType: type ?? 'font/woff2' });
   });
-  await page.goto(`${ORIGIN}/${name}.html`);
+  await page.goto(`${ORIGIN}/page.html`);
 
   const push = (event: string, payload: unknown) =>
     page.evaluate(([name, data]) => window.dispatchEvent(new CustomEvent(`main:${name}`, { detail: data })), [
@@ -91,11 +105,10 @@ function findBrowser(): string {
   return places.find(existsSync) ?? 'chromium';
 }
 
-function bundle(name: string): Promise<Map<string, Uint8Array>> {
-  const renderer = fileURLToPath(new URL('..', import.meta.url));
+function bundle(source: string): Promise<Map<string, Uint8Array>> {
   const bundling = build({
-    entryPoints: [`${renderer}${name}.tsx`],
-    outdir: '/',
+    stdin: { contents: source, loader: 'tsx', resolveDir: renderer, sourcefile: 'page.tsx' },
+    outfile: '/page.js',
     bundle: true,
     write: false,
     format: 'esm',
@@ -105,10 +118,16 @@ function bundle(name: string): Promise<Map<string, Uint8Array>> {
     assetNames: '[name]',
     define: { 'process.env.NODE_ENV': '"production"' },
     logLevel: 'error',
-  }).then(async ({ outputFiles }) => {
+  }).then(({ outputFiles }) => {
     const files = new Map(outputFiles.map((file) => [file.path.slice(1), file.contents]));
-    return files.set(`${name}.html`, await readFile(`${renderer}${name}.html`));
+    return files.set('page.html', Buffer.from(HTML));
   });
-  built.set(name, bundling);
+  built.set(source, bundling);
   return bundling;
 }
+
+const HTML = `<!doctype html>
+<html lang="en">
+  <head><title>Orvane</title><link rel="stylesheet" href="page.css" /></head>
+  <body><div id="root"></div><script type="module" src="page.js"></script></body>
+</html>`;

@@ -10,7 +10,7 @@ export function Answer({ sentence }: { sentence: string | null }) {
   return (
     sentence !== null && (
       <div ref={place}>
-        <Notice kind="done">{sentence}</Notice>
+        <Notice>{sentence}</Notice>
       </div>
     )
   );

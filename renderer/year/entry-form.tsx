@@ -9,7 +9,9 @@ export interface FormRefusal {
 }
 
 interface EntryFormProps {
-  title: ReactNode;
+  title?: ReactNode;
+  /** It stands in a card with other things. */
+  inCard?: boolean;
   refusal?: FormRefusal | null;
   confirm: string;
   /** Not what the teacher came here to do. */
@@ -17,7 +19,7 @@ interface EntryFormProps {
   busy: boolean;
   afterPress: string | null;
   onSubmit: () => void;
-  /** For a form that was opened inside a card: the field it starts in, and the way to close it. */
+  /** For a form that was opened: the field it starts in, and the way to close it. */
   opened?: { startAt: string; leave: string; onLeave: () => void };
   children: ReactNode;
 }
@@ -28,6 +30,7 @@ interface EntryFormProps {
  */
 export function EntryForm({
   title,
+  inCard = false,
   refusal = null,
   confirm,
   quiet = false,
@@ -53,7 +56,7 @@ export function EntryForm({
   );
   return (
     <form
-      className={opened ? 'form opened' : 'card form'}
+      className={inCard ? `form ${opened ? 'opened' : ''}` : 'card form'}
       noValidate
       onSubmit={(event) => {
         event.preventDefault();
@@ -61,7 +64,7 @@ export function EntryForm({
         else if (!busy) onSubmit();
       }}
     >
-      {opened ? <h3>{title}</h3> : <h2>{title}</h2>}
+      {title && (inCard ? <h3>{title}</h3> : <h2>{title}</h2>)}
       {children}
       {opened ? (
         <ReasonLineToolbar>

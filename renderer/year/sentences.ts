@@ -1,6 +1,11 @@
 import { joinWithAnd } from '../../shared/text/sentence';
 import type { SchoolYear, YearCorrectionResult } from '../../shared/year/replies';
-import { type DateSpan, type PeriodShape, validateGradingPeriod, validateYearDates } from '../../shared/year-rules';
+import {
+  type DateSpan,
+  type PeriodShape,
+  validateGradingPeriod,
+  validateYearDates,
+} from '../../shared/year-rules';
 import type { FormRefusal } from './entry-form';
 
 /** Why the forms of this screen cannot be sent yet, and what a corrected year answers. */
@@ -67,7 +72,9 @@ export function classFormRefusal({ name, gradeLevel }: { name: string; gradeLeve
 export function yearCorrected(result: YearCorrectionResult): string | null {
   const sentences: string[] = [];
   if (result.quartersReseeded)
-    sentences.push('The grading periods moved with the year, because they were still the ones Orvane set up.');
+    sentences.push(
+      'The grading periods moved with the year, because they were still the ones Orvane set up.',
+    );
   if (result.quartersNeedChecking)
     sentences.push(
       'The year moved, and the grading periods did NOT — you had already changed them. Check their dates below.',

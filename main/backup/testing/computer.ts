@@ -1,11 +1,10 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Platform, SecureStorage } from '../../../platform/types';
-import { initializeKeys, readConfig, unlockWithSlotA, writeConfig } from '../../keys';
 import { type AppPaths, buildAppPaths } from '../../paths';
 import { writeSetting } from '../../settings';
-import { openLiveDatabase } from '../../shell/live-database';
-import { requireDb, requirePaths, requirePlatform, state } from '../../state';
+import { acknowledgeCard, createInstallation } from '../../shell/first-run';
+import { requireBlobs, requireDb, requirePaths, state } from '../../state';
 import { listArchives } from '../archive';
 import { archiveKey, writeLedger } from '../ledger';
 
@@ -40,31 +39,17 @@ export function turnOff(): void {
   for (const member of ['db', 'blobs', 'config', 'masterKey', 'paths'] as const) delete state[member];
 }
 
-/** What the program does at every start, once the data folder is known. */
-export function unlock(): void {
-  const { configPath } = requirePaths();
-  state.config = readConfig(configPath);
-  state.masterKey = unlockWithSlotA(requirePlatform().secureStorage, state.config);
-  openLiveDatabase(state.masterKey);
-  state.status = 'ready';
-}
-
-/** A computer in use: a passphrase, a school year, one child, one attachment, and a backup folder. */
-export async function setUp(folder: string, passphrase: string, child: string): Promise<AppPaths> {
-  const paths = turnOn(folder);
-  const { config, masterKey } = await initializeKeys(secureStorage(), passphrase);
-  state.config = { ...config, recoveryCardAcknowledgedAt: '2026-08-20T08:00:00' };
-  writeConfig(paths.configPath, state.config);
-  state.masterKey = masterKey;
-  // An established computer refuses to make new data, so the file has to be there.
-  delete state.config.recoveryCardAcknowledgedAt;
-  openLiveDatabase(masterKey);
-  state.config = readConfig(paths.configPath);
-  state.status = 'ready';
+/** A computer in use: a passphrase, one child, one attachment, and a backup folder. */
+export async function setUp(folder: string, passphrase: string, child: string): Promise<void> {
+  turnOn(folder);
+  await createInstallation({ passphrase });
+  acknowledgeCard({ acknowledged: true, withoutPrinting: true });
   addChild(child);
-  state.blobs?.importBytes(Buffer.from(`letter about ${child}`), { name: 'letter.txt', mime: 'text/plain' });
+  requireBlobs().importBytes(Buffer.from(`letter about ${child}`), {
+    name: 'letter.txt',
+    mime: 'text/plain',
+  });
   writeSetting(requireDb(), 'backup.folder', join(folder, 'backups'));
-  return paths;
 }
 
 /** For a computer whose folder was copied: its backups are the copied ones, and it wrote them. */
@@ -88,6 +73,6 @@ export function children(): string[] {
 
 /** Every attachment, opened and checked. */
 export function letters(): string[] {
-  const { blobs } = state;
-  return (blobs?.liveBlobIds() ?? []).map((id) => Buffer.from(blobs?.read(id).data ?? []).toString());
+  const blobs = requireBlobs();
+  return blobs.liveBlobIds().map((id) => Buffer.from(blobs.read(id).data).toString());
 }

@@ -2,9 +2,10 @@ import fs from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import Database from 'better-sqlite3-multiple-ciphers';
 import { deleteSetting } from '../../settings';
+import { unlock } from '../../shell/unlock';
 import { requireDb } from '../../state';
 import { backupChannels } from '../channels';
-import { moveIn, turnOff, turnOn, unlock } from './computer';
+import { moveIn, turnOff, turnOn } from './computer';
 
 /**
  * One operation in a process of its own, which is killed as it is about to take a given step. A step is a call
@@ -21,14 +22,19 @@ function step(halfDone?: () => void): void {
   process.kill(process.pid, 'SIGKILL');
 }
 
-const CHANGES = ['renameSync', 'rmSync', 'mkdirSync'] as const;
+/** Each with the test of whether there is anything to change. */
+const CHANGES = {
+  renameSync: () => true,
+  rmSync: fs.existsSync,
+  mkdirSync: (path: string) => !fs.existsSync(path),
+};
 
 function countSteps(): void {
   const target = fs as unknown as Record<string, (...given: unknown[]) => unknown>;
-  for (const name of CHANGES) {
+  for (const [name, changes] of Object.entries(CHANGES)) {
     const real = target[name] as (...given: unknown[]) => unknown;
     target[name] = (...given) => {
-      step();
+      if (changes(given[0] as string)) step();
       return real(...given);
     };
   }

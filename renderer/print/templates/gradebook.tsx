@@ -10,6 +10,7 @@ import type {
 import type { CellValue } from '../../../shared/grades/math';
 import { printHundredths } from '../../../shared/grades/units';
 import type { PrintedCopy } from '../../../shared/ipc/contract';
+import { Sheet } from '../sheet';
 
 /** What fits between the names and the grade on one sheet. */
 const MOST_COLUMNS = 11;
@@ -22,21 +23,18 @@ export function GradebookPrint({ payload, params }: PrintedCopy) {
   const { subjectName, sectionName, periodLabel, generatedOn } = params as Partial<ClassGradesParams>;
   const parts = evenParts(grades.assignments.length);
   return (
-    <article className="sheet-letter gradebook-print">
-      <h1>
-        {subjectName} — {sectionName}
-      </h1>
-      <p className="meta">
-        {periodLabel} · printed {generatedOn} · {grades.scaleName}
-      </p>
-      <hr />
+    <Sheet
+      className="gradebook-print"
+      title={`${subjectName} — ${sectionName}`}
+      meta={[periodLabel, `printed ${generatedOn}`, grades.scaleName]}
+    >
       {parts.map(([from, to]) => (
         <ClassTable key={from} grades={grades} from={from} to={to} last={to === grades.assignments.length} />
       ))}
       <p className="foot">
         M = missing · Ex = excused · — = not assessed · blank = not yet entered. A blank is not a zero.
       </p>
-    </article>
+    </Sheet>
   );
 }
 
@@ -73,8 +71,8 @@ function ClassTable({ grades, from, to, last }: TablePart) {
         {grades.rows.map((row, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: two children can share a name, and a printed row never moves
           <tr key={index}>
-            <th scope="row">
-              {row.goesBy} <small>{row.legalName}</small>
+            <th scope="row" className="student">
+              <b>{row.goesBy}</b> <small>{row.legalName}</small>
             </th>
             {row.cells.slice(from, to).map((cell) => (
               <td key={cell.assignmentId}>{scoreCellText(cell)}</td>
@@ -104,18 +102,17 @@ export function GradeSummary({ payload, params }: PrintedCopy) {
   if (!grades) return <NothingToPrint />;
   const { periodLabel, generatedOn } = params as Partial<StudentGradesParams>;
   return (
-    <article className="sheet-letter grade-summary">
-      <h1>{payload['ID-GN'] as string} — grade detail</h1>
-      <p className="meta">
-        {periodLabel} · printed {generatedOn}
-      </p>
-      <hr />
+    <Sheet
+      className="grade-summary"
+      title={`${payload['ID-GN']} — grade detail`}
+      meta={[periodLabel, `printed ${generatedOn}`]}
+    >
       {grades.subjects.length === 0 && <p>No subjects for this student.</p>}
       {grades.subjects.map((subject) => (
         <SubjectBlock key={`${subject.sectionName}/${subject.subjectName}`} subject={subject} />
       ))}
       <p className="foot">Blank means not yet entered — it is not a zero.</p>
-    </article>
+    </Sheet>
   );
 }
 
@@ -178,7 +175,7 @@ function SubjectBlock({ subject }: { subject: StudentSubject }) {
 }
 
 const NothingToPrint = () => (
-  <article className="sheet-letter">
+  <Sheet>
     <p>Nothing to print: no grade data was provided for this document.</p>
-  </article>
+  </Sheet>
 );

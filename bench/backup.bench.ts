@@ -1,0 +1,101 @@
+import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { deflateRawSync } from 'node:zlib';
+import { createBackup } from '../main/backup/archive';
+import { openDatabase } from '../main/db/connection';
+import { loadMigrations, migrate } from '../main/db/migrate';
+import { inTransaction, sql } from '../main/db/sql';
+import { writeAndSync } from '../main/disk';
+import { median } from './median';
+
+const MIB = 1024 * 1024;
+const ATTACHMENTS = 90;
+const ATTACHMENT_BYTES = 2 * MIB;
+const DATABASE_BYTES = 20 * MIB;
+const ROUNDS = 3;
+
+/** A backup holds everything else up for its whole length, so it may cost little more than touching the bytes once. */
+export default {
+  name: 'A backup of 200 MB: 180 MB of attachments and a database of 20 MB',
+  run() {
+    const folder = mkdtempSync(join(tmpdir(), 'orvane-bench-'));
+    try {
+      return measure(folder);
+    } finally {
+      rmSync(folder, { recursive: true });
+    }
+  },
+};
+
+function measure(folder: string) {
+  const key = randomBytes(32);
+  const sourcePath = join(folder, 'pellwick.sqlite3');
+  fillDatabase(sourcePath, key);
+  const blobDir = join(folder, 'blobs');
+  mkdirSync(blobDir);
+  const blobIds = Array.from({ length: ATTACHMENTS }, () => randomBytes(16).toString('hex'));
+  for (const id of blobIds) writeFileSync(join(blobDir, `${id}.orvblob`), randomBytes(ATTACHMENT_BYTES));
+
+  const request = { sourcePath, blobDir, blobIds, key, slotB: SLOT_B, appVersion: '1.0.7' };
+  const files = [sourcePath, ...readdirSync(blobDir).map((name) => join(blobDir, name))];
+  const touch = (pack: (data: Buffer) => Uint8Array) => () =>
+    writeAndSync(
+      join(folder, 'yardstick'),
+      files.map((path) => {
+        const data = readFileSync(path);
+        createHash('sha256').update(data).digest();
+        return pack(data);
+      }),
+    );
+  return [
+    {
+      step: 'back up',
+      ms: median(ROUNDS, () => createBackup({ ...request, destinationDir: join(folder, randomUUID()) })),
+    },
+    {
+      step: 'yardstick: read, hash, deflate and write the same bytes once',
+      ms: median(
+        ROUNDS,
+        touch((data) => deflateRawSync(data, { level: 9 })),
+      ),
+    },
+    {
+      step: 'the same without deflating',
+      ms: median(
+        ROUNDS,
+        touch((data) => data),
+      ),
+    },
+  ];
+}
+
+function fillDatabase(path: string, key: Uint8Array): void {
+  const db = openDatabase(path, { key });
+  migrate(db, loadMigrations('db/migrations'));
+  const noteBytes = 2000;
+  const insert = sql(
+    db,
+    'INSERT INTO student (id, first_name, last_name, notes_to_self, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?)',
+  );
+  const now = '2026-09-01T08:00:00';
+  inTransaction(db, () => {
+    for (let written = 0; written < DATABASE_BYTES; written += noteBytes) {
+      const note = randomBytes(noteBytes / 2).toString('hex');
+      insert.run(randomUUID(), 'Ana', 'Alvarez', note, now, now);
+    }
+  });
+  db.close();
+}
+
+const SLOT_B = {
+  v: 1,
+  kdf: 'argon2id',
+  m: 65536,
+  t: 3,
+  p: 1,
+  salt: `${'A'.repeat(22)}==`,
+  nonce: 'A'.repeat(16),
+  ct: 'A'.repeat(64),
+} as const;

@@ -1,0 +1,67 @@
+import { performance } from 'node:perf_hooks';
+import { fileURLToPath } from 'node:url';
+import { PrintEngine } from '../main/print/engine';
+import { openRealPaper } from '../main/print/testing';
+import type { Window } from '../platform/types';
+import type { StudentGrades } from '../shared/gradebook/print';
+
+const COPIES = 30;
+const ROUNDS = 9;
+
+const GRD: StudentGrades = {
+  subjects: ['Math', 'ELA', 'Science', 'Social Studies'].map((subjectName) => ({
+    subjectName,
+    sectionName: 'Room 12',
+    grade: '91.5',
+    label: 'A',
+    categories: ['Homework', 'Tests'].map((name) => ({ name, value: '91.5', dropped: 1 })),
+    assignments: Array.from({ length: 4 }, (_, index) => ({
+      name: `Quiz ${index + 1}`,
+      dueDate: '2026-10-05',
+      pointsPossible: 1000,
+      earned: 950,
+      status: null,
+    })),
+  })),
+};
+
+const classSet = {
+  templateId: 'grade-summary',
+  params: { periodLabel: 'Q1', generatedOn: '2026-11-02' },
+  copies: Array.from({ length: COPIES }, (_, index) => ({ payload: { 'ID-GN': `Child ${index}`, GRD } })),
+};
+
+const middle = (times: number[]) => Math.round(times.sort((a, b) => a - b)[times.length >> 1] ?? 0);
+
+/** From the request to the PDF, beside the part of it in which the browser turns the finished page into that PDF. */
+export default {
+  name: `A class set of ${COPIES} as one document: at most twice the yardstick`,
+  async run() {
+    const paper = openRealPaper(fileURLToPath(new URL('../..', import.meta.url)));
+    const [whole, browserAlone]: [number[], number[]] = [[], []];
+    const timed = (window: Window): Window => {
+      const { printToPDF } = window;
+      window.printToPDF = async (options) => {
+        const start = performance.now();
+        const pdf = await printToPDF.call(window, options);
+        browserAlone.push(performance.now() - start);
+        return pdf;
+      };
+      return window;
+    };
+    const engine = new PrintEngine({
+      ...paper.needs,
+      createHiddenWindow: () => timed(paper.needs.createHiddenWindow()),
+    });
+    for (let round = 0; round < ROUNDS; round += 1) {
+      const start = performance.now();
+      await engine.renderAndDeliver(classSet, { kind: 'preview' });
+      whole.push(performance.now() - start);
+    }
+    await paper.close();
+    return [
+      { step: 'from the request to the PDF', ms: middle(whole) },
+      { step: 'yardstick: the browser alone, from the finished page to the PDF', ms: middle(browserAlone) },
+    ];
+  },
+};

@@ -1,0 +1,87 @@
+import { execFileSync } from 'node:child_process';
+import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { PrintEngine } from '../main/print/engine';
+import { openRealPaper } from '../main/print/testing';
+import type { StudentGrades } from '../shared/gradebook/print';
+
+/** The print page as it comes out of the browser and reaches the printer. */
+
+const path = process.env.PATH;
+let folder: string;
+let paper: ReturnType<typeof openRealPaper>;
+let engine: PrintEngine;
+
+beforeAll(() => {
+  folder = mkdtempSync(join(tmpdir(), 'orvane-printer-'));
+  install('lpstat', 'printf "printer Office is idle.\\n\\tDescription: By the door\\n"');
+  install('lp', `printf "%s\\n" "$@" > ${folder}/job; cat > ${folder}/job.pdf`);
+  process.env.PATH = folder + delimiter + path;
+  paper = openRealPaper(join(import.meta.dirname, '..'));
+  engine = new PrintEngine(paper.needs);
+});
+afterAll(async () => {
+  await paper.close();
+  process.env.PATH = path;
+  rmSync(folder, { recursive: true });
+});
+
+function install(program: string, script: string): void {
+  writeFileSync(join(folder, program), `#!/bin/sh\n${script}\n`);
+  chmodSync(join(folder, program), 0o755);
+}
+
+/** What stands on each page, line by line. */
+function pagesOf(pdf: Uint8Array): string[][] {
+  const text = execFileSync('pdftotext', ['-layout', '-', '-'], { input: pdf, encoding: 'utf8' });
+  return text
+    .split('\f')
+    .slice(0, -1)
+    .map((page) => page.split('\n').filter((line) => line.trim() !== ''));
+}
+
+const gradesOf = (name: string, count: number) => {
+  const assignments = Array.from({ length: count }, (_, index) => ({
+    name: `Quiz ${index + 1}`,
+    dueDate: '2026-10-05',
+    pointsPossible: 1000,
+    earned: 900,
+    status: null,
+  }));
+  const subject = { subjectName: 'Math', sectionName: 'Room 12', grade: '90.0', label: 'A', categories: [] };
+  const GRD: StudentGrades = { subjects: [{ ...subject, assignments }] };
+  return { payload: { 'ID-GN': name, GRD } };
+};
+
+it('hands the printer a titled document in which a child who cannot be drawn costs one page', async () => {
+  const broken = { payload: { 'ID-GN': 'Ben', GRD: {} } };
+  const copies = [gradesOf('Zoë', 3), broken, gradesOf('Nguyễn', 3)];
+  const { result, delivery } = await engine.renderAndDeliver(
+    { templateId: 'grade-summary', copies, params: { periodLabel: 'Q1' } },
+    { kind: 'print' },
+  );
+  expect(result).toMatchObject({ pagesNotMade: 1, renderReported: true });
+  expect(delivery).toMatchObject({ printed: true, failureReason: null });
+  const job = readFileSync(join(folder, 'job.pdf'));
+  expect(job).toEqual(Buffer.from(result.pdf));
+  expect(readFileSync(join(folder, 'job'), 'utf8')).toContain('Student grade detail');
+
+  const firstLines = pagesOf(job).map((page) => page[0]);
+  expect(firstLines).toEqual(['Zoë — grade detail', 'This page could not be made.', 'Nguyễn — grade detail']);
+  const facts = execFileSync('pdfinfo', ['-'], { input: job, encoding: 'utf8' });
+  expect(facts).toMatch(/Title: +Student grade detail/);
+  expect(facts).toMatch(/Page size: +612 x 792 pts/);
+});
+
+it('repeats the head of a long table, and begins no page with a lone row', async () => {
+  const { result } = await engine.renderAndDeliver(
+    { templateId: 'grade-summary', ...gradesOf('Ana', 32) },
+    { kind: 'preview' },
+  );
+  const [, second = [], ...more] = pagesOf(result.pdf);
+  expect(more).toEqual([]);
+  expect(second[0]).toMatch(/Assignment +Due +Score/);
+  expect(second.filter((line) => line.includes('Quiz')).length).toBeGreaterThanOrEqual(4);
+});

@@ -1,0 +1,279 @@
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { readConfig, readRecoveryCardState } from '../keys';
+import { backupFolder } from '../settings';
+import { unlock } from '../shell/unlock';
+import { requireDb, requirePaths, state } from '../state';
+import { listArchives } from './archive';
+import { backupChannels } from './channels';
+import { preMigrationBackup } from './pre-migration';
+import {
+  addChild,
+  children,
+  letters,
+  moveIn,
+  secureStorage,
+  setUp,
+  turnOff,
+  turnOn,
+} from './testing/computer';
+import { readZip, writeZip } from './zip';
+
+const PASSPHRASE = 'copper window garden blanket';
+const NEW = 'silver teapot orchard lantern';
+
+let inUse: string;
+let folder: string;
+let backups: string;
+
+beforeAll(async () => {
+  inUse = mkdtempSync(join(tmpdir(), 'orvane-in-use-'));
+  await setUp(inUse, PASSPHRASE, 'Ana');
+  turnOff();
+});
+afterAll(() => rmSync(inUse, { recursive: true, force: true }));
+
+beforeEach(() => {
+  for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
+  folder = mkdtempSync(join(tmpdir(), 'orvane-computer-'));
+  backups = join(folder, 'backups');
+  cpSync(inUse, folder, { recursive: true });
+  turnOn(folder);
+  unlock();
+  moveIn(folder);
+});
+afterEach(() => {
+  turnOff();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const backUp = () => backupChannels['backup:now']();
+const list = () => backupChannels['backup:list']();
+const newest = () => listArchives(backups)[0]?.path ?? '';
+const inspect = (passphrase?: string, archivePath = newest()) =>
+  backupChannels['restore:inspect']({ archivePath, passphrase });
+const restore = (passphrase?: string, archivePath = newest()) =>
+  backupChannels['restore:apply']({ archivePath, passphrase, confirmed: true });
+
+describe('a backup', () => {
+  it('is announced as what it is, and listed as ours', () => {
+    const [removed = ''] = state.blobs?.liveBlobIds() ?? [];
+    state.blobs?.void(removed, 'old');
+    rmSync(state.blobs?.pathFor(removed) ?? '');
+    writeFileSync(join(folder, 'Pellwick-20200101-000000Z-schema007-0000.orvbak'), '');
+    mkdirSync(backups);
+    renameSync(
+      join(folder, 'Pellwick-20200101-000000Z-schema007-0000.orvbak'),
+      join(backups, 'Pellwick-20200101-000000Z-schema007-0000.orvbak'),
+    );
+
+    expect(backUp()).toMatchObject({ pruned: [], removedFilesNotCarried: 1, notOurs: 1 });
+    expect(list()).toMatchObject({
+      folder: backups,
+      archives: [
+        { opensWith: 'current', keptUntil: null, underRetention: true },
+        {
+          opensWith: 'unknown',
+          keptUntil: null,
+          underRetention: false,
+          createdAt: '2020-01-01T00:00:00.000Z',
+        },
+      ],
+      fallback: null,
+    });
+  });
+
+  it('is skipped, not failed, while no folder is chosen', () => {
+    requireDb().prepare('DELETE FROM app_setting').run();
+    expect(backUp()).toEqual({ skipped: 'No backup folder is set yet.' });
+    expect(list()).toEqual({ folder: null, archives: [], fallback: null });
+  });
+});
+
+describe('a new recovery passphrase', () => {
+  const change = (currentPassphrase: string, newPassphrase: string) =>
+    backupChannels['settings:change-passphrase']({ currentPassphrase, newPassphrase });
+
+  it('opens the backups made from now on, and leaves the earlier ones to the old card', async () => {
+    backUp();
+    const outcome = await change(` ${PASSPHRASE} `, NEW);
+    expect(outcome).toMatchObject({
+      oldPassphraseBackups: 1,
+      guidance: expect.stringContaining('OLD passphrase'),
+    });
+    const { archives } = list();
+    expect(archives.map((row) => row.opensWith).sort()).toEqual(['current', 'earlier']);
+    expect(archives.find((row) => row.opensWith === 'earlier')?.keptUntil).toBe(outcome.keepOldCardUntil);
+    expect(readRecoveryCardState(readConfig(requirePaths().configPath))).toMatchObject({
+      exists: false,
+      acknowledged: true,
+    });
+  });
+
+  it('is in force when the backup after it fails, and the answer says both', async () => {
+    writeFileSync(backups, 'not a folder');
+    const outcome = await change(PASSPHRASE, NEW);
+    expect(outcome).toMatchObject({ backup: { skipped: expect.stringContaining('EEXIST') }, guidance: null });
+    await expect(change(PASSPHRASE, NEW)).rejects.toThrow('recovery passphrase did not open the key');
+    await change(NEW, PASSPHRASE);
+  });
+
+  it('is never lost to another change at the same time', async () => {
+    const changes = await Promise.allSettled([change(PASSPHRASE, NEW), change(PASSPHRASE, `${NEW} two`)]);
+    expect(changes.map((result) => result.status)).toEqual(['fulfilled', 'rejected']);
+    await change(NEW, PASSPHRASE);
+  });
+});
+
+describe('restoring', () => {
+  it('brings back what the backup held, and keeps what was here', async () => {
+    backUp();
+    addChild('Later');
+    expect(await inspect()).toMatchObject({ students: 1, schoolYears: 0, fileCount: 1, willKeepACopy: true });
+    const outcome = await restore();
+    expect(outcome).toMatchObject({
+      restoredFiles: 2,
+      keyPersisted: true,
+      status: 'ready',
+      verifiedRows: { students: 1, years: 0 },
+      inheritedBackupFolder: backups,
+    });
+    expect([children(), letters(), backupFolder()]).toEqual([['Ana'], ['letter about Ana'], null]);
+    expect(readdirSync(outcome.safetyCopyPath ?? '').sort()).toEqual(['blobs', 'pellwick.sqlite3']);
+    expect(readdirSync(requirePaths().dataDir)).not.toContain('restore-staging');
+  });
+
+  it('needs only the archive and the card on a new computer, which then goes on by itself', async () => {
+    backUp();
+    turnOn(join(folder, 'new computer'));
+    await expect(inspect()).rejects.toThrow(
+      'the recovery passphrase from your card is needed to open the backup.',
+    );
+    await expect(restore()).rejects.toThrow('the recovery passphrase from your card is needed to restore.');
+    await expect(restore('wrong words altogether')).rejects.toThrow(
+      'recovery passphrase did not open the key',
+    );
+    expect(readdirSync(requirePaths().dataDir)).toEqual([]);
+
+    expect(await inspect(PASSPHRASE)).toMatchObject({ willKeepACopy: false });
+    expect(await restore(PASSPHRASE)).toMatchObject({ safetyCopyPath: null, status: 'ready' });
+
+    turnOn(join(folder, 'new computer'));
+    unlock();
+    expect([children(), letters()]).toEqual([['Ana'], ['letter about Ana']]);
+    expect(readRecoveryCardState(state.config)).toMatchObject({ exists: false, acknowledged: true });
+  });
+
+  it('ends in a blocked program with the data in place when the computer cannot keep the key', async () => {
+    backUp();
+    turnOn(join(folder, 'new computer'), undefined, secureStorage('teacher', false));
+    expect(await restore(PASSPHRASE)).toMatchObject({
+      keyPersisted: false,
+      status: 'blocked',
+      inheritedBackupFolder: null,
+    });
+    expect(state).toMatchObject({
+      status: 'blocked',
+      blockedTitle: 'Your data is restored, but this computer cannot store the key',
+    });
+    expect(readdirSync(requirePaths().dataDir).sort()).toEqual(['blobs', 'pellwick.sqlite3']);
+  });
+
+  it('never writes one safety copy over another', async () => {
+    vi.useFakeTimers({ now: new Date('2026-09-14T08:05:09Z'), toFake: ['Date'] });
+    try {
+      backUp();
+      const archivePath = newest();
+      const copies = [await restore(undefined, archivePath), await restore(undefined, archivePath)];
+      expect(copies.map((copy) => copy.safetyCopyPath?.split('/').at(-1))).toEqual([
+        'before-restore-2026-09-14080509Z',
+        'before-restore-2026-09-14080509Z-2',
+      ]);
+    } finally {
+      vi.useRealTimers();
+    }
+  });
+
+  const rewritten = (change: (manifest: Record<string, unknown>) => void) => {
+    const [description, ...rest] = readZip(readFileSync(newest()));
+    const manifest = JSON.parse(Buffer.from(description?.data ?? []).toString());
+    change(manifest);
+    return writeZip([{ path: 'manifest.json', data: Buffer.from(JSON.stringify(manifest)) }, ...rest]);
+  };
+
+  it.each<[string, () => Uint8Array, string]>([
+    ['is cut short', () => readFileSync(newest()).subarray(0, -100), 'not a ZIP archive'],
+    [
+      'comes from a later version',
+      () => rewritten((manifest) => Object.assign(manifest, { v: 2 })),
+      'backup format 2, this app understands 1',
+    ],
+    [
+      'holds later data',
+      () => rewritten((manifest) => Object.assign(manifest, { schemaVersion: 999 })),
+      'data version 999, this app understands',
+    ],
+    [
+      'lies about its data',
+      () => rewritten((manifest) => Object.assign(manifest, { schemaVersion: 1 })),
+      'The backup may have been altered. Restoring it is not safe.',
+    ],
+  ])('changes nothing when the archive %s', async (_what, damage, message) => {
+    backUp();
+    const archivePath = join(folder, 'damaged.orvbak');
+    writeFileSync(archivePath, damage());
+    addChild('Later');
+    await expect(restore(undefined, archivePath)).rejects.toThrow(message);
+    expect([children(), letters()]).toEqual([['Ana', 'Later'], ['letter about Ana']]);
+    expect(readdirSync(folder).sort()).toEqual(['backups', 'damaged.orvbak', 'data']);
+    expect(existsSync(join(folder, 'data', 'safety-copies'))).toBe(false);
+  });
+
+  it('goes on with the data that was here when the new data cannot take its place', async () => {
+    backUp();
+    addChild('Later');
+    // A file where the safety copies belong.
+    writeFileSync(join(requirePaths().dataDir, 'safety-copies'), '');
+    await expect(restore()).rejects.toThrow('EEXIST');
+    expect([children(), letters()]).toEqual([['Ana', 'Later'], ['letter about Ana']]);
+  });
+});
+
+describe('before an upgrade', () => {
+  const upgrade = (primary: string | null) => preMigrationBackup(state.masterKey as Uint8Array, 31, primary);
+
+  it('a whole backup is written, attachments included, to the fallback when the folder is away', async () => {
+    expect(upgrade(backups)).toMatchObject({ via: 'primary' });
+    expect(upgrade(null)).toMatchObject({
+      via: 'fallback',
+      badge: 'fallback backup — move it when your backup folder returns',
+    });
+    const { fallback } = list();
+    expect(fallback?.archives).toMatchObject([{ underRetention: true }]);
+    const archivePath = join(fallback?.folder ?? '', fallback?.archives[0]?.filename ?? '');
+    expect(await inspect(undefined, archivePath)).toMatchObject({ fileCount: 1 });
+  });
+
+  it('one missing attachment stops nothing, but no backup at all stops the upgrade', () => {
+    const { blobDir, fallbackBackupDir } = requirePaths();
+    for (const name of readdirSync(blobDir)) rmSync(join(blobDir, name));
+    expect(upgrade(backups)).toMatchObject({ via: 'primary' });
+    for (const path of [`${backups}-gone`, fallbackBackupDir]) writeFileSync(path, 'not a folder');
+    expect(() => upgrade(`${backups}-gone`)).toThrow(
+      /Your data has not been changed\.\n\nBackup folder \(.*-gone\): .*\nFallback folder \(.*\): /,
+    );
+    expect(() => upgrade(null)).toThrow('No backup folder has been chosen yet.\nFallback folder (');
+  });
+});

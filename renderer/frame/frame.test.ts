@@ -1,0 +1,148 @@
+import { afterAll, expect, test } from 'vitest';
+import { type Answers, closeBrowser, openPage } from '../testing/page';
+
+const year = { id: 'y', label: '2026–2027' };
+const status = {
+  status: 'ready',
+  appVersion: '1.0.7',
+  dataDir: '/data',
+  schemaVersion: 30,
+  concealed: false,
+  firstRun: null,
+};
+
+/** A year, a class with a child, and nothing else. */
+const answers = (more: Answers = {}): Answers => ({
+  'app:status': () => status,
+  'settings:read': () => ({ settings: { 'app.theme': 'dark' } }),
+  'year:list': () => ({ years: [year], active: year, removed: [] }),
+  'section:list': () => ({ sections: [{ id: 's' }], removed: [] }),
+  'roster:list': () => ({ students: [{ id: 'a' }] }),
+  'backup:list': () => ({ folder: null, archives: [], fallback: null }),
+  'forms:overdue-count': () => ({ count: 2 }),
+  'privacy:conceal': () => ({ concealed: true }),
+  'privacy:reveal': () => ({ concealed: false }),
+  ...more,
+});
+
+const start = async (more?: Answers) => {
+  const opened = await openPage('testing/stand-ins', answers(more));
+  const { page } = opened;
+  return {
+    ...opened,
+    nav: (name: string) => page.getByRole('navigation', { name: 'Main' }).getByRole('button', { name }),
+    heading: (name: string) => page.getByRole('heading', { level: 1, name }).waitFor(),
+    focused: () => page.evaluate(() => document.activeElement?.id || document.activeElement?.textContent),
+    asked: (channel: string) => opened.calls.filter((call) => call.channel === channel).length,
+  };
+};
+afterAll(closeBrowser);
+
+test('a teacher who has begun starts on the roster, in her theme, with what is left to do in the sidebar', async () => {
+  const { page, nav, heading } = await start();
+  await nav('Setting up — 3 not set up yet').waitFor();
+  await nav('Forms — 2 overdue').waitFor();
+  await heading('Roster');
+  await page.waitForFunction(() => document.documentElement.dataset.theme === 'dark');
+});
+
+test('a missing class leads to the checklist once, and from there to the field to fill', async () => {
+  const { page, nav, heading, focused } = await start({
+    'section:list': () => ({ sections: [], removed: [] }),
+  });
+  await heading('Setting up Orvane');
+  await page.getByRole('button', { name: 'Not done · Add your class' }).click();
+  await heading('Year & classes');
+  await expect.poll(focused).toBe('sname');
+  await nav('Roster').click();
+  await nav('Setting up — 5 not set up yet').waitFor();
+  await heading('Roster');
+});
+
+test('without a year nothing is overdue', async () => {
+  let active: typeof year | null = year;
+  const { page, nav, calls } = await start({ 'year:list': () => ({ years: [], active, removed: [] }) });
+  await nav('Forms — 2 overdue').waitFor();
+  active = null;
+  await nav('Settings').click();
+  await page.getByRole('button', { name: 'Forms', exact: true }).waitFor();
+  expect(calls.find((call) => call.channel === 'forms:overdue-count')?.payload).toMatchObject({
+    yearId: 'y',
+  });
+});
+
+test('under the cover nothing hears a key, and afterwards all is as it was', async () => {
+  const { page, push, asked, focused } = await start();
+  const cover = page.getByRole('dialog', { name: 'Screen hidden' });
+  await page.locator('#add-first').fill('If');
+  await page.keyboard.press('Escape');
+  await expect.poll(() => asked('privacy:conceal')).toBe(1);
+  await push('privacy:conceal-changed', { concealed: true });
+  await cover.getByText('Your class data is still open behind this cover').waitFor();
+
+  expect(await focused()).toBe('Show my screen');
+  await page.keyboard.press('Tab');
+  expect(await focused()).toBe('Show my screen');
+  for (const key of ['Escape', 'Control+k', 'Control+b', 'y']) await page.keyboard.press(key);
+  await page.keyboard.press('Enter');
+  await cover.waitFor({ state: 'detached' });
+
+  expect(asked('privacy:conceal')).toBe(1);
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await expect.poll(focused).toBe('add-first');
+  await page.keyboard.type('y');
+  expect(await page.locator('#add-first').inputValue()).toBe('Ify');
+});
+
+test('the quick note takes Escape, comes back empty after the cover, and hands over to the logger', async () => {
+  const { page, push, asked } = await start();
+  const note = page.getByRole('dialog', { name: 'Quick note' });
+  await page.getByText('Quick note…').waitFor();
+  await page.keyboard.press('Control+K');
+  await note.getByLabel('Note').fill('half a word');
+  await push('privacy:conceal-changed', { concealed: true });
+  await note.waitFor({ state: 'detached' });
+  await push('privacy:conceal-changed', { concealed: false });
+  expect(await note.getByLabel('Note').inputValue()).toBe('');
+
+  await note.getByLabel('Note').press('Escape');
+  expect(await note.count()).toBe(0);
+  expect(asked('privacy:conceal')).toBe(0);
+  await page.keyboard.press('Control+k');
+  await page.keyboard.press('Control+b');
+  await note.getByText('Log it').click();
+  await page.getByRole('dialog', { name: 'Behavior' }).getByText('for ify').waitFor();
+});
+
+test('a screen that fails leaves the rest standing', async () => {
+  const { page, nav, heading } = await start();
+  await nav('Insights').click();
+  const stopped = page.getByRole('alert', { name: 'This screen stopped' });
+  await stopped.getByText('What the screen said went wrong').click();
+  await stopped.getByText('A list had no end.').waitFor();
+  await nav('Roster').click();
+  await heading('Roster');
+});
+
+test('before there is class data, the cover says so and the quick note stays away', async () => {
+  const { page, push, asked } = await start({
+    'app:status': () => ({ ...status, status: 'blocked', blockedReason: 'No key store.' }),
+  });
+  await page.getByRole('heading', { name: 'Orvane cannot start', exact: true }).waitFor();
+  await page.keyboard.press('Control+k');
+  await page.keyboard.press('Escape');
+  await expect.poll(() => asked('privacy:conceal')).toBe(1);
+  await push('privacy:conceal-changed', { concealed: true });
+  await page.getByText('only the form you were filling in').waitFor();
+  expect(asked('year:list')).toBe(0);
+});
+
+test('a status that cannot be read says why', async () => {
+  const { page } = await start({
+    'app:status': () => {
+      throw new Error('Orvane is still busy.');
+    },
+  });
+  await page.getByText('Orvane is still busy.').waitFor();
+  await page.getByText('Starting…').waitFor();
+});

@@ -1,0 +1,75 @@
+import { parseHundredths } from '../../shared/grades/units';
+import { TextField } from '../common/fields';
+import { errorMessage } from '../common/press';
+
+export interface TypedCategory {
+  name: string;
+  weight: string;
+  dropLowest: string;
+}
+
+export const NEW_CATEGORY: TypedCategory = { name: '', weight: '', dropLowest: '0' };
+
+/** What the typed texts amount to, or the first thing wrong with them and where. */
+export function readCategory(typed: TypedCategory, weightLabel: string) {
+  const name = typed.name.trim();
+  const read = {
+    name,
+    weight: 0,
+    dropLowest: Number(typed.dropLowest),
+    problem: null as string | null,
+    problemField: name === '' ? 'name' : 'weight',
+  };
+  if (name === '' || !(Number(typed.weight) > 0)) {
+    return { ...read, problem: 'A category needs a name and a weight greater than zero.' };
+  }
+  try {
+    return { ...read, weight: parseHundredths(typed.weight, { field: weightLabel }) };
+  } catch (refusal) {
+    return { ...read, problem: errorMessage(refusal) };
+  }
+}
+
+interface CategoryFieldsProps {
+  /** Begins the ids of the three fields. */
+  id: string;
+  labels: [name: string, weight: string];
+  hints?: [name: string, weight: string];
+  typed: TypedCategory;
+  onType: (typed: TypedCategory) => void;
+  autoFocus?: boolean;
+}
+
+export function CategoryFields({ id, labels, hints, typed, onType, autoFocus }: CategoryFieldsProps) {
+  const type = (field: keyof TypedCategory) => (text: string) => onType({ ...typed, [field]: text });
+  return (
+    <div className="category-fields">
+      <TextField
+        id={`${id}-name`}
+        label={labels[0]}
+        hint={hints?.[0]}
+        autoFocus={autoFocus}
+        value={typed.name}
+        onChange={type('name')}
+      />
+      <TextField
+        id={`${id}-weight`}
+        type="number"
+        min="0.01"
+        step="0.01"
+        label={labels[1]}
+        hint={hints?.[1]}
+        value={typed.weight}
+        onChange={type('weight')}
+      />
+      <TextField
+        id={`${id}-drop`}
+        type="number"
+        min="0"
+        label="Drop lowest"
+        value={typed.dropLowest}
+        onChange={type('dropLowest')}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,234 @@
+import { memo, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import type { FiledPeriod } from '../../shared/grades/due-date';
+import { formatHundredths } from '../../shared/grades/units';
+import { IPC } from '../../shared/ipc/channels';
+import type { PeriodShape } from '../../shared/year-rules';
+import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { EmptyState } from '../common/empty-state';
+import { Notice } from '../common/notice';
+import { CorrectAssignmentDialog } from './correct-assignment';
+import { type Grid, type GridState, type OverMaximum, openGrid, putBackLabel } from './grid-model';
+import { NewAssignmentDialog } from './new-assignment';
+import { RemoveAssignmentDialog } from './remove-assignment';
+import { ScoreTable } from './score-table';
+import { Waiting } from './waiting';
+
+interface GradeGridProps {
+  subjectId: string;
+  gradingPeriodId: string;
+  yearId: string;
+  periods: readonly FiledPeriod[];
+  year: PeriodShape;
+}
+
+const openOnMain = () =>
+  openGrid({
+    read: (subjectId, gradingPeriodId) => invokeMain(IPC.gradeGrid, { subjectId, gradingPeriodId }),
+    write: (scores) => invokeMain(IPC.gradeSetScores, { scores }),
+  });
+
+/** Score entry for one subject in one grading period. */
+export function GradeGrid(place: GradeGridProps) {
+  const { subjectId, gradingPeriodId } = place;
+  const [grid] = useState(openOnMain);
+  const state = useSyncExternalStore(grid.subscribe, grid.get);
+  const [table, focusTable] = useTableFocus();
+
+  useEffect(() => void grid.show(subjectId, gradingPeriodId), [grid, subjectId, gradingPeriodId]);
+
+  const { sheet, loadError, info, overMaximum, lastRemoved, cleared } = state;
+  const failed = loadError !== null && <Notice kind="error">{loadError}</Notice>;
+  if (!sheet) return failed || <Waiting>Loading gradebook…</Waiting>;
+
+  const empty = sheet.columns.length === 0;
+  return (
+    <>
+      {failed}
+      {info !== null && <Notice kind="done">{info}</Notice>}
+      {overMaximum && (
+        <OverMaximumNotice
+          entry={overMaximum}
+          onKeep={grid.keepAsEntered}
+          onPutBack={() => {
+            grid.putBack();
+            focusTable();
+          }}
+        />
+      )}
+      <Toolbar
+        grid={grid}
+        empty={empty}
+        canUndo={state.history.length > 0}
+        lastRemoved={lastRemoved}
+        note={cleared}
+      />
+      {empty ? (
+        <EmptyState
+          kind="not-set-up"
+          message="No assignments yet in this grading period."
+          whatItWillShow="Once you add one, this becomes the keyboard grid — a column per assignment, a row per child, arrows and Enter to move."
+          action={{ label: 'Add the first assignment…', onClick: () => grid.openDialog('new') }}
+        />
+      ) : (
+        <ScoreTable grid={grid} state={state} sheet={sheet} table={table} />
+      )}
+      <RefusalHint sentence={state.answer} />
+      <OpenDialog {...{ grid, state, place }} onDone={focusTable} />
+    </>
+  );
+}
+
+/** The table as a ref, and a way to focus it that also works just before it is drawn for the first time. */
+function useTableFocus() {
+  const drawn = useRef<HTMLTableElement>(null);
+  const wanted = useRef(false);
+  const [table] = useState(() => (element: HTMLTableElement | null) => {
+    drawn.current = element;
+    if (element && wanted.current) element.focus();
+    wanted.current = false;
+  });
+  const focus = () => {
+    wanted.current = drawn.current === null;
+    drawn.current?.focus({ preventScroll: true });
+  };
+  return [table, focus] as const;
+}
+
+const Toolbar = memo(function Toolbar({
+  grid,
+  empty,
+  canUndo,
+  lastRemoved,
+  note,
+}: {
+  grid: Grid;
+  empty: boolean;
+  canUndo: boolean;
+  lastRemoved: string | null;
+  note: string | null;
+}) {
+  const nothingToUndo =
+    lastRemoved === null
+      ? 'There is no score change left to undo. Undo puts back scores typed into this grid.'
+      : `“${lastRemoved}” was removed, and Undo does not bring an assignment back. Its scores stay on the record and have stopped counting.`;
+  // A cursor that lies outside a smaller grid comes back in first.
+  const openFor = (kind: 'correct' | 'remove') => {
+    grid.moveBy(0, 0);
+    grid.openDialog(kind);
+  };
+  const none = 'This subject has no assignments in this grading period yet';
+  return (
+    <ReasonLineToolbar note={note}>
+      <button type="button" className="btn" onClick={() => grid.openDialog('new')}>
+        New assignment… <small>(Ctrl+N)</small>
+      </button>
+      <ReasonedButton reason={canUndo ? null : nothingToUndo} onClick={grid.undo}>
+        Undo <small>(Ctrl+Z)</small>
+      </ReasonedButton>
+      <ReasonedButton
+        reason={empty ? `${none}. Make one and it can be corrected.` : null}
+        onClick={() => openFor('correct')}
+      >
+        Correct assignment… <small>(Ctrl+E)</small>
+      </ReasonedButton>
+      <ReasonedButton
+        reason={empty ? `${none}, so there is none to remove.` : null}
+        onClick={() => openFor('remove')}
+      >
+        Remove assignment… <small>(Ctrl+Del)</small>
+      </ReasonedButton>
+      <p className="legend">
+        Type to score ·{' '}
+        <span>
+          <kbd>m</kbd> missing ·
+        </span>{' '}
+        <span>
+          <kbd>x</kbd> excused ·
+        </span>{' '}
+        <span>
+          <kbd>n</kbd> not assessed ·
+        </span>{' '}
+        <span>
+          <kbd>l</kbd> late ·
+        </span>{' '}
+        <span>
+          <kbd>Ctrl+D</kbd> fill down
+        </span>
+      </p>
+    </ReasonLineToolbar>
+  );
+});
+
+function OverMaximumNotice({
+  entry,
+  onKeep,
+  onPutBack,
+}: {
+  entry: OverMaximum;
+  onKeep: () => void;
+  onPutBack: () => void;
+}) {
+  const [earned, possible] = [formatHundredths(entry.earned), formatHundredths(entry.possible)];
+  return (
+    <Notice kind="warn">
+      <div className="asking">
+        <p>
+          {`${earned} is above the ${possible} points possible for “${entry.assignmentName}”. It is recorded for ${entry.name} and counts as it stands.`}
+        </p>
+        <button type="button" className="btn in-row" onClick={onKeep}>
+          Keep it
+        </button>
+        <button type="button" className="btn in-row" onClick={onPutBack}>
+          {putBackLabel(entry)}
+        </button>
+      </div>
+    </Notice>
+  );
+}
+
+/** The assignment dialog that is open, if any. */
+function OpenDialog({
+  grid,
+  state: { dialog, sheet },
+  place,
+  onDone,
+}: {
+  grid: Grid;
+  state: GridState;
+  place: GradeGridProps;
+  /** The dialog did its work, and the grid takes over again. */
+  onDone: () => void;
+}) {
+  if (!dialog || !sheet) return null;
+  const { scale, config } = sheet;
+  const filing = { ...place, scale, categories: config.categories };
+  const then = (act: () => void) => {
+    act();
+    onDone();
+  };
+  if (dialog.kind === 'new') {
+    return (
+      <NewAssignmentDialog {...filing} onCancel={grid.closeDialog} onCreated={() => then(grid.created)} />
+    );
+  }
+  const { assignment } = dialog;
+  if (dialog.kind === 'correct') {
+    return (
+      <CorrectAssignmentDialog
+        {...filing}
+        assignment={assignment}
+        onCancel={grid.closeDialog}
+        onSaved={(name) => then(() => grid.corrected(name))}
+      />
+    );
+  }
+  return (
+    <RemoveAssignmentDialog
+      assignment={assignment}
+      dropsLowest={config.categories.some(({ dropLowest }) => dropLowest > 0)}
+      onCancel={grid.closeDialog}
+      onRemoved={(name) => then(() => grid.removed(name))}
+    />
+  );
+}

@@ -1,0 +1,344 @@
+import type { Assignment, GradeGridData } from '../../shared/gradebook/replies';
+import { BLANK_SCORE, type Score } from '../../shared/grades/math';
+import { isMarkLabel, pointsForMark } from '../../shared/grades/scales';
+import { formatHundredths, parseHundredths } from '../../shared/grades/units';
+import type { Payload } from '../../shared/ipc/contract';
+import { goesBy } from '../../shared/roster/names';
+import { errorMessage } from '../common/press';
+import {
+  type CellId,
+  type CellScore,
+  cellKey,
+  openSheet,
+  type Sheet,
+  STATUS_WORDS,
+  scoreOf,
+  withScores,
+} from './sheet';
+
+/** What becomes of one cell: points, a status, or neither, which clears it. Without `late` the mark stays as it is. */
+export type CellWrite = Payload<'grade:set-scores'>['scores'][number];
+
+export interface Place {
+  readonly row: number;
+  readonly column: number;
+}
+
+export interface OverMaximum extends CellId {
+  name: string;
+  assignmentName: string;
+  earned: number;
+  possible: number;
+  before: Score;
+}
+
+export type AssignmentDialog = { kind: 'new' } | { kind: 'correct' | 'remove'; assignment: Assignment };
+
+export interface GridState {
+  readonly sheet: Sheet | undefined;
+  /** The sheet is still that of the subject or period before. It shows, and takes nothing. */
+  readonly behind: boolean;
+  /** May lie outside a smaller sheet, and then marks no cell. */
+  readonly cursor: Place;
+  readonly editor: (Place & { readonly start: string }) | null;
+  /** What the cells of each write held before it, newest last. */
+  readonly history: readonly (readonly CellScore[])[];
+  readonly dialog: AssignmentDialog | null;
+  readonly loadError: string | null;
+  readonly info: string | null;
+  readonly overMaximum: OverMaximum | null;
+  readonly cleared: string | null;
+  /** Why an entry or a write was refused. */
+  readonly answer: string | null;
+  readonly lastRemoved: string | null;
+}
+
+interface Main {
+  read: (subjectId: string, gradingPeriodId: string) => Promise<GradeGridData>;
+  write: (scores: CellWrite[]) => Promise<unknown>;
+}
+
+const clamp = (index: number, length: number) => Math.max(0, Math.min(index, length - 1));
+
+const asText = ({ earned, status }: Score) =>
+  status ? STATUS_WORDS[status] : earned === null ? null : formatHundredths(earned);
+
+export type Grid = ReturnType<typeof openGrid>;
+
+/** The score grid without its drawing. A score is on the sheet at once and on its way to main in the same breath. */
+export function openGrid(main: Main) {
+  let state: GridState = {
+    sheet: undefined,
+    behind: false,
+    cursor: { row: 0, column: 0 },
+    editor: null,
+    history: [],
+    dialog: null,
+    loadError: null,
+    info: null,
+    overMaximum: null,
+    cleared: null,
+    answer: null,
+    lastRemoved: null,
+  };
+  const listeners = new Set<() => void>();
+  const set = (changes: Partial<GridState>) => {
+    state = { ...state, ...changes };
+    for (const listener of listeners) listener();
+  };
+
+  let shown: [subjectId: string, gradingPeriodId: string] = ['', ''];
+  let reads = 0;
+  let writes = 0;
+  let writesBeforeAnswer = 0;
+  let readAfterEdit = false;
+  /** What was written here, for cells that are no longer on the sheet. */
+  const written = new Map<string, Score>();
+
+  async function read(): Promise<void> {
+    reads += 1;
+    const [turn, writesBefore] = [reads, writes];
+    try {
+      const data = await main.read(...shown);
+      if (turn !== reads) return;
+      // The answer is older than what was typed meanwhile.
+      if (writes !== writesBefore) return read();
+      // Nothing moves under a cell that is being typed into.
+      if (state.editor) {
+        readAfterEdit = true;
+        return;
+      }
+      set({ sheet: openSheet(data), behind: false, loadError: null });
+    } catch (failure) {
+      if (turn !== reads) return;
+      // Another subject's scores must not stand under this one's name.
+      set({ loadError: errorMessage(failure), ...(state.behind && { sheet: undefined, behind: false }) });
+    }
+  }
+
+  const sayAnswer = (answer: string) => {
+    writesBeforeAnswer = writes;
+    set({ answer });
+  };
+
+  async function send(scores: CellWrite[]): Promise<void> {
+    writes += 1;
+    const turn = writes;
+    try {
+      await main.write(scores);
+      // An older write that ends well says nothing about a newer refusal.
+      if (turn > writesBeforeAnswer && state.answer !== null) set({ answer: null });
+    } catch (failure) {
+      sayAnswer(`${errorMessage(failure)} — reloading to show what was actually saved.`);
+      await read();
+    }
+  }
+
+  const held = (id: CellId): Score =>
+    (state.sheet && scoreOf(state.sheet, id)) ?? written.get(cellKey(id)) ?? BLANK_SCORE;
+
+  function show(cells: readonly CellScore[]): void {
+    for (const { earned, status, late, ...id } of cells) written.set(cellKey(id), { earned, status, late });
+    if (state.sheet) set({ sheet: withScores(state.sheet, cells) });
+  }
+
+  function write(scores: CellWrite[]): void {
+    const before = scores.map(({ assignmentId, studentId }) => ({
+      assignmentId,
+      studentId,
+      ...held({ assignmentId, studentId }),
+    }));
+    set({ history: [...state.history, before], cleared: null });
+    show(
+      scores.map(({ assignmentId, studentId, earned = null, status = null, late }, index) => {
+        const blank = earned === null && status === null;
+        const isLate = !blank && (late ?? before[index]?.late ?? false);
+        return { assignmentId, studentId, earned, status, late: isLate };
+      }),
+    );
+    void send(scores);
+  }
+
+  function cellAt({ row, column }: Place) {
+    const [student, at] = [state.sheet?.rows[row]?.student, state.sheet?.columns[column]];
+    if (!student || !at) return undefined;
+    const id = { assignmentId: at.assignment.id, studentId: student.id };
+    return { id, student, ...at, score: held(id) };
+  }
+
+  function clear(place: Place): void {
+    const cell = cellAt(place);
+    if (!cell) return;
+    const [name, assignment] = [goesBy(cell.student), cell.assignment.name];
+    const value = asText(cell.score);
+    write([cell.id]);
+    set({
+      cleared: value
+        ? `Cleared ${value} — ${name}’s score for “${assignment}”. Undo (Ctrl+Z) puts it back.`
+        : `${name}’s cell for “${assignment}” was already empty.`,
+    });
+  }
+
+  function enter(place: Place, text: string): void {
+    const cell = cellAt(place);
+    if (!cell || !state.sheet) return;
+    if (text.trim() === '') {
+      clear(place);
+      return;
+    }
+    const { scale } = state.sheet;
+    if (cell.takesMarks && isMarkLabel(text, scale)) {
+      write([{ ...cell.id, earned: pointsForMark(text, scale) }]);
+      return;
+    }
+    let earned: number;
+    try {
+      earned = parseHundredths(text.trim(), { field: 'Score' });
+    } catch (refusal) {
+      sayAnswer(errorMessage(refusal));
+      return;
+    }
+    const { name: assignmentName, points_possible: possible } = cell.assignment;
+    write([{ ...cell.id, earned }]);
+    if (possible > 0 && earned * 100 > possible * 150) {
+      const name = goesBy(cell.student);
+      set({
+        overMaximum: { ...cell.id, name, assignmentName, earned, possible, before: cell.score },
+      });
+    }
+  }
+
+  function closeEditor(): void {
+    set({ editor: null });
+    if (readAfterEdit) void read();
+    readAfterEdit = false;
+  }
+
+  const moveTo = (cursor: Place) => set({ cursor });
+
+  function moveBy(rows: number, columns: number): void {
+    const { sheet, cursor } = state;
+    if (!sheet) return;
+    moveTo({
+      row: clamp(cursor.row + rows, sheet.rows.length),
+      column: clamp(cursor.column + columns, sheet.columns.length),
+    });
+  }
+
+  return {
+    get: () => state,
+    subscribe: (listener: () => void) => {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    cursorCell: () => cellAt(state.cursor),
+    moveTo,
+    moveBy,
+    write,
+
+    show(subjectId: string, gradingPeriodId: string): Promise<void> {
+      shown = [subjectId, gradingPeriodId];
+      set({ behind: state.sheet !== undefined });
+      return read();
+    },
+
+    /** Gives the cursor cell's value to its column, from this row on. */
+    fillFrom(firstRow: number): void {
+      const cell = cellAt(state.cursor);
+      if (!cell || !state.sheet) return;
+      const { assignmentId } = cell.id;
+      const { earned, status, late } = cell.score;
+      write(
+        state.sheet.rows
+          .slice(firstRow)
+          .map(({ student }) => ({ assignmentId, studentId: student.id, earned, status, late })),
+      );
+    },
+
+    clearCursorCell: () => clear(state.cursor),
+
+    undo(): void {
+      const last = state.history.at(-1);
+      set({ cleared: null, history: state.history.slice(0, -1) });
+      if (!last) return;
+      show(last);
+      void send([...last]);
+    },
+
+    // The editor
+
+    edit(start = ''): void {
+      if (!state.behind && !state.editor && cellAt(state.cursor)) set({ editor: { ...state.cursor, start } });
+    },
+
+    /** Takes what was typed, once, and moves on from the edited cell. */
+    commit(text: string, [rows, columns]: [rows: number, columns: number] = [0, 0]): void {
+      const { editor } = state;
+      if (!editor) return;
+      closeEditor();
+      enter(editor, text);
+      if (rows || columns) moveBy(rows, columns);
+    },
+
+    cancelEdit: closeEditor,
+
+    // The notice about a score far above the points possible
+
+    keepAsEntered: () => set({ overMaximum: null }),
+
+    putBack(): void {
+      const { overMaximum } = state;
+      if (!overMaximum) return;
+      const { assignmentId, studentId, before } = overMaximum;
+      write([{ assignmentId, studentId, ...before }]);
+      set({ overMaximum: null });
+    },
+
+    // The assignment dialogs
+
+    openDialog(kind: AssignmentDialog['kind']): void {
+      if (kind === 'new') {
+        set({ dialog: { kind } });
+        return;
+      }
+      const assignment = state.sheet?.columns[state.cursor.column]?.assignment;
+      if (assignment) set({ dialog: { kind, assignment } });
+    },
+
+    closeDialog: () => set({ dialog: null }),
+
+    created(): void {
+      // The new column comes last.
+      const cursor = { row: 0, column: state.sheet?.columns.length ?? 0 };
+      set({ dialog: null, answer: null, cursor });
+      void read();
+    },
+
+    corrected(name: string): void {
+      set({
+        dialog: null,
+        answer: null,
+        info: `“${name}” is corrected — the grades below are recomputed.`,
+      });
+      void read();
+    },
+
+    removed(name: string): void {
+      const left = (state.sheet?.columns.length ?? 1) - 1;
+      set({
+        dialog: null,
+        answer: null,
+        lastRemoved: name,
+        info: `“${name}” is removed — the grades below are recomputed without it.`,
+        cursor: { ...state.cursor, column: clamp(state.cursor.column, left) },
+      });
+      void read();
+    },
+  };
+}
+
+/** "Take it back out", or what putting it back gives. */
+export function putBackLabel({ before }: OverMaximum): string {
+  const held = asText(before);
+  return held === null ? 'Take it back out' : `Put it back to ${held}`;
+}

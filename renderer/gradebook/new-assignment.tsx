@@ -1,0 +1,112 @@
+import { useState } from 'react';
+import type { GradeCategory } from '../../shared/grades/math';
+import { type DisplayScale, defaultPointsPossible } from '../../shared/grades/scales';
+import { formatHundredths } from '../../shared/grades/units';
+import { IPC } from '../../shared/ipc/channels';
+import { todayIso } from '../../shared/time';
+import { invokeMain } from '../common/client';
+import { DateField, TextField } from '../common/fields';
+import {
+  CategoryField,
+  DueDateLine,
+  DueField,
+  type Filing,
+  POINTS_FIELD,
+  PointsField,
+  parsePointsPossible,
+} from './assignment-fields';
+import { AssignmentPanel } from './assignment-panel';
+
+interface NewAssignmentProps extends Filing {
+  subjectId: string;
+  yearId: string;
+  scale: DisplayScale;
+  categories: readonly GradeCategory[];
+  onCreated: () => void;
+  onCancel: () => void;
+}
+
+export function NewAssignmentDialog(props: NewAssignmentProps) {
+  const { subjectId, gradingPeriodId, yearId, scale, categories } = props;
+  const [start] = useState(() => {
+    const today = todayIso();
+    return {
+      name: '',
+      categoryId: '',
+      assignedDate: today,
+      dueDate: today,
+      points: formatHundredths(defaultPointsPossible(scale)),
+    };
+  });
+  const [typed, setTyped] = useState(start);
+  const type = (field: keyof typeof start) => (text: string) =>
+    setTyped((before) => ({ ...before, [field]: text }));
+  const { name, categoryId, assignedDate, dueDate, points } = typed;
+  const { value: pointsPossible, problem } = parsePointsPossible(points);
+
+  const create = async () => {
+    if (pointsPossible === null) return;
+    await invokeMain(IPC.gradeCreateAssignment, {
+      subjectId,
+      gradingPeriodId,
+      yearId,
+      name,
+      ...(categoryId && { categoryId }),
+      assignedDate,
+      dueDate,
+      pointsPossible,
+    });
+    props.onCreated();
+  };
+
+  const whatGoes = name.trim() === '' ? 'What you typed here' : `“${name.trim()}” and what you typed here`;
+  return (
+    <AssignmentPanel
+      label="Assignment details"
+      heading="New assignment"
+      firstField="assignment-name"
+      problem={problem}
+      problemField={POINTS_FIELD}
+      send="Add assignment"
+      onSend={create}
+      leave="Cancel"
+      changed={Object.entries(start).some(([field, text]) => typed[field as keyof typeof start] !== text)}
+      leaveCheck={{
+        title: 'Leave without adding?',
+        detail: `${whatGoes} goes with it.`,
+        leaveLabel: 'Leave without adding',
+      }}
+      onLeave={props.onCancel}
+    >
+      <TextField id="assignment-name" label="Name" required value={name} onChange={type('name')} />
+      <CategoryField
+        categories={categories}
+        choose="— choose —"
+        value={categoryId}
+        onChange={type('categoryId')}
+      />
+      <div>
+        <div className="beside">
+          <DateField
+            id="assignment-assigned"
+            label="Assigned"
+            value={assignedDate}
+            onChange={type('assignedDate')}
+          />
+          <DueField value={dueDate} onChange={type('dueDate')} />
+        </div>
+        <DueDateLine date={dueDate} filing={props} />
+      </div>
+      <PointsField
+        value={points}
+        onChange={type('points')}
+        problem={problem}
+        remark={
+          scale.kind === 'mark'
+            ? 'Leave at the scale maximum to type marks. Changing it switches this assignment to numbers.'
+            : 'Use 0 for pure extra credit.'
+        }
+      />
+    </AssignmentPanel>
+  );
+}

@@ -1,0 +1,225 @@
+import { type CSSProperties, type MouseEvent, memo, type Ref, useLayoutEffect, useRef } from 'react';
+import type { DisplayScale, RenderedGrade } from '../../shared/grades/scales';
+import { formatHundredths } from '../../shared/grades/units';
+import { displayName, goesBy } from '../../shared/roster/names';
+import { pressKey } from './grid-keys';
+import type { Grid, GridState } from './grid-model';
+import { type Column, lookOf, type Row, type Sheet } from './sheet';
+
+const cellId = (row: number, column: number) => `score-${row}-${column}`;
+
+/** The rows, with the focus on the table as a whole and a cursor inside it. */
+export function ScoreTable({
+  grid,
+  state: { cursor, editor },
+  sheet,
+  table,
+}: {
+  grid: Grid;
+  state: GridState;
+  sheet: Sheet;
+  table: Ref<HTMLTableElement>;
+}) {
+  const { columns, rows, averages, scale } = sheet;
+  const box = useRef<HTMLDivElement>(null);
+  const cursorCell = cellId(cursor.row, cursor.column);
+  const inside = cursor.row < rows.length && cursor.column < columns.length;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new column or a notice above moves the cell as well.
+  useLayoutEffect(() => {
+    if (!box.current?.contains(document.activeElement)) return;
+    document.getElementById(cursorCell)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [cursorCell, columns.length]);
+
+  const cellUnder = (event: MouseEvent<HTMLElement>) => {
+    const cell = (event.target as Element).closest('td');
+    const row = cell?.closest('tbody tr') as HTMLTableRowElement | null | undefined;
+    const column = (cell?.cellIndex ?? 0) - 1;
+    return row && column >= 0 && column < columns.length ? { row: row.sectionRowIndex, column } : undefined;
+  };
+
+  return (
+    <div className="grid-box score-box" ref={box}>
+      <table
+        ref={table}
+        className="scores"
+        // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: this table is typed into.
+        role="grid"
+        aria-label="Score entry grid"
+        aria-activedescendant={inside ? cursorCell : undefined}
+        tabIndex={0}
+        style={{ '--columns': columns.length } as CSSProperties}
+        onKeyDown={(event) => {
+          const { key, ctrlKey, metaKey, shiftKey } = event;
+          if (!pressKey(grid, { key, ctrl: ctrlKey || metaKey, shift: shiftKey })) return;
+          event.preventDefault();
+          event.stopPropagation();
+        }}
+        onClick={(event) => {
+          const place = cellUnder(event);
+          if (place) grid.moveTo(place);
+        }}
+        onDoubleClick={(event) => {
+          if (cellUnder(event)) grid.edit();
+        }}
+      >
+        <colgroup>
+          <col className="names" />
+          <col span={columns.length} />
+          <col className="grades" />
+        </colgroup>
+        <Heads columns={columns} here={cursor.column} />
+        <tbody>
+          {rows.map((row, index) => (
+            <StudentRow
+              key={row.student.id}
+              grid={grid}
+              row={row}
+              index={index}
+              columns={columns}
+              scale={scale}
+              cursor={index === cursor.row ? cursor.column : null}
+              editing={index === editor?.row ? editor.start : null}
+            />
+          ))}
+        </tbody>
+        <Averages averages={averages} />
+      </table>
+    </div>
+  );
+}
+
+const Heads = memo(function Heads({ columns, here }: { columns: readonly Column[]; here: number }) {
+  return (
+    <thead>
+      <tr>
+        <th scope="col">
+          <b>Student</b>
+        </th>
+        {columns.map(({ assignment: { id, name, points_possible } }, column) => (
+          <th key={id} scope="col" title={name} className={column === here ? 'here' : undefined}>
+            <b>{name}</b>
+            <span>{points_possible === 0 ? 'extra' : formatHundredths(points_possible)}</span>
+          </th>
+        ))}
+        <th scope="col">
+          <b>Grade</b>
+        </th>
+      </tr>
+    </thead>
+  );
+});
+
+interface StudentRowProps {
+  grid: Grid;
+  row: Row;
+  index: number;
+  columns: readonly Column[];
+  scale: DisplayScale;
+  /** The column of the cursor, when it is in this row. */
+  cursor: number | null;
+  /** What the editor starts with, when it is open in this row. */
+  editing: string | null;
+}
+
+/** Drawn anew when one of its own scores changes, or when the cursor comes, moves or goes. */
+const StudentRow = memo(function StudentRow(props: StudentRowProps) {
+  const { grid, row, index, columns, scale, cursor, editing } = props;
+  return (
+    <tr>
+      <th scope="row" className={cursor === null ? undefined : 'here'}>
+        {displayName(row.student)}
+      </th>
+      {columns.map((column, at) => {
+        const { id, name } = column.assignment;
+        const score = row.scores[at];
+        if (at === cursor && editing !== null) {
+          return (
+            <td key={id} id={cellId(index, at)} className="editing">
+              <Editor grid={grid} start={editing} label={`Score for ${goesBy(row.student)} on ${name}`} />
+            </td>
+          );
+        }
+        const look = score && lookOf(score, column, scale);
+        const marks = [look?.marking, score?.late && 'late', at === cursor && 'cursor'];
+        return (
+          <td
+            key={id}
+            id={at === cursor ? cellId(index, at) : undefined}
+            className={marks.filter(Boolean).join(' ') || undefined}
+            aria-label={look?.spoken && (score?.late ? `${look.spoken}, late` : look.spoken)}
+          >
+            {look?.text}
+          </td>
+        );
+      })}
+      <Grade grade={row.grade} />
+    </tr>
+  );
+});
+
+function Grade({ grade: { blank, percentText, label } }: { grade: RenderedGrade }) {
+  if (blank) return <td>—</td>;
+  return (
+    <td>
+      <b>{percentText}</b>
+      {label && <span className="band">{label}</span>}
+    </td>
+  );
+}
+
+const Averages = memo(function Averages({ averages }: { averages: readonly string[] }) {
+  return (
+    <tfoot>
+      <tr>
+        <th scope="row">Class average</th>
+        {averages.map((average, column) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: an average is known by its column alone.
+          <td key={column}>{average}</td>
+        ))}
+        <td />
+      </tr>
+    </tfoot>
+  );
+});
+
+/** Holds what is typed itself, so that typing draws nothing else. */
+function Editor({ grid, start, label }: { grid: Grid; start: string; label: string }) {
+  const field = useRef<HTMLInputElement>(null);
+  const typed = useRef(start !== '');
+
+  const leave = (act: () => void) => {
+    const table = field.current?.closest('table');
+    act();
+    table?.focus({ preventScroll: true });
+  };
+
+  return (
+    <input
+      ref={field}
+      aria-label={label}
+      // biome-ignore lint/a11y/noAutofocus: it opens under the teacher's fingers.
+      autoFocus
+      defaultValue={start}
+      autoComplete="off"
+      inputMode="decimal"
+      onInput={() => {
+        typed.current = true;
+      }}
+      onKeyDown={(event) => {
+        const { key, currentTarget, nativeEvent } = event;
+        if (nativeEvent.isComposing || !['Enter', 'Tab', 'Escape'].includes(key)) return;
+        event.preventDefault();
+        event.stopPropagation();
+        if (key === 'Escape') leave(grid.cancelEdit);
+        else leave(() => grid.commit(currentTarget.value, key === 'Enter' ? [1, 0] : [0, 1]));
+      }}
+      onBlur={({ currentTarget }) => {
+        // Another window in front is no reason to stop: the rest of the number is still to come.
+        if (document.activeElement === currentTarget) return;
+        if (typed.current) grid.commit(currentTarget.value);
+        else grid.cancelEdit();
+      }}
+    />
+  );
+}

@@ -1,0 +1,159 @@
+import type { Assignment, GradeGridData } from '../../shared/gradebook/replies';
+import {
+  assignmentStats,
+  BLANK_SCORE,
+  periodGrade,
+  type Score,
+  type ScoreStatus,
+  type SubjectGradeConfig,
+} from '../../shared/grades/math';
+import {
+  assignmentEntryMode,
+  type DisplayScale,
+  type RenderedGrade,
+  renderGrade,
+} from '../../shared/grades/scales';
+import { formatHundredths } from '../../shared/grades/units';
+
+/**
+ * What the grid shows of one subject and grading period. Nothing in it is ever changed: a new score makes a new sheet
+ * that shares every untouched row with the old one, so only what changed is drawn.
+ */
+export interface Sheet {
+  readonly scale: DisplayScale;
+  readonly config: SubjectGradeConfig;
+  readonly columns: readonly Column[];
+  readonly rows: readonly Row[];
+  /** The class average of each column, as shown. */
+  readonly averages: readonly string[];
+}
+
+export interface Column {
+  readonly assignment: Assignment;
+  /** Whether the column takes marks, not points. */
+  readonly takesMarks: boolean;
+}
+
+export interface Row {
+  readonly student: GradeGridData['students'][number];
+  /** One for each column. */
+  readonly scores: readonly Score[];
+  readonly grade: RenderedGrade;
+}
+
+export interface CellId {
+  readonly assignmentId: string;
+  readonly studentId: string;
+}
+
+export type CellScore = CellId & Score;
+
+export const cellKey = ({ assignmentId, studentId }: CellId) => `${assignmentId} ${studentId}`;
+
+export function openSheet({ scale, config, students, assignments, cells }: GradeGridData): Sheet {
+  const stored = new Map(
+    cells.map(({ earned, status, late, ...id }) => [cellKey(id), { earned, status, late }]),
+  );
+  const columns = assignments.map((assignment) => ({
+    assignment,
+    takesMarks: assignmentEntryMode(assignment.points_possible, scale) === 'mark',
+  }));
+  const blank: Sheet = { scale, config, columns, rows: [], averages: [] };
+  const rows = students.map((student) => {
+    const scores = assignments.map(
+      ({ id }) => stored.get(cellKey({ assignmentId: id, studentId: student.id })) ?? BLANK_SCORE,
+    );
+    return { student, scores, grade: gradeOf(scores, blank) };
+  });
+  return { ...blank, rows, averages: columns.map((_, column) => averageOf(column, { ...blank, rows })) };
+}
+
+/** Cells that are not on the sheet are passed over. */
+export function withScores(sheet: Sheet, cells: readonly CellScore[]): Sheet {
+  const rows = [...sheet.rows];
+  const changedRows = new Map<number, Score[]>();
+  const changedColumns = new Set<number>();
+  for (const { earned, status, late, ...id } of cells) {
+    const place = placeOf(sheet, id);
+    if (!place) continue;
+    const scores = changedRows.get(place.row) ?? [...(rows[place.row] as Row).scores];
+    scores[place.column] = { earned, status, late };
+    changedRows.set(place.row, scores);
+    changedColumns.add(place.column);
+  }
+  for (const [row, scores] of changedRows) {
+    rows[row] = { ...(rows[row] as Row), scores, grade: gradeOf(scores, sheet) };
+  }
+  const changed = { ...sheet, rows };
+  return {
+    ...changed,
+    averages: sheet.averages.map((average, column) =>
+      changedColumns.has(column) ? averageOf(column, changed) : average,
+    ),
+  };
+}
+
+export function scoreOf(sheet: Sheet, id: CellId): Score | undefined {
+  const place = placeOf(sheet, id);
+  return place && sheet.rows[place.row]?.scores[place.column];
+}
+
+function placeOf({ rows, columns }: Sheet, { studentId, assignmentId }: CellId) {
+  const row = rows.findIndex(({ student }) => student.id === studentId);
+  const column = columns.findIndex(({ assignment }) => assignment.id === assignmentId);
+  return row < 0 || column < 0 ? undefined : { row, column };
+}
+
+function gradeOf(scores: readonly Score[], { columns, config, scale }: Sheet): RenderedGrade {
+  const scored = columns.map(({ assignment }, column) => ({
+    assignment: {
+      id: assignment.id,
+      categoryId: assignment.category_id,
+      pointsPossible: assignment.points_possible,
+    },
+    score: scores[column] ?? BLANK_SCORE,
+  }));
+  return renderGrade(periodGrade(scored, config).grade, scale);
+}
+
+function averageOf(column: number, { columns, rows, config }: Sheet): string {
+  const { assignment } = columns[column] as Column;
+  const cells = rows.map(({ scores }) => ({
+    ...(scores[column] ?? BLANK_SCORE),
+    assignmentId: assignment.id,
+  }));
+  const { averagePercent } = assignmentStats(assignment, cells, config.missingCountsAsZero);
+  return averagePercent === null ? '—' : `${Math.floor((averagePercent + 50) / 100)}%`;
+}
+
+export interface CellLook {
+  text: string;
+  marking?: 'missing' | 'status' | 'low';
+  /** For a screen reader, where the text alone would not do. */
+  spoken?: string;
+}
+
+/** The status in a sentence. */
+export const STATUS_WORDS: Record<ScoreStatus, string> = {
+  missing: 'missing',
+  excused: 'excused',
+  'not-assessed': 'not assessed',
+};
+
+const STATUS_LOOKS: Record<ScoreStatus, CellLook> = {
+  missing: { text: 'M', marking: 'missing', spoken: STATUS_WORDS.missing },
+  excused: { text: 'Ex', marking: 'status', spoken: STATUS_WORDS.excused },
+  'not-assessed': { text: '—', marking: 'status', spoken: STATUS_WORDS['not-assessed'] },
+};
+
+export function lookOf({ earned, status }: Score, column: Column, scale: DisplayScale): CellLook {
+  if (status) return STATUS_LOOKS[status];
+  if (earned === null) return { text: '' };
+  if (column.takesMarks) {
+    const band = scale.bands.find(({ points }) => points === earned);
+    return { text: band?.label ?? formatHundredths(earned) };
+  }
+  const possible = column.assignment.points_possible;
+  const low = possible > 0 && earned * 100 < possible * 60;
+  return { text: formatHundredths(earned), ...(low && { marking: 'low' }) };
+}

@@ -1,0 +1,261 @@
+import { useState } from 'react';
+import type { GradeCategory, GradingMode, SubjectGradeConfig } from '../../shared/grades/math';
+import { formatHundredths } from '../../shared/grades/units';
+import { IPC } from '../../shared/ipc/channels';
+import { ReasonedButton, RefusalHint } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { CheckField, ChoiceField } from '../common/fields';
+import { useLoad } from '../common/load';
+import { Notice } from '../common/notice';
+import { usePress } from '../common/press';
+import { CategoryFields, NEW_CATEGORY, readCategory, type TypedCategory } from './category-fields';
+import { Waiting } from './waiting';
+
+const MODES: { value: GradingMode; label: string }[] = [
+  { value: 'weighted-categories', label: 'Weighted categories' },
+  { value: 'total-points', label: 'Total points' },
+];
+
+/** How one subject is graded. What is typed here outlives a look at another subject. */
+export function SubjectSetup({ subjectId }: { subjectId: string }) {
+  const { data, error, reload } = useLoad(IPC.gradeConfig, { subjectId });
+  const [correcting, setCorrecting] = useState<GradeCategory | null>(null);
+  const [added, setAdded] = useState(NEW_CATEGORY);
+
+  if (!data) return error === null ? <Waiting>Loading…</Waiting> : <Notice kind="error">{error}</Notice>;
+  const { config } = data;
+  return (
+    <section className="card form">
+      <h2>How this subject is graded</h2>
+      {error !== null && <Notice kind="error">{error}</Notice>}
+      <Rules key={subjectId} subjectId={subjectId} config={config} onChanged={reload} />
+      <div>
+        <h3>Categories</h3>
+        <ul className="rows">
+          {config.categories.map((category) => (
+            <CategoryRow key={category.id} category={category} onCorrect={() => setCorrecting(category)} />
+          ))}
+        </ul>
+        <p className="hint">
+          Weights do not have to add up to 100 — they are scaled against each other, and a category with no
+          scores in it drops out of the calculation entirely.
+        </p>
+      </div>
+      {config.categories.some(({ id }) => id === correcting?.id) && correcting && (
+        <CategoryCorrection
+          key={correcting.id}
+          category={correcting}
+          onClose={() => setCorrecting(null)}
+          onSaved={reload}
+        />
+      )}
+      <NewCategory subjectId={subjectId} typed={added} onType={setAdded} onAdded={reload} />
+    </section>
+  );
+}
+
+type Rule = Partial<Pick<SubjectGradeConfig, 'mode' | 'missingCountsAsZero'>>;
+
+/** The two rules that take effect the moment they are chosen. */
+function Rules({
+  subjectId,
+  config,
+  onChanged,
+}: {
+  subjectId: string;
+  config: SubjectGradeConfig;
+  onChanged: () => Promise<void>;
+}) {
+  const { press, answerFor } = usePress<'rule'>();
+  const [writing, setWriting] = useState<Rule>({});
+  const shown = { ...config, ...writing };
+  const change = async (rule: Rule) => {
+    setWriting(rule);
+    await press('rule', async () => {
+      await invokeMain(IPC.gradeUpdateConfig, { subjectId, ...rule });
+      await onChanged();
+    });
+    setWriting({});
+  };
+  return (
+    <>
+      <ChoiceField
+        id="grading-mode"
+        label="Mode"
+        options={MODES}
+        value={shown.mode}
+        onChange={(mode) => void change({ mode })}
+      />
+      <div>
+        <CheckField
+          label="Missing work counts as zero"
+          checked={shown.missingCountsAsZero}
+          onChange={(missingCountsAsZero) => void change({ missingCountsAsZero })}
+        />
+        <p className="hint">
+          Turning this off excludes missing work from the average instead. It applies to this subject only,
+          and to work already entered.
+        </p>
+        <RefusalHint sentence={answerFor('rule')} />
+      </div>
+    </>
+  );
+}
+
+function CategoryRow({
+  category: { name, weight, dropLowest },
+  onCorrect,
+}: {
+  category: GradeCategory;
+  onCorrect: () => void;
+}) {
+  return (
+    <li>
+      <b>{name}</b>
+      <span className="hint">
+        {formatHundredths(weight, { fixed: true })}%{dropLowest > 0 && ` · drop lowest ${dropLowest}`}
+      </span>
+      <button
+        type="button"
+        className="btn in-row"
+        aria-label={`Correct the ${name} category…`}
+        onClick={onCorrect}
+      >
+        Correct…
+      </button>
+    </li>
+  );
+}
+
+function CategoryCorrection({
+  category,
+  onClose,
+  onSaved,
+}: {
+  category: GradeCategory;
+  onClose: () => void;
+  onSaved: () => Promise<void>;
+}) {
+  const { press, answerFor, busy } = usePress<'save'>();
+  const [typed, setTyped] = useState<TypedCategory>({
+    name: category.name,
+    weight: formatHundredths(category.weight),
+    dropLowest: String(category.dropLowest),
+  });
+  const { name, weight, dropLowest, problem, problemField } = readCategory(typed, 'Weight (%)');
+
+  const save = () => {
+    if (problem !== null || busy()) return;
+    const changes = {
+      ...(name !== category.name && { name }),
+      ...(weight !== category.weight && { weight }),
+      ...(dropLowest !== category.dropLowest && { dropLowest }),
+    };
+    if (Object.keys(changes).length === 0) {
+      onClose();
+      return;
+    }
+    void press('save', async () => {
+      await invokeMain(IPC.gradeUpdateCategory, { categoryId: category.id, ...changes });
+      onClose();
+      await onSaved();
+    });
+  };
+
+  return (
+    <form
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault();
+        save();
+      }}
+    >
+      <fieldset className="correction" aria-label={`Correcting the ${category.name} category`}>
+        <p>
+          A weight is applied when an average is computed, not when a score is entered — so changing it{' '}
+          <b>changes every grade in this subject already entered</b>, and every report card printed from now
+          on.
+        </p>
+        <CategoryFields
+          id="correct-category"
+          labels={['Name', 'Weight (%)']}
+          typed={typed}
+          onType={setTyped}
+          autoFocus
+        />
+        <div className="toolbar">
+          <ReasonedButton
+            type="submit"
+            className="btn main"
+            reason={problem}
+            focusOnRefusal={`correct-category-${problemField}`}
+            busy={busy()}
+            afterPress={answerFor('save')}
+          >
+            Save this category
+          </ReasonedButton>
+          <button type="button" className="btn" onClick={onClose}>
+            Leave it as it is
+          </button>
+        </div>
+      </fieldset>
+    </form>
+  );
+}
+
+function NewCategory({
+  subjectId,
+  typed,
+  onType,
+  onAdded,
+}: {
+  subjectId: string;
+  typed: TypedCategory;
+  onType: (typed: TypedCategory) => void;
+  onAdded: () => Promise<void>;
+}) {
+  const { press, answerFor, busy } = usePress<'add'>();
+  const { name, weight, dropLowest, problem, problemField } = readCategory(typed, 'Its weight (%)');
+
+  const add = () => {
+    if (problem !== null || busy()) return;
+    void press('add', async () => {
+      await invokeMain(IPC.gradeCreateCategory, {
+        subjectId,
+        name,
+        weight,
+        ...(dropLowest > 0 && { dropLowest }),
+      });
+      onType(NEW_CATEGORY);
+      await onAdded();
+    });
+  };
+
+  return (
+    <form
+      className="form"
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault();
+        add();
+      }}
+    >
+      <CategoryFields
+        id="new-category"
+        labels={['New category', 'Its weight (%)']}
+        hints={['Example: Tests', 'Example: 40']}
+        typed={typed}
+        onType={onType}
+      />
+      <ReasonedButton
+        type="submit"
+        reason={problem}
+        focusOnRefusal={`new-category-${problemField}`}
+        busy={busy()}
+        afterPress={answerFor('add')}
+      >
+        Add this category
+      </ReasonedButton>
+    </form>
+  );
+}

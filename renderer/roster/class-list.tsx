@@ -1,0 +1,170 @@
+import { useState } from 'react';
+import { IPC } from '../../shared/ipc/channels';
+import { displayName, goesBy } from '../../shared/roster/names';
+import type { HealthSeverity, RosterRow } from '../../shared/roster/replies';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
+import { ClassPicker, type YearAndClass } from '../common/classes';
+import { EmptyState } from '../common/empty-state';
+import { useLoad } from '../common/load';
+import { Notice } from '../common/notice';
+import { AddStudent } from './add-student';
+import { FormerStudents } from './former-students';
+import { Initial } from './initial';
+import { rosterRefusals } from './refusals';
+import { useSteady } from './steady';
+
+interface ClassListProps {
+  where: YearAndClass;
+  loadError: string | null;
+  onOpen: (studentId: string) => void;
+  onMerge: (survivorId: string, mergedId: string) => void;
+  onImport: () => void;
+}
+
+/** First the record to keep is chosen, then the duplicate, which may stand in another class. */
+type Merging = { keptId?: string } | null;
+
+export function ClassList({ where, loadError, onOpen, onMerge, onImport }: ClassListProps) {
+  const { year, classes, chosen } = where;
+  const roll = useLoad(IPC.rosterList, chosen ? { sectionId: chosen.id } : null);
+  const former = useLoad(IPC.studentFormerList, year ? { yearId: year.id } : null);
+  const students = useSteady(roll)?.students;
+  const [merging, setMerging] = useState<Merging>(null);
+  const [firstName, setFirstName] = useState('');
+
+  const reload = () => Promise.all([roll.reload(), former.reload()]);
+  const refusals = rosterRefusals({
+    year,
+    hasClass: chosen !== undefined,
+    studentCount: students?.length ?? 0,
+    firstName,
+  });
+  const error = loadError ?? roll.error ?? former.error;
+  const known = year !== undefined && (chosen === undefined || students !== undefined);
+
+  const press = ({ id }: RosterRow) => {
+    if (!merging) onOpen(id);
+    else if (!merging.keptId) setMerging({ keptId: id });
+    else if (merging.keptId !== id) {
+      setMerging(null);
+      onMerge(merging.keptId, id);
+    }
+  };
+
+  return (
+    <>
+      <header className="screen-head">
+        <h1>Roster</h1>
+        <ClassPicker from={where} nameOf={(each) => `${each.name} (grade ${each.grade_level})`} />
+      </header>
+      <div className="stack">
+        {error && <Notice kind="error">{error}</Notice>}
+        {year === null && (
+          <Notice kind="warn">Add a school year on the “Year & classes” screen first.</Notice>
+        )}
+        {known && (
+          <>
+            <section className="card class-list">
+              <ReasonLineToolbar
+                className={refusals.merging === refusals.importing ? 'card-head one-reason' : 'card-head'}
+              >
+                <h2>{students?.length === 1 ? '1 student' : `${students?.length ?? 0} students`}</h2>
+                <ReasonedButton
+                  reason={merging ? null : refusals.merging}
+                  onClick={() => setMerging(merging ? null : {})}
+                >
+                  {merging ? 'Cancel merge' : 'Merge duplicates'}
+                </ReasonedButton>
+                <ReasonedButton reason={refusals.importing} onClick={onImport}>
+                  Import a list…
+                </ReasonedButton>
+              </ReasonLineToolbar>
+              {merging && (
+                <Notice kind="warn">
+                  {merging.keptId
+                    ? 'Now choose the duplicate record to merge INTO the one you kept.'
+                    : 'Choose the record to KEEP. Its details win unless you change them on the next screen.'}
+                </Notice>
+              )}
+              {students?.length ? (
+                <div className="people">
+                  {students.map((student) => (
+                    <Person
+                      key={student.id}
+                      student={student}
+                      verb={merging ? (merging.keptId ? 'Merge in' : 'Keep') : 'Open'}
+                      picked={merging?.keptId === student.id}
+                      onPress={() => press(student)}
+                    />
+                  ))}
+                </div>
+              ) : (
+                <EmptyState
+                  kind="not-set-up"
+                  message="No students in this class yet."
+                  whatItWillShow="Your class list lives here — names, photos, health flags — and it is what every other screen in the app reads from."
+                  action={{ label: 'Import a class list…', onClick: onImport, reason: refusals.importing }}
+                />
+              )}
+            </section>
+            <div className="beside">
+              {year && former.data && former.data.students.length > 0 && (
+                <FormerStudents
+                  students={former.data.students}
+                  yearId={year.id}
+                  classes={classes}
+                  onBack={async (sectionId) => {
+                    await reload();
+                    where.choose(sectionId);
+                  }}
+                />
+              )}
+              <AddStudent
+                firstName={firstName}
+                onFirstName={setFirstName}
+                refusal={refusals.adding}
+                place={year && chosen && { yearId: year.id, sectionId: chosen.id }}
+                onAdded={reload}
+              />
+            </div>
+          </>
+        )}
+      </div>
+    </>
+  );
+}
+
+const HEALTH_TAG: Record<HealthSeverity, string> = {
+  critical: 'tag danger',
+  caution: 'tag warn',
+  info: 'tag',
+};
+
+interface PersonProps {
+  student: RosterRow;
+  /** What a press does with the child. */
+  verb: string;
+  picked: boolean;
+  onPress: () => void;
+}
+
+function Person({ student, verb, picked, onPress }: PersonProps) {
+  const { id, health_severity: health, birthday_this_week: birthday } = student;
+  return (
+    <div className={picked ? 'person picked' : 'person'}>
+      <button
+        type="button"
+        aria-label={`${verb} ${displayName(student)}`}
+        aria-describedby={health || birthday ? `tags-${id}` : undefined}
+        onClick={onPress}
+      >
+        <Initial name={goesBy(student)} />
+        <b>{displayName(student)}</b>
+      </button>
+      <span className="tags" id={`tags-${id}`}>
+        {health && <span className={HEALTH_TAG[health]}>health</span>}
+        {birthday === 1 && <span className="tag">birthday</span>}
+      </span>
+    </div>
+  );
+}

@@ -1,0 +1,153 @@
+import { useState } from 'react';
+import { IPC } from '../../shared/ipc/channels';
+import { displayName, goesBy } from '../../shared/roster/names';
+import type { FormerStudent } from '../../shared/roster/replies';
+import { endSentence } from '../../shared/text/sentence';
+import { ReasonedButton } from '../common/buttons';
+import type { SchoolClass } from '../common/classes';
+import { invokeMain } from '../common/client';
+import { ChoiceField, TextField } from '../common/fields';
+import { usePress } from '../common/press';
+import { EntryForm, type FormRefusal } from '../year/entry-form';
+import { RecordRow } from '../year/record-row';
+
+interface FormerStudentsProps {
+  students: FormerStudent[];
+  yearId: string;
+  classes: SchoolClass[];
+  /** A child went back into this class. */
+  onBack: (sectionId: string) => Promise<void>;
+}
+
+export function FormerStudents({ students, yearId, classes, onBack }: FormerStudentsProps) {
+  const [returning, setReturning] = useState<FormerStudent | null>(null);
+  return (
+    <section className="card">
+      <h2>Former students</h2>
+      <p className="hint">
+        Every child taken off a class list this year, whatever has happened to the class since. Each comes
+        back into a class that is still here, with a reason.
+      </p>
+      <ul className="rows">
+        {students.map((student) => (
+          <RecordRow
+            key={student.id}
+            about={
+              <>
+                <b>{displayName(student)}</b>
+                <p className="hint">{removalOf(student)}</p>
+              </>
+            }
+          >
+            <ReasonedButton
+              className="btn in-row"
+              aria-label={`Bring back ${displayName(student)}…`}
+              reason={
+                classes.length === 0
+                  ? 'Add a class on the Year & classes screen first — a child comes back into a class that is still here.'
+                  : null
+              }
+              onClick={() => setReturning(student)}
+            >
+              Bring back…
+            </ReasonedButton>
+          </RecordRow>
+        ))}
+      </ul>
+      {returning && (
+        <BringBack
+          key={returning.id}
+          student={returning}
+          yearId={yearId}
+          classes={classes}
+          onBack={onBack}
+          onClose={() => setReturning(null)}
+        />
+      )}
+    </section>
+  );
+}
+
+/** "Removed 9/18/2026 from Room 14 — moved to another school." */
+function removalOf({ voided_at, void_reason, section_name, section_live }: FormerStudent): string {
+  const date = new Date(voided_at).toLocaleDateString();
+  const removal = `Removed ${date} from ${section_name || 'a class'} — ${endSentence(void_reason)}`;
+  return section_live
+    ? removal
+    : `${removal} ${section_name || 'That class'} has since been removed, so bringing them back needs a class that is still here.`;
+}
+
+interface BringBackProps extends Omit<FormerStudentsProps, 'students'> {
+  student: FormerStudent;
+  onClose: () => void;
+}
+
+function BringBack({ student, yearId, classes, onBack, onClose }: BringBackProps) {
+  const { press, answerFor, busy } = usePress<'bring-back'>();
+  const [sectionId, setSectionId] = useState(student.section_live ? student.section_id : '');
+  const [reason, setReason] = useState('');
+  const bringBack = () =>
+    press('bring-back', async () => {
+      await invokeMain(IPC.studentRestore, {
+        studentId: student.id,
+        sectionId,
+        yearId,
+        reason: reason.trim(),
+      });
+      onClose();
+      await onBack(sectionId);
+    });
+
+  return (
+    <EntryForm
+      inCard
+      title={`Bring ${goesBy(student)} back`}
+      refusal={bringBackRefusal(student, sectionId, reason)}
+      confirm="Return them to the class"
+      busy={busy('bring-back')}
+      afterPress={answerFor('bring-back')}
+      onSubmit={bringBack}
+      opened={{ startAt: 'bring-back-section', leave: 'Leave them off', onLeave: onClose }}
+    >
+      <p className="hint">
+        Everything on their record is still there. They go back on the class list and back into the screens
+        that work from it, from today. The reason they came off stays on the record beside the reason they
+        came back.
+      </p>
+      <ChoiceField
+        id="bring-back-section"
+        label="Goes back into"
+        choose="Which class…"
+        options={classes.map(({ id, name }) => ({
+          value: id,
+          label: id === student.section_id ? `${name} (the class they came off)` : name,
+        }))}
+        value={sectionId}
+        onChange={setSectionId}
+      />
+      <TextField
+        id="bring-back-reason"
+        label="Why are they coming back?"
+        hint="Example: back from the other school"
+        value={reason}
+        onChange={setReason}
+      />
+    </EntryForm>
+  );
+}
+
+function bringBackRefusal(student: FormerStudent, sectionId: string, reason: string): FormRefusal | null {
+  if (!sectionId)
+    return {
+      sentence: student.section_live
+        ? 'Choose the class they go back into.'
+        : `${student.section_name || 'Their old class'} has been removed, so choose a class that is still here for them to go back into.`,
+      focus: 'bring-back-section',
+    };
+  if (reason.trim() === '')
+    return {
+      sentence: 'Say why they are coming back. It is kept on the record beside the reason they came off.',
+      focus: 'bring-back-reason',
+    };
+  return null;
+}

@@ -1,0 +1,171 @@
+import { useState } from 'react';
+import { IPC } from '../../../shared/ipc/channels';
+import type { HealthFlagType } from '../../../shared/roster/kinds';
+import { goesBy } from '../../../shared/roster/names';
+import type { HealthSeverity } from '../../../shared/roster/replies';
+import { invokeMain } from '../../common/client';
+import { EmptyState } from '../../common/empty-state';
+import { ChoiceField, TextField } from '../../common/fields';
+import { usePress } from '../../common/press';
+import { EntryForm } from '../../year/entry-form';
+import { stillNeeds } from '../../year/sentences';
+import type { OpenProfile } from './tabs';
+
+const HEALTH_KIND_LABELS: Record<HealthFlagType, string> = {
+  allergy: 'Allergy',
+  medication: 'Medication',
+  condition: 'Medical condition',
+  'emergency-plan': 'Emergency plan',
+  'evacuation-assistance': 'Needs help evacuating',
+  other: 'Other',
+};
+const HEALTH_KINDS = Object.entries(HEALTH_KIND_LABELS).map(([value, label]) => ({
+  value: value as HealthFlagType,
+  label,
+}));
+
+const HEALTH_SEVERITIES: { value: HealthSeverity; label: string; hint: string }[] = [
+  {
+    value: 'critical',
+    label: 'Critical',
+    hint: 'Shows on every tab of this profile, and on the emergency sheet, the emergency kit, the sub packet and the support card.',
+  },
+  { value: 'caution', label: 'Caution', hint: 'On file and visible here. It does not raise the banner.' },
+  { value: 'info', label: 'For information', hint: 'On file. Nothing is raised.' },
+];
+
+export function HealthFlags({ profile, onChanged }: OpenProfile) {
+  const { student, healthFlags: flags } = profile;
+  const [adding, setAdding] = useState(false);
+  const form = (
+    <AddHealthFlag
+      studentId={student.id}
+      onClose={() => setAdding(false)}
+      onSaved={() => {
+        setAdding(false);
+        return onChanged('Health flag saved.');
+      }}
+    />
+  );
+  return (
+    <section className="card">
+      <h2>Health</h2>
+      {flags.length === 0 && !adding && (
+        <EmptyState
+          kind="not-set-up"
+          message={`Nothing on file about ${goesBy(student)}’s health.`}
+          whatItWillShow="Allergies, medication, emergency plans and evacuation help appear here — and the critical ones ride the banner on every tab and print on the emergency sheet, the kit, the sub packet and the support card."
+          action={{ label: 'Record the first one…', onClick: () => setAdding(true) }}
+        />
+      )}
+      <ul className="rows">
+        {flags.map((flag) => (
+          <li key={flag.id}>
+            <div>
+              <b>{flag.description}</b>{' '}
+              {flag.severity === 'critical' && <span className="tag danger">critical</span>}
+              <p className="hint">
+                {[HEALTH_KIND_LABELS[flag.flag_type] ?? flag.flag_type, flag.action]
+                  .filter(Boolean)
+                  .join(' · ')}
+              </p>
+            </div>
+          </li>
+        ))}
+      </ul>
+      {adding
+        ? form
+        : flags.length > 0 && (
+            <button type="button" className="btn after-rows" onClick={() => setAdding(true)}>
+              Add a health flag…
+            </button>
+          )}
+    </section>
+  );
+}
+
+interface AddHealthFlagProps {
+  studentId: string;
+  onClose: () => void;
+  onSaved: () => Promise<void>;
+}
+
+function AddHealthFlag({ studentId, onClose, onSaved }: AddHealthFlagProps) {
+  const { press, answerFor, busy } = usePress<'save'>();
+  const [kind, setKind] = useState<HealthFlagType | ''>('');
+  const [severity, setSeverity] = useState<HealthSeverity | ''>('');
+  const [description, setDescription] = useState('');
+  const [action, setAction] = useState('');
+  const chosen = HEALTH_SEVERITIES.find(({ value }) => value === severity);
+
+  const save = () => {
+    if (!kind || !severity) return;
+    void press('save', async () => {
+      await invokeMain(IPC.healthAdd, {
+        studentId,
+        flag_type: kind,
+        description: description.trim(),
+        severity,
+        ...(action.trim() && { action: action.trim() }),
+      });
+      await onSaved();
+    });
+  };
+
+  return (
+    <EntryForm
+      inCard
+      title="Add a health flag"
+      refusal={stillNeeds('flag', [
+        { missing: !kind, words: 'what kind it is', field: 'health-kind' },
+        { missing: !severity, words: 'how urgent it is', field: 'health-severity' },
+        { missing: description.trim() === '', words: 'a description', field: 'health-description' },
+      ])}
+      confirm="Save the health flag"
+      busy={busy()}
+      afterPress={answerFor('save')}
+      onSubmit={save}
+      opened={{ startAt: 'health-description', leave: 'Leave it out', onLeave: onClose }}
+    >
+      <div className="beside">
+        <ChoiceField
+          id="health-kind"
+          label="What kind"
+          choose="— choose —"
+          options={HEALTH_KINDS}
+          value={kind}
+          onChange={setKind}
+        />
+        <ChoiceField
+          id="health-severity"
+          label="How urgent"
+          choose="— choose —"
+          options={HEALTH_SEVERITIES}
+          hint={
+            chosen?.hint ??
+            'Critical flags ride the banner on every tab and print on the emergency sheet, the kit, the sub packet and the support card.'
+          }
+          value={severity}
+          onChange={setSeverity}
+        />
+        <TextField
+          id="health-description"
+          label="What it is"
+          hint="Example: Peanut allergy"
+          value={description}
+          onChange={setDescription}
+        />
+        <TextField
+          id="health-action"
+          label="What to do"
+          hint={[
+            'Example: EpiPen in the nurse’s office',
+            'Optional, and it is the half a substitute actually needs. It prints beside the flag.',
+          ]}
+          value={action}
+          onChange={setAction}
+        />
+      </div>
+    </EntryForm>
+  );
+}

@@ -1,0 +1,130 @@
+import { useState } from 'react';
+import { IPC } from '../../../shared/ipc/channels';
+import type { NoteKind, StudentNote } from '../../../shared/roster/replies';
+import { invokeMain } from '../../common/client';
+import { LongTextField } from '../../common/fields';
+import { usePress } from '../../common/press';
+import { EntryForm } from '../../year/entry-form';
+import { RecordRow } from '../../year/record-row';
+import { PickOne } from '../pick-one';
+import type { OpenProfile } from './tabs';
+
+export function Notes(open: OpenProfile) {
+  const { notes } = open.profile;
+  const [editing, setEditing] = useState<string | null>(null);
+  const close = () => setEditing(null);
+  return (
+    <section className="card">
+      <h2>Notes</h2>
+      <AddNote {...open} />
+      {notes.length === 0 && <p className="after-form">No notes yet.</p>}
+      <ul className="rows after-form">
+        {notes.map((note) => (
+          <RecordRow
+            key={note.id}
+            about={
+              <>
+                {note.kind === 'private' && <span className="tag">private</span>}{' '}
+                {note.has_unresolved_mention === 1 && (
+                  <span className="tag warn">unresolved @mention — not printed</span>
+                )}
+                <p className="note-text">{note.body}</p>
+              </>
+            }
+            instead={
+              note.id === editing && <EditNote note={note} onClose={close} onChanged={open.onChanged} />
+            }
+          >
+            <span className="hint">{note.noted_on}</span>
+            <button type="button" className="btn in-row" onClick={() => setEditing(note.id)}>
+              Edit note…
+            </button>
+          </RecordRow>
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+const KINDS: { value: NoteKind; label: string }[] = [
+  { value: 'observation', label: 'Observation — part of the record, can appear in documents' },
+  { value: 'private', label: 'Private — never printed, never exported' },
+];
+
+function AddNote({ profile, yearId, onChanged }: OpenProfile) {
+  const { press, answerFor, busy } = usePress<'add'>();
+  const [body, setBody] = useState('');
+  const [kind, setKind] = useState<NoteKind>('observation');
+  const add = () => {
+    if (!yearId || body.trim() === '') return;
+    void press('add', async () => {
+      await invokeMain(IPC.noteAdd, { studentId: profile.student.id, yearId, body, kind });
+      setBody('');
+      setKind('observation');
+      await onChanged();
+    });
+  };
+  return (
+    <EntryForm
+      inCard
+      refusal={
+        yearId
+          ? null
+          : {
+              sentence:
+                'A note is filed against a school year, and there is not one yet. Add it on the Year & classes screen.',
+            }
+      }
+      confirm="Add note"
+      busy={busy()}
+      afterPress={answerFor('add')}
+      onSubmit={add}
+    >
+      <div className="wide-text">
+        <LongTextField id="new-note" label="New note" value={body} onChange={setBody} />
+      </div>
+      <PickOne label="Kind of note" unseen options={KINDS} value={kind} onChange={setKind} />
+    </EntryForm>
+  );
+}
+
+interface EditNoteProps {
+  note: StudentNote;
+  onClose: () => void;
+  onChanged: OpenProfile['onChanged'];
+}
+
+function EditNote({ note, onClose, onChanged }: EditNoteProps) {
+  const { press, answerFor, busy } = usePress<'save'>();
+  const [body, setBody] = useState(note.body);
+  const save = () =>
+    press('save', async () => {
+      await invokeMain(IPC.noteEdit, { noteId: note.id, body });
+      onClose();
+      await onChanged('Note updated. The previous version is kept.');
+    });
+  return (
+    <EntryForm
+      inCard
+      refusal={
+        body.trim() === ''
+          ? { sentence: 'Write the note and this will save it.', focus: 'edited-note' }
+          : null
+      }
+      confirm="Save note"
+      busy={busy()}
+      afterPress={answerFor('save')}
+      onSubmit={save}
+      opened={{ startAt: 'edited-note', leave: 'Cancel', onLeave: onClose }}
+    >
+      <div className="wide-text">
+        <LongTextField
+          id="edited-note"
+          label={`Edit note from ${note.noted_on}`}
+          value={body}
+          onChange={setBody}
+        />
+      </div>
+    </EntryForm>
+  );
+}

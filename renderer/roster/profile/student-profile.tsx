@@ -1,0 +1,105 @@
+import { HeartPulse } from 'lucide-react';
+import { Activity, useState } from 'react';
+import { IPC } from '../../../shared/ipc/channels';
+import type { Reply } from '../../../shared/ipc/contract';
+import { displayName, goesBy, legalName } from '../../../shared/roster/names';
+import { useLoad } from '../../common/load';
+import { Notice } from '../../common/notice';
+import { Tabs } from '../../common/tabs';
+import { Answer } from '../../year/answer';
+import { useBorrowedFocus } from '../../year/borrowed-focus';
+import { Initial } from '../initial';
+import { StudentDetails } from './details';
+import { type OpenProfile, PROFILE_TABS } from './tabs';
+
+interface StudentProfileProps {
+  studentId: string;
+  yearId?: string | undefined;
+  periodId?: string | undefined;
+  onBack: () => void;
+}
+
+/** Everything about one child, in the place of the screen that opened it. */
+export function StudentProfile({ studentId, yearId, periodId, onBack }: StudentProfileProps) {
+  const {
+    data: profile,
+    error,
+    reload,
+  } = useLoad(IPC.studentGet, yearId ? { studentId, yearId } : { studentId });
+  const [done, setDone] = useState<string | null>(null);
+  const [tab, setTab] = useState(PROFILE_TABS[0]?.key);
+  useBorrowedFocus(profile && 'profile-back');
+
+  if (error) return <Notice kind="error">{error}</Notice>;
+  if (!profile) return <p className="loading">Loading…</p>;
+
+  const { student, healthBanner: banner, duplicateEra, approximateTallyLabel } = profile;
+  const open: OpenProfile = {
+    profile,
+    yearId,
+    periodId,
+    onChanged: async (sentence) => {
+      if (sentence) setDone(sentence);
+      await reload();
+    },
+  };
+  return (
+    <section className="stack profile" aria-label={displayName(student)}>
+      <button type="button" className="link" id="profile-back" onClick={onBack}>
+        ← Back to roster
+      </button>
+      <StudentDetails {...open} onRemoved={onBack}>
+        <Initial name={goesBy(student)} />
+        <div>
+          <h1>{displayName(student)}</h1>
+          <Particulars profile={profile} />
+        </div>
+      </StudentDetails>
+      <Answer sentence={done} />
+      {banner.show && (
+        <div className="notice error" role="alert" aria-label="Health alert">
+          <HeartPulse className="icon" aria-hidden="true" />
+          <ul>
+            {banner.flags.map((flag, index) => (
+              <li key={flag.id}>{banner.lines[index]}</li>
+            ))}
+          </ul>
+        </div>
+      )}
+      {duplicateEra && (
+        <Notice kind="warn">
+          This profile includes records from before a duplicate was merged. Totals are {approximateTallyLabel}
+          .
+        </Notice>
+      )}
+      {tab && <Tabs label={`About ${goesBy(student)}`} tabs={PROFILE_TABS} chosen={tab} onChoose={setTab} />}
+      {PROFILE_TABS.map(({ key, label, component: Tab }) => (
+        // A tab out of sight keeps what was typed into it.
+        <Activity key={key} mode={key === tab ? 'visible' : 'hidden'}>
+          <div className="stack" role="tabpanel" aria-label={label}>
+            <Tab {...open} />
+          </div>
+        </Activity>
+      ))}
+    </section>
+  );
+}
+
+/** Legal name, how it is said, birthday, classes and school id, as far as they are known. */
+function Particulars({ profile: { student, sections } }: { profile: Reply<'student:get'> }) {
+  const { preferred_name, first_name, pronunciation, date_of_birth, school_id } = student;
+  return (
+    <p className="hint">
+      {preferred_name && preferred_name !== first_name && `legal name ${legalName(student)} · `}
+      {pronunciation && `said “${pronunciation}” · `}
+      {date_of_birth && `born ${date_of_birth} · `}
+      {sections.map(({ name }) => name).join(', ') || 'no class yet'}
+      {school_id && (
+        <>
+          {' · ID '}
+          <span className="path">{school_id}</span>
+        </>
+      )}
+    </p>
+  );
+}

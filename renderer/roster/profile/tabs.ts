@@ -1,0 +1,26 @@
+import type { ComponentType } from 'react';
+import type { Reply } from '../../../shared/ipc/contract';
+import { Notes } from './notes';
+import { Overview } from './overview';
+
+/** The child whose profile is open, as every tab of it is given. */
+export interface OpenProfile {
+  profile: Reply<'student:get'>;
+  yearId: string | undefined;
+  /** The grading period for the child's grades. */
+  periodId: string | undefined;
+  /** After a change: says what was done, if anything, and reads the profile again. */
+  onChanged: (done?: string) => Promise<void>;
+}
+
+interface ProfileTab {
+  key: 'overview' | 'academics' | 'behavior' | 'notes' | 'family' | 'support' | 'files';
+  label: string;
+  component: ComponentType<OpenProfile>;
+}
+
+/** In this order on the screen. A feature adds its line once its tab works. */
+export const PROFILE_TABS: ProfileTab[] = [
+  { key: 'overview', label: 'Overview', component: Overview },
+  { key: 'notes', label: 'Notes', component: Notes },
+];

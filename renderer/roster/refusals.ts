@@ -1,0 +1,37 @@
+import type { SchoolYear } from '../../shared/year/replies';
+import { FIELD } from '../common/focus';
+import type { FormRefusal } from '../year/entry-form';
+
+interface RosterState {
+  year: SchoolYear | null | undefined;
+  /** A year with classes always has one chosen. */
+  hasClass: boolean;
+  studentCount: number;
+  firstName: string;
+}
+
+/** Why the controls of the class list cannot act yet. */
+export function rosterRefusals({ year, hasClass, studentCount, firstName }: RosterState): {
+  importing: string | null;
+  adding: FormRefusal | null;
+  merging: string | null;
+} {
+  if (!year || !hasClass) {
+    const sentence = year
+      ? 'Add a class before adding students; there is nowhere to put them yet. You add one on the Year & classes screen.'
+      : 'Add a school year and a class before adding students; there is nowhere to put them yet. Both are on the Year & classes screen.';
+    return { importing: sentence, adding: { sentence }, merging: sentence };
+  }
+  const count = studentCount === 0 ? 'no students yet' : 'one student';
+  return {
+    importing: null,
+    adding:
+      firstName.trim() === ''
+        ? { sentence: 'Type a first name and this will add them.', focus: FIELD.studentFirstName }
+        : null,
+    merging:
+      studentCount < 2
+        ? `Merging joins two records for the same child. This class has ${count}, so there is no second record to join to.`
+        : null,
+  };
+}

@@ -1,0 +1,58 @@
+import './roster.css';
+import { Activity, useState } from 'react';
+import { IPC } from '../../shared/ipc/channels';
+import { useYearAndClass } from '../common/classes';
+import { useLoad } from '../common/load';
+import { ClassList } from './class-list';
+import { ImportStudents } from './import-students';
+import { MergeRecords } from './merge-records';
+import { StudentProfile } from './profile/student-profile';
+
+/** What stands in the place of the class list. */
+type Opened =
+  | { what: 'profile'; studentId: string }
+  | { what: 'merge'; survivorId: string; mergedId: string }
+  | { what: 'import' };
+
+/** The class list, and what is opened from it. */
+export function Roster() {
+  const where = useYearAndClass();
+  const yearId = where.year?.id;
+  const periods = useLoad(IPC.yearPeriods, yearId ? { yearId } : null);
+  const [opened, setOpened] = useState<Opened | null>(null);
+  const close = () => setOpened(null);
+
+  return (
+    <>
+      {/* Out of sight it keeps what was typed into it; back in sight it reads its lists again. */}
+      <Activity mode={opened ? 'hidden' : 'visible'}>
+        <ClassList
+          where={where}
+          loadError={where.error ?? periods.error}
+          onOpen={(studentId) => setOpened({ what: 'profile', studentId })}
+          onMerge={(survivorId, mergedId) => setOpened({ what: 'merge', survivorId, mergedId })}
+          onImport={() => setOpened({ what: 'import' })}
+        />
+      </Activity>
+      {opened?.what === 'profile' && (
+        <StudentProfile
+          studentId={opened.studentId}
+          yearId={yearId}
+          periodId={periods.data?.periods[0]?.id}
+          onBack={close}
+        />
+      )}
+      {opened?.what === 'merge' && (
+        <MergeRecords
+          survivorId={opened.survivorId}
+          mergedId={opened.mergedId}
+          onDone={close}
+          onCancel={close}
+        />
+      )}
+      {opened?.what === 'import' && where.year && where.chosen && (
+        <ImportStudents yearId={where.year.id} sectionId={where.chosen.id} onDone={close} onCancel={close} />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,22 @@
+import { useState } from 'react';
+import { IPC } from '../../shared/ipc/channels';
+import { useLoad } from '../common/load';
+
+/** The smallest screen that loads: a class to choose, and who is in it. */
+export function Loading() {
+  const [sectionId, choose] = useState<string | null>(null);
+  const { data, error, loading, reload } = useLoad(IPC.rosterList, sectionId === null ? null : { sectionId });
+  return (
+    <>
+      {['a', 'b'].map((id) => (
+        <button type="button" key={id} onClick={() => choose(id)}>
+          {id}
+        </button>
+      ))}
+      <button type="button" onClick={reload}>
+        again
+      </button>
+      <output>{JSON.stringify({ data, error, loading })}</output>
+    </>
+  );
+}

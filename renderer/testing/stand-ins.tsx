@@ -1,0 +1,58 @@
+import { CircleDashed } from 'lucide-react';
+import { startPage } from '../common/page';
+import { App } from '../frame/app';
+import type { ScreenKey } from '../frame/context';
+import { PANELS, SCREENS } from '../screens';
+
+/** The main window with stand-ins for features whose own screens do not matter to the frame. */
+
+function Failing(): never {
+  throw new Error('A list had no end.');
+}
+
+function Form({ title, ids }: { title: string; ids: string[] }) {
+  return (
+    <>
+      <h1>{title}</h1>
+      {ids.map((id) => (
+        <input key={id} id={id} aria-label={id} />
+      ))}
+    </>
+  );
+}
+
+const put = (key: ScreenKey, label: string, component: () => React.ReactNode) => {
+  const screen = { key, label, icon: CircleDashed, group: 'class', component } as const;
+  const at = SCREENS.findIndex((known) => known.key === key);
+  if (at === -1) SCREENS.push(screen);
+  else SCREENS[at] = screen;
+};
+
+put('roster', 'Roster', () => <Form title="Roster" ids={['add-first']} />);
+put('year', 'Year & classes', () => <Form title="Year & classes" ids={['ylabel', 'sname']} />);
+put('schedule', 'Schedule', () => <Form title="Schedule" ids={['cal-from']} />);
+put('forms', 'Forms', () => <Form title="Forms" ids={[]} />);
+put('insights', 'Insights', Failing);
+
+PANELS.quickNote = ({ onClose, onLogBehavior }) => (
+  <div
+    role="dialog"
+    aria-label="Quick note"
+    onKeyDown={(event) => {
+      if (event.key !== 'Escape') return;
+      event.stopPropagation();
+      onClose();
+    }}
+  >
+    {/* biome-ignore lint/a11y/noAutofocus: as the real one does */}
+    <input aria-label="Note" autoFocus />
+    <button type="button" onClick={() => onLogBehavior('ify')}>
+      Log it
+    </button>
+  </div>
+);
+PANELS.behaviorLogger = ({ studentId }) => (
+  <div role="dialog" aria-label="Behavior">{`for ${studentId}`}</div>
+);
+
+startPage(<App />);

@@ -1,0 +1,254 @@
+import { useState } from 'react';
+import { IPC } from '../../shared/ipc/channels';
+import type { Reply } from '../../shared/ipc/contract';
+import { endSentence } from '../../shared/text/sentence';
+import { cannotRemoveClass, classRemovalKeeps, classRemoved, classRestored } from '../../shared/year/classes';
+import type { SchoolYear } from '../../shared/year/replies';
+import { useAskPanel } from '../common/ask-panel';
+import { ReasonedButton } from '../common/buttons';
+import type { SchoolClass } from '../common/classes';
+import { invokeMain } from '../common/client';
+import { CheckField, ChoiceField, TextField } from '../common/fields';
+import { FIELD } from '../common/focus';
+import type { Actions } from './actions';
+import { EntryForm } from './entry-form';
+import { RecordRow } from './record-row';
+import { classFormRefusal } from './sentences';
+
+type RemovedClass = Reply<'section:list'>['removed'][number];
+
+const GRADE_LEVELS = ['K', '1', '2', '3', '4', '5', '6', '7', '8', '9', '10', '11', '12'];
+const GRADE_CHOICES = GRADE_LEVELS.map((level) => ({ value: level, label: level }));
+
+interface ClassesProps {
+  year: SchoolYear;
+  classes: SchoolClass[];
+  actions: Actions;
+}
+
+export function Classes({ year, classes, actions }: ClassesProps) {
+  const { act, answerFor } = actions;
+  const { ask, panel } = useAskPanel();
+  const [correcting, setCorrecting] = useState<SchoolClass | null>(null);
+
+  const remove = ({ id, name, removed_filed }: SchoolClass) =>
+    ask({
+      aria: 'Removing a class',
+      title: `Remove ${name}`,
+      keeps: classRemovalKeeps(name, removed_filed),
+      fields: [{ id: 'why', kind: 'long', label: 'Why is this class being removed?', missing: 'the reason' }],
+      confirm: 'Remove this class',
+      run: ({ why }) =>
+        act(`remove ${id}`, async () => {
+          const { removedStudentsFiled } = await invokeMain(IPC.sectionVoid, {
+            sectionId: id,
+            reason: why.trim(),
+          });
+          return classRemoved(name, removedStudentsFiled);
+        }),
+    });
+
+  return (
+    <section className="card">
+      <h2>Classes in {year.label}</h2>
+      {classes.length === 0 && <p>No classes yet.</p>}
+      <ul className="rows">
+        {classes.map((each) => (
+          <RecordRow
+            key={each.id}
+            about={
+              <>
+                <b>{each.name}</b> grade {each.grade_level}
+                <p className="hint">
+                  {each.is_homeroom ? 'homeroom' : 'departmentalized'} · {each.grade_profile}
+                </p>
+              </>
+            }
+          >
+            <button type="button" className="btn in-row" onClick={() => setCorrecting(each)}>
+              Correct this class…
+            </button>
+            <ReasonedButton
+              className="btn in-row"
+              reason={cannotRemoveClass(each.name, each.on_roll) ?? null}
+              afterPress={answerFor(`remove ${each.id}`)}
+              onClick={() => remove(each)}
+            >
+              Remove class…
+            </ReasonedButton>
+          </RecordRow>
+        ))}
+      </ul>
+      {panel}
+      {correcting && (
+        <CorrectClass
+          key={correcting.id}
+          stored={correcting}
+          onClose={() => setCorrecting(null)}
+          actions={actions}
+        />
+      )}
+    </section>
+  );
+}
+
+interface CorrectClassProps {
+  stored: SchoolClass;
+  onClose: () => void;
+  actions: Actions;
+}
+
+function CorrectClass({ stored, onClose, actions: { act, answerFor, busy } }: CorrectClassProps) {
+  const [name, setName] = useState(stored.name);
+  const [gradeLevel, setGradeLevel] = useState(stored.grade_level);
+  const [isHomeroom, setHomeroom] = useState(stored.is_homeroom === 1);
+  const save = () =>
+    act('save class', async () => {
+      await invokeMain(IPC.sectionUpdate, { sectionId: stored.id, name, gradeLevel, isHomeroom });
+      onClose();
+    });
+  return (
+    <EntryForm
+      inCard
+      title={`Correct ${name}`}
+      confirm="Save the class"
+      busy={busy('save class')}
+      afterPress={answerFor('save class')}
+      onSubmit={save}
+      opened={{ startAt: 'correct-class-name', leave: 'Leave the class unchanged', onLeave: onClose }}
+    >
+      <TextField id="correct-class-name" label="Class name" value={name} onChange={setName} />
+      <ChoiceField
+        id="correct-class-grade"
+        label="Grade level"
+        value={gradeLevel}
+        options={GRADE_CHOICES}
+        onChange={setGradeLevel}
+      />
+      <div>
+        <CheckField label="Self-contained homeroom" checked={isHomeroom} onChange={setHomeroom} />
+        <p className="hint">
+          This records how the class is taught. It does not add or remove subjects — those are edited in the
+          gradebook, where the grades that hang off them live.
+        </p>
+      </div>
+    </EntryForm>
+  );
+}
+
+interface RemovedClassesProps {
+  classes: RemovedClass[];
+  actions: Actions;
+}
+
+export function RemovedClasses({ classes, actions: { act, answerFor } }: RemovedClassesProps) {
+  const { ask, panel } = useAskPanel();
+  const bringBack = ({ id, name }: RemovedClass) =>
+    ask({
+      aria: 'Bringing a class back',
+      title: `Bring ${name} back`,
+      keeps: `${name} goes back onto Year & classes, the Roster and the Gradebook with its subjects and its records. The children removed from its roster stay removed — each comes back to the class list from Former students on the Roster screen, one at a time, with a reason.`,
+      fields: [{ id: 'why', kind: 'long', label: 'Why is this class coming back?', missing: 'the reason' }],
+      confirm: 'Bring this class back',
+      run: ({ why }) =>
+        act(`bring back ${id}`, async () => {
+          const { removedStudentsFiled } = await invokeMain(IPC.sectionRestore, {
+            sectionId: id,
+            reason: why.trim(),
+          });
+          return classRestored(name, removedStudentsFiled);
+        }),
+    });
+
+  return (
+    <section className="card">
+      <h2>Removed classes</h2>
+      <p className="hint">
+        A removed class keeps everything under it. Its children can be brought back one at a time from Former
+        students on the Roster screen; the class itself comes back here.
+      </p>
+      <ul className="rows">
+        {classes.map((each) => (
+          <RecordRow
+            key={each.id}
+            about={
+              <>
+                <b>{each.name}</b> grade {each.grade_level}
+                <p className="hint">
+                  {endSentence(
+                    `Removed ${each.voided_at.slice(0, 10)} — ${each.void_reason || 'no reason recorded'}`,
+                  )}
+                </p>
+              </>
+            }
+          >
+            <ReasonedButton
+              className="btn in-row"
+              aria-label={`Bring ${each.name} back…`}
+              reason={null}
+              afterPress={answerFor(`bring back ${each.id}`)}
+              onClick={() => bringBack(each)}
+            >
+              Bring back…
+            </ReasonedButton>
+          </RecordRow>
+        ))}
+      </ul>
+      {panel}
+    </section>
+  );
+}
+
+const NEW_CLASS = { name: '', gradeLevel: '', isHomeroom: true };
+
+export function AddClass({ year, actions }: { year: SchoolYear; actions: Actions }) {
+  const { act, answerFor, busy } = actions;
+  const [draft, setDraft] = useState(NEW_CLASS);
+  const add = () =>
+    act('add class', async () => {
+      await invokeMain(IPC.sectionCreate, { yearId: year.id, ...draft });
+      setDraft(NEW_CLASS);
+    });
+  return (
+    <EntryForm
+      title="Add a class"
+      refusal={classFormRefusal(draft)}
+      confirm="Add class"
+      busy={busy('add class')}
+      afterPress={answerFor('add class')}
+      onSubmit={add}
+    >
+      <p className="hint">
+        One group of children — most K–6 teachers have one. Subjects like Math and ELA live inside a class;
+        they are not classes themselves.
+      </p>
+      <TextField
+        id={FIELD.className}
+        label="Class name"
+        hint="Example: Room 12 — a class is the group of children, so name it after the room or the time, never after a subject. Subjects live inside it, in the gradebook."
+        value={draft.name}
+        onChange={(name) => setDraft({ ...draft, name })}
+      />
+      <ChoiceField
+        id="sgrade"
+        label="Grade level"
+        hint="Grades K–2 start with a mark scale. Grades 3–12 start with numeric grading. You can change the scale for each subject."
+        choose="— which grade? —"
+        options={GRADE_CHOICES}
+        value={draft.gradeLevel}
+        onChange={(gradeLevel) => setDraft({ ...draft, gradeLevel })}
+      />
+      <div>
+        <CheckField
+          label="Self-contained homeroom"
+          checked={draft.isHomeroom}
+          onChange={(isHomeroom) => setDraft({ ...draft, isHomeroom })}
+        />
+        <p className="hint">
+          A homeroom starts with Math, ELA, Science and Social Studies as separate subjects. You can edit
+          them.
+        </p>
+      </div>
+    </EntryForm>
+  );
+}

@@ -1,0 +1,215 @@
+import { useState } from 'react';
+import { IPC } from '../../shared/ipc/channels';
+import type { GradingPeriod, SchoolYear } from '../../shared/year/replies';
+import { type DateSpan, type PeriodShape, validateGradingPeriod } from '../../shared/year-rules';
+import { useAskPanel } from '../common/ask-panel';
+import { ReasonedButton } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { EmptyState } from '../common/empty-state';
+import { Notice } from '../common/notice';
+import type { Actions } from './actions';
+import { EntryForm } from './entry-form';
+import { RecordRow } from './record-row';
+import { addPeriodRefusal } from './sentences';
+import { EMPTY_SPAN, SpanFields, toShape } from './span-fields';
+
+interface GradingPeriodsProps {
+  year: SchoolYear;
+  periods: GradingPeriod[];
+  /** Stretches of the year that belong to no period. */
+  gaps: DateSpan[];
+  actions: Actions;
+}
+
+export function GradingPeriods({ year, periods, gaps, actions }: GradingPeriodsProps) {
+  const { act, answerFor } = actions;
+  const { ask, panel } = useAskPanel();
+  const [correcting, setCorrecting] = useState<GradingPeriod | null>(null);
+  const [adding, setAdding] = useState(false);
+
+  const remove = ({ id }: GradingPeriod) =>
+    // Main tries the removal first: what it refuses is said here, before anything is asked.
+    act(`remove ${id}`, async () => {
+      const { consequence } = await invokeMain(IPC.periodPreviewDelete, { periodId: id });
+      const { label, keeps, changes } = consequence;
+      ask({
+        aria: 'Before removing a grading period',
+        title: `Remove ${label}?`,
+        keeps,
+        changes,
+        fields: [],
+        confirm: `Remove ${label}`,
+        cancel: 'Keep this grading period',
+        run: () =>
+          act(`remove ${id}`, async () => {
+            await invokeMain(IPC.periodDelete, { periodId: id });
+            return `${label} was removed.`;
+          }),
+      });
+    });
+
+  return (
+    <section className="card">
+      <h2>Grading periods in {year.label}</h2>
+      <p className="hint">
+        These are the quarters the gradebook, report cards and conferences all work from.
+      </p>
+      {periods.length === 0 && !adding && (
+        <EmptyState
+          kind="not-set-up"
+          message="No grading periods yet."
+          whatItWillShow="The quarters or trimesters the gradebook, report cards and conferences all work from."
+          action={{ label: 'Set up a grading period…', onClick: () => setAdding(true) }}
+        />
+      )}
+      <ul className="rows">
+        {periods.map((period) => (
+          <RecordRow
+            key={period.id}
+            about={
+              <>
+                <b>{period.label}</b> {period.start_date} → {period.end_date}
+              </>
+            }
+          >
+            <button type="button" className="btn in-row" onClick={() => setCorrecting(period)}>
+              Correct this period…
+            </button>
+            <ReasonedButton
+              className="btn in-row"
+              reason={null}
+              afterPress={answerFor(`remove ${period.id}`)}
+              onClick={() => remove(period)}
+            >
+              Remove period…
+            </ReasonedButton>
+          </RecordRow>
+        ))}
+      </ul>
+      {panel}
+      {gaps.length > 0 && <Uncovered gaps={gaps} />}
+      {correcting && (
+        <CorrectPeriod
+          key={correcting.id}
+          stored={correcting}
+          year={toShape(year)}
+          others={periods.filter(({ id }) => id !== correcting.id).map(toShape)}
+          onClose={() => setCorrecting(null)}
+          actions={actions}
+        />
+      )}
+      {adding ? (
+        <AddPeriod
+          yearId={year.id}
+          year={toShape(year)}
+          others={periods.map(toShape)}
+          onClose={() => setAdding(false)}
+          actions={actions}
+        />
+      ) : (
+        periods.length > 0 && (
+          <button type="button" className="btn after-rows" onClick={() => setAdding(true)}>
+            Add a grading period…
+          </button>
+        )
+      )}
+    </section>
+  );
+}
+
+function Uncovered({ gaps }: { gaps: DateSpan[] }) {
+  return (
+    <Notice kind="warn">
+      <b>Part of this year has no grading period.</b>
+      <ul>
+        {gaps.map(({ startDate, endDate }) => (
+          <li key={startDate}>
+            {startDate} to {endDate}
+          </li>
+        ))}
+      </ul>
+      <p>
+        Report cards and conferences work from grading periods, so nothing can be reported for those days. Add
+        a grading period covering them, or correct the dates of the ones on either side.
+      </p>
+    </Notice>
+  );
+}
+
+interface PeriodFormProps {
+  year: DateSpan;
+  /** The other periods of the year, which may not share a day with this one. */
+  others: PeriodShape[];
+  onClose: () => void;
+  actions: Actions;
+}
+
+interface CorrectPeriodProps extends PeriodFormProps {
+  stored: GradingPeriod;
+}
+
+function CorrectPeriod({ stored, year, others, onClose, actions }: CorrectPeriodProps) {
+  const { act, answerFor, busy } = actions;
+  const [period, setPeriod] = useState(() => toShape(stored));
+  const wrong = validateGradingPeriod(period, year, others);
+  const save = () =>
+    act('save period', async () => {
+      await invokeMain(IPC.periodUpdate, { periodId: stored.id, ...period });
+      onClose();
+    });
+  return (
+    <EntryForm
+      inCard
+      title={`Correct ${period.label}`}
+      refusal={wrong ? { sentence: wrong, focus: 'correct-period-start' } : null}
+      confirm="Save the grading period"
+      busy={busy('save period')}
+      afterPress={answerFor('save period')}
+      onSubmit={save}
+      opened={{
+        startAt: 'correct-period-label',
+        leave: 'Leave the grading period unchanged',
+        onLeave: onClose,
+      }}
+    >
+      <SpanFields
+        prefix="correct-period-"
+        nameLabel="Grading period name"
+        value={period}
+        onChange={setPeriod}
+        wrong={wrong}
+      />
+    </EntryForm>
+  );
+}
+
+function AddPeriod({ yearId, year, others, onClose, actions }: PeriodFormProps & { yearId: string }) {
+  const { act, answerFor, busy } = actions;
+  const [period, setPeriod] = useState(EMPTY_SPAN);
+  const add = () =>
+    act('add period', async () => {
+      await invokeMain(IPC.periodCreate, { yearId, ...period });
+      onClose();
+    });
+  return (
+    <EntryForm
+      inCard
+      title="Add a grading period"
+      refusal={addPeriodRefusal(period, year, others)}
+      confirm="Add the grading period"
+      busy={busy('add period')}
+      afterPress={answerFor('add period')}
+      onSubmit={add}
+      opened={{ startAt: 'add-period-label', leave: 'Close without adding', onLeave: onClose }}
+    >
+      <SpanFields
+        prefix="add-period-"
+        nameLabel="Grading period name"
+        hint="Example: Trimester 1"
+        value={period}
+        onChange={setPeriod}
+        wrong={period.startDate && period.endDate ? validateGradingPeriod(period, year, others) : undefined}
+      />
+    </EntryForm>
+  );
+}

@@ -1,0 +1,170 @@
+import { useState } from 'react';
+import { IPC } from '../../shared/ipc/channels';
+import type { Reply } from '../../shared/ipc/contract';
+import type { SchoolYear } from '../../shared/year/replies';
+import { validateYearDates } from '../../shared/year-rules';
+import { ReasonedButton } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import type { Actions } from './actions';
+import { EntryForm } from './entry-form';
+import { RecordRow } from './record-row';
+import { addYearRefusal, yearCorrected } from './sentences';
+import { EMPTY_SPAN, SpanFields, toShape } from './span-fields';
+
+export function SchoolYears({ years, actions }: { years: SchoolYear[]; actions: Actions }) {
+  const { act, answerFor, busy } = actions;
+  const [correcting, setCorrecting] = useState<SchoolYear | null>(null);
+
+  const remove = ({ id, label }: SchoolYear) =>
+    act(`remove ${id}`, async () => {
+      await invokeMain(IPC.yearVoid, { yearId: id, reason: 'Removed from Year & classes' });
+      return `${label} was removed. Its record stays, so anything already printed still makes sense.`;
+    });
+
+  return (
+    <section className="card">
+      <h2>School years</h2>
+      {years.length === 0 && <p>No school year yet. Add one to get started.</p>}
+      <ul className="rows">
+        {years.map((year) => (
+          <RecordRow
+            key={year.id}
+            about={
+              <>
+                <b>{year.label}</b>
+                <p className="hint">
+                  {year.start_date} → {year.end_date} · {year.status}
+                </p>
+              </>
+            }
+          >
+            <button type="button" className="btn in-row" onClick={() => setCorrecting(year)}>
+              Correct this year…
+            </button>
+            <ReasonedButton
+              className="btn in-row"
+              reason={null}
+              busy={busy(`remove ${year.id}`)}
+              afterPress={answerFor(`remove ${year.id}`)}
+              onClick={() => remove(year)}
+            >
+              Remove year
+            </ReasonedButton>
+          </RecordRow>
+        ))}
+      </ul>
+      {correcting && (
+        <CorrectYear
+          key={correcting.id}
+          stored={correcting}
+          onClose={() => setCorrecting(null)}
+          actions={actions}
+        />
+      )}
+    </section>
+  );
+}
+
+interface CorrectYearProps {
+  stored: SchoolYear;
+  onClose: () => void;
+  actions: Actions;
+}
+
+function CorrectYear({ stored, onClose, actions: { act, answerFor, busy } }: CorrectYearProps) {
+  const [year, setYear] = useState(() => toShape(stored));
+  const wrong = validateYearDates(year.startDate, year.endDate);
+  const save = () =>
+    act('save year', async () => {
+      const result = await invokeMain(IPC.yearUpdate, { yearId: stored.id, ...year });
+      onClose();
+      return yearCorrected(result);
+    });
+  return (
+    <EntryForm
+      inCard
+      title={`Correct ${year.label}`}
+      refusal={wrong ? { sentence: wrong, focus: 'correct-year-start' } : null}
+      confirm="Save the year"
+      busy={busy('save year')}
+      afterPress={answerFor('save year')}
+      onSubmit={save}
+      opened={{ startAt: 'correct-year-label', leave: 'Leave the year unchanged', onLeave: onClose }}
+    >
+      <SpanFields prefix="correct-year-" nameLabel="Label" value={year} onChange={setYear} wrong={wrong} />
+      <p className="hint">
+        If the grading periods below are still the ones Orvane set up, they move with the year. If you have
+        changed any of them yourself, they stay exactly as you left them and you will be told to check them.
+      </p>
+    </EntryForm>
+  );
+}
+
+export function RemovedYears({ years }: { years: Reply<'year:list'>['removed'] }) {
+  return (
+    <section className="card">
+      <h2>Removed school years</h2>
+      <p className="hint">
+        A removed year keeps its record, so a document that already names it still makes sense. Nothing new
+        goes into one.
+      </p>
+      <ul className="rows">
+        {years.map((year) => (
+          <RecordRow
+            key={year.id}
+            about={
+              <>
+                <b>{year.label}</b>
+                <p className="hint">
+                  {year.start_date} → {year.end_date} · {year.void_reason || 'removed'}
+                </p>
+              </>
+            }
+          />
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+export function AddYear({ active, actions }: { active: SchoolYear | null; actions: Actions }) {
+  const { act, answerFor, busy } = actions;
+  const [year, setYear] = useState(EMPTY_SPAN);
+  const filled = year.label.trim() && year.startDate && year.endDate;
+  const add = () =>
+    act('add year', async () => {
+      await invokeMain(IPC.yearCreate, year);
+      setYear(EMPTY_SPAN);
+    });
+  return (
+    <EntryForm
+      title="Add a school year"
+      refusal={addYearRefusal(active, year)}
+      confirm="Add school year"
+      quiet={active !== null}
+      busy={busy('add year')}
+      afterPress={answerFor('add year')}
+      onSubmit={add}
+    >
+      {active && (
+        <p className="hint">
+          Orvane keeps one school year in progress at a time, and right now that is <b>{active.label}</b>.
+          Correct its dates above if they are wrong, or remove it first.
+        </p>
+      )}
+      <SpanFields
+        prefix="y"
+        nameLabel="Label"
+        hint="Example: 2026–2027. Write it the way your district does — 2026-27 and SY26-27 are fine too."
+        value={year}
+        onChange={setYear}
+        wrong={filled ? validateYearDates(year.startDate, year.endDate) : undefined}
+        readOnly={active !== null}
+      />
+      <p className="hint">
+        Four quarters are created by default. You can change them later — they are listed under “Grading
+        periods” below, where each one can be corrected, removed, or added to.
+      </p>
+    </EntryForm>
+  );
+}
