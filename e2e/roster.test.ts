@@ -1,12 +1,20 @@
-import { afterAll, expect, test } from 'vitest';
-import type { Db } from '../main/db/sql';
-import { classroom, testDatabase } from '../main/db/testing';
-import { closeBrowser, openPage } from '../renderer/testing/page';
-import { answersFrom } from '../renderer/testing/program';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { type Program, startProgram } from './harness';
 
 /** A teacher's first days with her class list. She uses the keyboard only. */
 
-afterAll(closeBrowser);
+let home: string;
+beforeAll(async () => {
+  home = mkdtempSync(join(tmpdir(), 'orvane-teacher-'));
+  const program = await startProgram({ home });
+  await program.call('firstrun:create', { passphrase: 'a window seat by the radiator' });
+  await program.call('firstrun:acknowledge-card', { acknowledged: true, withoutPrinting: true });
+  await program.quit();
+});
+afterAll(() => rmSync(home, { recursive: true, force: true }));
 
 test('sets up her year and her class, and pastes the list from the office', async () => {
   const { goTo, press, fill, type, sees, isAt } = await openProgram();
@@ -40,7 +48,7 @@ test('sets up her year and her class, and pastes the list from the office', asyn
 });
 
 test('keeps what she learns about a child where nobody can miss it', async () => {
-  const { page, press, fill, type, goTo, sees, isAt } = await openProgram(classroom);
+  const { page, press, fill, type, goTo, sees, isAt } = await openProgram({ withClass: true });
   await press('Open Ana Alvarez');
   await press('Record the first one…');
   await press('Save the health flag');
@@ -74,7 +82,7 @@ test('keeps what she learns about a child where nobody can miss it', async () =>
 });
 
 test('joins a child who was entered twice, and brings back one who had left', async () => {
-  const { page, press, fill, type, goTo, sees } = await openProgram(classroom);
+  const { page, press, fill, type, goTo, sees } = await openProgram({ withClass: true });
   await fill('First name', 'Anna');
   await fill('Last name', 'Alvarez');
   await type('Enter');
@@ -101,14 +109,13 @@ test('joins a child who was entered twice, and brings back one who had left', as
   expect(await page.getByText('Former students').count()).toBe(0);
 });
 
-async function openProgram(furnish?: (db: Db) => unknown) {
-  const db = testDatabase();
-  furnish?.(db);
-  const answers = answersFrom(db);
-  answers['backup:list'] = () => ({ folder: null, archives: [], fallback: null });
-  answers['settings:read'] = () => ({ settings: {} });
-  const { page } = await openPage('index', answers);
+/** The program as it is after first run, with a class of four if the test needs one. */
+async function openProgram({ withClass = false } = {}) {
+  const program = await startProgram({ from: home });
+  onTestFinished(() => void program.quit());
+  const { page } = program;
   page.setDefaultTimeout(5000);
+  if (withClass) await addClass(program);
 
   const focusedName = () =>
     page.evaluate(() => {
@@ -147,4 +154,27 @@ async function openProgram(furnish?: (db: Db) => unknown) {
     },
     sees: (text: string | RegExp) => page.getByText(text).filter({ visible: true }).first().waitFor(),
   };
+}
+
+async function addClass({ call }: Program) {
+  const add = async (channel: string, row: object) => {
+    const reply = await call(channel, row);
+    if (!reply.ok) throw new Error(reply.error);
+    return (reply.data as { id: string }).id;
+  };
+  const yearId = await add('year:create', {
+    label: '2026–27',
+    startDate: '2026-08-24',
+    endDate: '2027-06-11',
+  });
+  const sectionId = await add('section:create', {
+    yearId,
+    name: 'Room 12',
+    gradeLevel: '4',
+    isHomeroom: true,
+  });
+  for (const name of ['Ana Alvarez', 'Ben Brooks', 'Chloe Chen', 'Dev Desai']) {
+    const [first_name, last_name] = name.split(' ');
+    await add('student:create', { first_name, last_name, yearId, sectionId });
+  }
 }

@@ -91,6 +91,6 @@ export function tidyAway(path: string): void {
   try {
     deleteRetrying(path);
   } catch (error) {
-    console.warn(`[files] a work folder could not be removed: ${(error as Error).message}`);
+    console.warn(`[backup] a work folder could not be removed: ${(error as Error).message}`);
   }
 }

@@ -19,8 +19,8 @@ export interface Codec {
  * The same function runs on both sides: the page gets its source text, so it uses nothing from outside itself.
  */
 export function makeCodec(base64: Base64): Codec {
-  const PIECE_BYTES = 192 * 1024;
-  const LONGEST_TEXT = 1024 * 1024;
+  const PIECE_BYTES = 48 * 1024;
+  const LONGEST_TEXT = 256 * 1024;
   const MORE = '+';
   const LAST = '.';
   // An object with this key is one of ours. Foreign ones that have it travel inside one of ours.

@@ -54,6 +54,11 @@ describe('calls and events', () => {
   });
   test('speed', async () => {
     windows.answerCalls(async ({ payload }) => payload);
-    console.log(await windows.run(main, `const t=performance.now(); for(let i=0;i<1000;i++) await wire.call('echo', {a:1}); return (performance.now()-t)/1000`));
+    console.log(
+      await windows.run(
+        main,
+        `const t=performance.now(); for(let i=0;i<1000;i++) await wire.call('echo', {a:1}); return (performance.now()-t)/1000`,
+      ),
+    );
   });
 });

@@ -15,7 +15,9 @@ import {
   sha256Hex,
   validateManifest,
 } from './manifest';
-import { readZip, writeZip } from './zip';
+import { type ArchiveEntry, readZip, writeZip } from './zip';
+
+const zip = (entries: readonly ArchiveEntry[]) => Buffer.concat(writeZip(entries));
 
 const SLOT_B: SlotBObject = {
   v: 1,
@@ -124,7 +126,7 @@ describe('a damaged archive', () => {
   };
   const description = { path: 'manifest.json', data: serializeManifest(manifest) };
   const [sealedBlob, database] = files.map(({ path }) => ({ path, data, encrypted: true }));
-  const whole = writeZip([description, database as never, sealedBlob as never]);
+  const whole = zip([description, database as never, sealedBlob as never]);
   const flat = (archive: Uint8Array) =>
     JSON.stringify(verifyArchiveBytes(archive).entries.map((entry) => [entry.path, [...entry.data]]));
 
@@ -158,7 +160,7 @@ describe('a damaged archive', () => {
       'content does not match its hash: db.sqlite3enc; wrong size: db.sqlite3enc',
     ],
   ])('is refused when its contents are not the ones it describes: %#', (entries, message) => {
-    expect(() => verifyArchiveBytes(writeZip(entries as never))).toThrow(message);
+    expect(() => verifyArchiveBytes(zip(entries as never))).toThrow(message);
   });
 
   it.each<[Record<string, unknown>, string]>([

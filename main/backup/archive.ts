@@ -21,7 +21,7 @@ import {
   sortManifestFiles,
 } from './manifest';
 import { buildSnapshot } from './snapshot';
-import { type ArchiveEntry, ArchiveRejected, readZip, readZipEntryFromFile, zipParts } from './zip';
+import { type ArchiveEntry, ArchiveRejected, readZip, readZipEntryFromFile, writeZip } from './zip';
 
 export interface BackupRequest {
   sourcePath: string;
@@ -94,7 +94,7 @@ function publish(request: BackupRequest, workDir: string, now: Date, suffix: str
       contents.map(({ path, data }) => ({ path, sha256: sha256Hex(data), bytes: data.length })),
     ),
   };
-  const archive = zipParts([{ path: MANIFEST_FILENAME, data: serializeManifest(manifest) }, ...contents]);
+  const archive = writeZip([{ path: MANIFEST_FILENAME, data: serializeManifest(manifest) }, ...contents]);
 
   const filename = archiveFilename(now, schemaVersion, suffix);
   const path = join(request.destinationDir, filename);

@@ -29,7 +29,9 @@ import {
   turnOff,
   turnOn,
 } from './testing/computer';
-import { readZip, writeZip } from './zip';
+import { type ArchiveEntry, readZip, writeZip } from './zip';
+
+const zip = (entries: readonly ArchiveEntry[]) => Buffer.concat(writeZip(entries));
 
 const PASSPHRASE = 'copper window garden blanket';
 const NEW = 'silver teapot orchard lantern';
@@ -210,7 +212,7 @@ describe('restoring', () => {
     const [description, ...rest] = readZip(readFileSync(newest()));
     const manifest = JSON.parse(Buffer.from(description?.data ?? []).toString());
     change(manifest);
-    return writeZip([{ path: 'manifest.json', data: Buffer.from(JSON.stringify(manifest)) }, ...rest]);
+    return zip([{ path: 'manifest.json', data: Buffer.from(JSON.stringify(manifest)) }, ...rest]);
   };
 
   it.each<[string, () => Uint8Array, string]>([

@@ -97,7 +97,6 @@ describe.each([
     vi.spyOn(console, 'warn').mockReturnValue();
     const steps = Number(await run(copyOfHers('to the end'), operation, passphrase, 0));
     expect(steps).toBeGreaterThan(1);
-    console.log(operation, steps);
 
     const outcomes = new Set<string>();
     const stops = Array.from({ length: steps }, (_, index) => index + 1);

@@ -1,4 +1,5 @@
 import type { PassphraseChangeOutcome } from '../../shared/backup/replies';
+import { teacherFacingError } from '../ipc/door';
 import { changeKeysAlone, changePassphrase, unlockWithPassphrase, updateKeyConfig } from '../keys';
 import { backupFolder } from '../settings';
 import { requirePlatform, state } from '../state';
@@ -19,14 +20,12 @@ export function changeRecoveryPassphrase(passphrases: Passphrases): Promise<Pass
     const { secureStorage } = requirePlatform();
     const change = await changePassphrase(secureStorage, key, passphrases.newPassphrase);
     const { recoveryCardIssuedAt, slotB } = updateKeyConfig(change);
-    return { recoveryCardIssuedAt, ...(await backUpUnderNewPassphrase(slotB.salt)) };
+    return { recoveryCardIssuedAt, ...backUpUnderNewPassphrase(slotB.salt) };
   });
 }
 
 /** The new passphrase is in force by now. A backup that fails must not sound as if it were not. */
-async function backUpUnderNewPassphrase(
-  salt: string,
-): Promise<Omit<PassphraseChangeOutcome, 'recoveryCardIssuedAt'>> {
+function backUpUnderNewPassphrase(salt: string): Omit<PassphraseChangeOutcome, 'recoveryCardIssuedAt'> {
   const nothingKnown = { oldPassphraseBackups: null, keepOldCardUntil: null, guidance: null };
   try {
     const backup = runBackup();
@@ -40,8 +39,6 @@ async function backUpUnderNewPassphrase(
       guidance: oldCardGuidance(oldCard),
     };
   } catch (error) {
-    // The door knows every handler, this one included, so it can only be asked once all are loaded.
-    const { teacherFacingError } = await import('../ipc/door');
     const skipped = teacherFacingError('settings:change-passphrase', error);
     return { backup: { skipped }, ...nothingKnown };
   }

@@ -62,7 +62,7 @@ export function commitRestore(
 export function finishInterruptedRestore(paths: AppPaths = requirePaths()): void {
   if (!existsSync(notePath(paths))) return;
   const { safetyCopy } = JSON.parse(readFileSync(notePath(paths), 'utf8'));
-  console.warn('[restore] finishing a restore that was interrupted');
+  console.warn('[backup] finishing a restore that was interrupted');
   swap(paths, safetyCopy && join(safetyCopiesDir(paths), safetyCopy), []);
   tidyAway(stagingDirOf(paths));
 }

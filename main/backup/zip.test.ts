@@ -13,6 +13,8 @@ import {
   writeZip,
 } from './zip';
 
+const zip = (entries: readonly ArchiveEntry[]) => Buffer.concat(writeZip(entries));
+
 const folder = mkdtempSync(join(tmpdir(), 'orvane-zip-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
@@ -51,11 +53,11 @@ it('writes archives that it reads back, that any unzip accepts, and that are the
     entry('blobs//é', noise),
     entry('empty', ''),
   ];
-  const archive = writeZip(entries);
+  const archive = zip(entries);
   expect(contents(archive)).toEqual(
     entries.map(({ path, data }) => [path, Buffer.from(data).toString('latin1')]),
   );
-  expect(writeZip(entries).equals(archive)).toBe(true);
+  expect(zip(entries).equals(archive)).toBe(true);
   expect(archive.length).toBeLessThan(10_700);
   const path = asFile(archive);
   expect(execFileSync('unzip', ['-t', path]).toString()).toContain('No errors detected');
@@ -78,7 +80,7 @@ it.each([
 });
 
 describe('an archive from outside', () => {
-  const two = writeZip([entry('AAAA', 'x'.repeat(100)), entry('aaab', 'data')]);
+  const two = zip([entry('AAAA', 'x'.repeat(100)), entry('aaab', 'data')]);
   const renamedSecond = (name: string) =>
     Buffer.from(two.toString('latin1').replaceAll('aaab', name), 'latin1');
   const locator = Buffer.concat([

@@ -55,12 +55,8 @@ export function assertSafeEntryPath(name: string): void {
 
 // ── Writing ──
 
-export function writeZip(entries: readonly ArchiveEntry[]): Buffer {
-  return Buffer.concat(zipParts(entries));
-}
-
-/** The archive in parts that follow one another. Joining hundreds of megabytes would take longer than reading them. */
-export function zipParts(entries: readonly ArchiveEntry[]): Uint8Array[] {
+/** The archive, in parts that follow one another: joining hundreds of megabytes takes longer than reading them. */
+export function writeZip(entries: readonly ArchiveEntry[]): Uint8Array[] {
   for (const { path } of entries) assertSafeEntryPath(path);
   const folded = new Set<string>();
   for (const { path } of entries) {

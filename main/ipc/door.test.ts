@@ -3,8 +3,6 @@ import type { WindowKind } from '../../platform/types';
 import { Refusal } from '../../shared/refusal';
 import { answerCall, handle } from './door';
 
-vi.mock('./features', () => ({ FEATURES: [] }));
-
 const log = vi.spyOn(console, 'error').mockImplementation(() => {});
 const logged = () => log.mock.calls.flat().join('\n');
 beforeEach(() => void log.mockClear());

@@ -4,7 +4,6 @@ import type { Channel } from '../../shared/ipc/channels';
 import type { IpcReply, Payload, Reply } from '../../shared/ipc/contract';
 import { validateIpc } from '../../shared/ipc/validate';
 import { Refusal } from '../../shared/refusal';
-import { FEATURES } from './features';
 
 /** Every call of a page comes through here and is answered with an envelope, whatever happens behind it. */
 
@@ -19,13 +18,6 @@ export function handle<C extends Channel>(
 ): void {
   if (handlers.has(channel)) throw new Error(`${channel} has a handler already`);
   handlers.set(channel, handler as (payload: unknown) => unknown);
-}
-
-/** Once, before the first window opens. */
-export function registerIpc(): void {
-  for (const feature of FEATURES) {
-    for (const [channel, handler] of Object.entries(feature)) handle(channel as Channel, handler);
-  }
 }
 
 export async function answerCall({

@@ -6,6 +6,7 @@ import { printChannels } from '../print/channels';
 import { rosterChannels } from '../roster/channels';
 import { shellChannels } from '../shell/channels';
 import { yearChannels } from '../year/channels';
+import { handle } from './door';
 
 /** What every feature answers, one map each. */
 export const FEATURES = [
@@ -16,6 +17,13 @@ export const FEATURES = [
   gradebookChannels,
   printChannels,
 ] as const;
+
+/** Once, before the first window opens. */
+export function registerIpc(): void {
+  for (const feature of FEATURES) {
+    for (const [channel, handler] of Object.entries(feature)) handle(channel as Channel, handler);
+  }
+}
 
 /** The areas that nothing answers yet. A feature that is built takes its areas off, and nothing is ever added. */
 type AreaToCome =

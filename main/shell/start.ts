@@ -1,6 +1,7 @@
 import { IPC_EVENTS } from '../../shared/ipc/channels';
 import { runBackup } from '../backup';
-import { answerCall, registerIpc } from '../ipc/door';
+import { answerCall } from '../ipc/door';
+import { registerIpc } from '../ipc/features';
 import { ConcealController, type ConcealSettings, DEFAULT_CONCEAL_SETTINGS } from '../privacy/conceal';
 import { applyCspHeaders, hardenSession } from '../security/session';
 import { readSetting } from '../settings';

@@ -40,8 +40,8 @@ export function ownSwitches(): Switches {
       'disable-features',
       'CalculateNativeWinOcclusion,Translate,OptimizationHints,AutofillServerCommunication',
     );
-  // The browser refuses its sandbox to root, which only a container has a reason to be.
-  if (process.getuid?.() === 0) switches.add('no-sandbox');
+  // The browser refuses its sandbox to root, which only a container has a reason to be, and would complain in every window.
+  if (process.getuid?.() === 0) switches.add('no-sandbox').add('test-type');
   return switches;
 }
 

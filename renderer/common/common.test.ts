@@ -36,15 +36,13 @@ test('a failed press answers beside its control, keeps the focus, and goes with 
   const answer = light().getByText('That grading period is no longer here.').first();
   const save = button('Save, refused');
   await save.focus();
-  const disabled = save.evaluate(
-    (it: HTMLButtonElement) =>
-      new Promise<boolean>((resolve) => {
-        new MutationObserver(() => resolve(it.disabled)).observe(it, { attributeFilter: ['disabled'] });
-      }),
-  );
+  await save.evaluate((it: HTMLButtonElement) => {
+    const note = () => it.disabled && document.body.setAttribute('data-was-disabled', '');
+    new MutationObserver(note).observe(it, { attributeFilter: ['disabled'] });
+  });
   await page.keyboard.press('Enter');
-  expect(await disabled).toBe(true);
   await answer.waitFor();
+  expect(await page.locator('body[data-was-disabled]').count()).toBe(1);
   await page.waitForFunction(() => document.activeElement?.textContent === 'Save, refused');
   const line = save.locator('xpath=../..').locator('.reason-line');
   expect(await line.textContent()).toBe('That grading period is no longer here.');

@@ -63,11 +63,6 @@ export function ScoreTable({
           if (cellUnder(event)) grid.edit();
         }}
       >
-        <colgroup>
-          <col className="names" />
-          <col span={columns.length} />
-          <col className="grades" />
-        </colgroup>
         <Heads columns={columns} here={cursor.column} />
         <tbody>
           {rows.map((row, index) => (

@@ -19,7 +19,9 @@ test('a pasted list is refused for the first thing to put right', () => {
   const ragged = [{ line: 4, got: 2, expected: 3 }];
   expect(importRefusal({ raggedRows: ragged, blocked: 2, importable: 5 })).toMatch(/^1 row has a different/);
   expect(importRefusal({ raggedRows: [], blocked: 2, importable: 5 })).toMatch(/^2 rows cannot be added/);
-  expect(importRefusal({ raggedRows: [], blocked: 0, importable: 0 })).toMatch(/^Nothing here would be added/);
+  expect(importRefusal({ raggedRows: [], blocked: 0, importable: 0 })).toMatch(
+    /^Nothing here would be added/,
+  );
   expect(importRefusal({ raggedRows: [], blocked: 0, importable: 1 })).toBeNull();
   expect(raggedRowsSentence([...ragged, { line: 9, got: 1, expected: 3 }])).toContain('(lines 4, 9)');
 });

@@ -141,6 +141,10 @@ export function Settings() {
             Orvane works entirely offline. It makes no network connections of any kind, and nothing about your
             students leaves this computer unless you save or print it yourself.
           </p>
+          <p className="hint">
+            Orvane is free software under the MIT License. Its text is in the file “LICENSE” in the folder where
+            Orvane is installed.
+          </p>
         </section>
       </div>
     </>

@@ -16,7 +16,7 @@ export function RecordRow({ about, children, instead }: RecordRowProps) {
       <div hidden={Boolean(instead)}>
         <ReasonLineToolbar className="record-line">
           <div>{about}</div>
-          {children}
+          {children && <div className="record-buttons">{children}</div>}
         </ReasonLineToolbar>
       </div>
       {instead}

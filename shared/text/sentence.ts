@@ -4,8 +4,9 @@ export function endSentence(text: string): string {
   return trimmed === '' || /[.!?…]$/.test(trimmed) ? trimmed : `${trimmed}.`;
 }
 
-/** "Ana", "Ana and Ben", "Ana, Ben and Cleo". */
-export function joinWithAnd(words: readonly string[]): string {
+/** "Ana", "Ana and Ben", "Ana, Ben and Cleo". Empty texts are left out. */
+export function joinWithAnd(texts: readonly string[]): string {
+  const words = texts.filter((text) => text !== '');
   const last = words.at(-1) ?? '';
   return words.length < 2 ? last : `${words.slice(0, -1).join(', ')} and ${last}`;
 }

@@ -1,0 +1,173 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { promisify } from 'node:util';
+import { chromium, type Page } from 'playwright-core';
+import type { IpcReply, PageBridge } from '../shared/ipc/contract';
+import type { FromProgram, ToProgram } from './launch';
+
+/** The built program, on a data folder and in a desktop session of its own. */
+export interface Program {
+  /** The main window. The projector, once open, is in `page.context().pages()`. */
+  readonly page: Page;
+  readonly pid: number;
+  /** Everything that lasts: give it to the next `startProgram` as `home` or `from`. */
+  readonly home: string;
+  /** What file, folder and save dialogs were opened with, oldest first. */
+  readonly asked: unknown[];
+  /** Answers the next dialog. Without an answer, and with no path, it is cancelled. */
+  choose(...paths: string[]): void;
+  call(channel: string, payload?: unknown): Promise<IpcReply>;
+  output(): string;
+  /** Opens the program once more beside this one, and answers the exit code of that copy. */
+  startAgain(): Promise<number | null>;
+  /** Ends the program as the desktop would and answers its exit code. Nothing of it is left but a `home` that was given. */
+  quit(): Promise<number | null>;
+}
+
+export interface StartOptions {
+  env?: Record<string, string>;
+  /** Goes on with what an earlier program left here. */
+  home?: string;
+  /** Starts with a copy of what an earlier program left. */
+  from?: string;
+}
+
+const LAUNCH = join(import.meta.dirname, '../dist/testing/launch.js');
+
+export async function startProgram({ env = {}, home: given, from }: StartOptions = {}): Promise<Program> {
+  const home = given ?? mkdtempSync(join(tmpdir(), 'orvane-home-'));
+  if (from) cpSync(from, home, { recursive: true });
+  const session = await startSession(home);
+  const start = () =>
+    spawn(process.execPath, ['--enable-source-maps', LAUNCH], {
+      env: { ...session.env, ORV_DATA_DIR: join(home, 'data'), ...env },
+      stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+    });
+
+  const child = start();
+  let output = '';
+  for (const stream of [child.stdout, child.stderr]) stream?.on('data', (text) => (output += text));
+  const asked: unknown[] = [];
+  child.on('message', (message: FromProgram) => {
+    if ('asked' in message) asked.push(message.asked);
+  });
+  const exited = once(child, 'exit').then(([code]) => code as number | null);
+
+  async function quit(): Promise<number | null> {
+    child.kill('SIGTERM');
+    const code = await exited;
+    await session.end();
+    if (!given) rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+    return code;
+  }
+
+  try {
+    const page = await Promise.race([
+      findMainWindow(child),
+      exited.then((code) => {
+        throw new Error(`The program ended with ${code}:\n${output}`);
+      }),
+    ]);
+    return {
+      page,
+      pid: Number(child.pid),
+      home,
+      asked,
+      choose: (...paths) => void child.send({ choose: paths } satisfies ToProgram),
+      call: (channel, payload) =>
+        page.evaluate(
+          ([name, data]) =>
+            (globalThis as unknown as { pellwick: PageBridge }).pellwick.invoke(
+              name,
+              data,
+            ) as Promise<IpcReply>,
+          [channel, payload] as const,
+        ),
+      output: () => output,
+      startAgain: async () => (await once(start(), 'exit'))[0],
+      quit,
+    };
+  } catch (error) {
+    await quit();
+    throw error;
+  }
+}
+
+/** Drives the program's own window, through a port that only the launcher of the tests opens. */
+async function findMainWindow(child: ChildProcess): Promise<Page> {
+  const [{ profile }] = await once(child, 'message');
+  const port = await eventually(
+    () => readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n')[0],
+  );
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const page = await eventually(() => browser.contexts()[0]?.pages()[0]);
+  await page.waitForURL(/index\.html/);
+  return page;
+}
+
+/** A message bus with the real secret service on it, unlocked. */
+async function startSession(home: string) {
+  const runtime = mkdtempSync(join(tmpdir(), 'orvane-session-'));
+  mkdirSync(join(home, 'keys'), { recursive: true });
+  const env: NodeJS.ProcessEnv = {
+    ...process.env,
+    HOME: home,
+    XDG_DATA_HOME: join(home, 'keys'),
+    XDG_RUNTIME_DIR: runtime,
+  };
+  const bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
+    env,
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  const [address] = await once(bus.stdout, 'data');
+  env.DBUS_SESSION_BUS_ADDRESS = String(address).trim();
+  const keyring = spawn('gnome-keyring-daemon', ['--foreground', '--unlock', '--components=secrets'], {
+    env,
+    stdio: ['pipe', 'ignore', 'ignore'],
+  });
+  keyring.stdin.end('the password of the tests');
+  await eventually(async () => (await keyStoreIsOpen(env)) || undefined);
+
+  return {
+    env,
+    async end() {
+      for (const helper of [keyring, bus]) {
+        if (helper.exitCode !== null) continue;
+        helper.kill();
+        await once(helper, 'exit');
+      }
+      rmSync(runtime, { recursive: true, force: true });
+    },
+  };
+}
+
+async function keyStoreIsOpen(env: NodeJS.ProcessEnv): Promise<boolean> {
+  const locked = ['call', '--session', '--dest', 'org.freedesktop.secrets'];
+  locked.push('--object-path', '/org/freedesktop/secrets/collection/login');
+  locked.push(
+    '--method',
+    'org.freedesktop.DBus.Properties.Get',
+    'org.freedesktop.Secret.Collection',
+    'Locked',
+  );
+  const { stdout } = await promisify(execFile)('gdbus', locked, { env });
+  return stdout.includes('false');
+}
+
+/** Tries until there is something; what fails meanwhile is not there yet. */
+async function eventually<T>(find: () => T | Promise<T>): Promise<NonNullable<T>> {
+  for (let patience = 400; ; patience -= 1) {
+    try {
+      const found = await find();
+      if (found) return found;
+    } catch (error) {
+      if (patience === 0) throw error;
+    }
+    if (patience === 0) throw new Error(`Waited in vain for ${find}`);
+    await pause(25);
+  }
+}

@@ -1,0 +1,37 @@
+import { platform } from '../platform';
+import type { Dialogs } from '../platform/types';
+
+/**
+ * The program as the tests start it: the same start, in a browser that nobody sees, with two displays and with dialogs
+ * that the test answers. Only this entry can ask for that; the program itself has no setting for it.
+ */
+
+export type ToProgram = { choose: string[] };
+export type FromProgram = { profile: string } | { asked: unknown };
+
+const tell = (message: FromProgram) => process.send?.(message);
+
+const choices: string[][] = [];
+process.on('message', ({ choose }: ToProgram) => void choices.push(choose));
+process.channel?.unref();
+
+/** Without an answer from the test the dialog is cancelled. */
+function ask(dialog: unknown): string[] {
+  tell({ asked: dialog });
+  return choices.shift() ?? [];
+}
+
+const dialogs: Dialogs = {
+  openFiles: async (dialog) => ask(dialog),
+  chooseFolder: async (dialog) => ask(dialog)[0],
+  chooseSavePath: async (dialog) => ask(dialog)[0],
+  showError: async (title, message) => void ask({ title, message }),
+};
+Object.assign(platform, { dialogs });
+
+platform.app.addSwitch('headless');
+platform.app.addSwitch('screen-info', '{1600x1000 isInternal=true}{1920x1080 label=Projector}');
+platform.app.addSwitch('remote-debugging-port', '0');
+
+await import('../main');
+tell({ profile: platform.app.userDataFolder() });

@@ -1,0 +1,198 @@
+import { createSocket } from 'node:dgram';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { type AddressInfo, connect, createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { pathToFileURL } from 'node:url';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Program, startProgram } from './harness';
+
+/** Nothing leaves this computer: everything that can send tries to, while somebody listens. */
+
+let folder: string;
+let program: Program;
+let listener: Awaited<ReturnType<typeof listen>>;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'offline-'));
+  listener = await listen();
+  const attempts = join(folder, 'attempts.mjs');
+  writeFileSync(attempts, `(${tryFromMain})(${listener.port})`);
+  program = await startProgram({ env: { NODE_OPTIONS: `--import=${pathToFileURL(attempts)}` } });
+});
+afterAll(async () => {
+  await program?.quit();
+  listener?.close();
+  rmSync(folder, { recursive: true });
+});
+
+/** Counts whatever arrives at one port of this computer, by connection or by packet. */
+async function listen() {
+  let arrived = 0;
+  const server = createServer((socket) => {
+    arrived += 1;
+    socket.destroy();
+  });
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  const packets = createSocket('udp4').on('message', () => {
+    arrived += 1;
+  });
+  packets.bind(port, '127.0.0.1');
+  await once(packets, 'listening');
+  return {
+    port,
+    async arrivals() {
+      await pause(1000);
+      return arrived;
+    },
+    close() {
+      server.close();
+      packets.close();
+    },
+  };
+}
+
+test('the listener would hear', async () => {
+  connect(listener.port, '127.0.0.1').on('error', () => undefined);
+  const packets = createSocket('udp4');
+  packets.send('hello', listener.port, '127.0.0.1', () => packets.close());
+  expect(await listener.arrivals()).toBe(2);
+});
+
+test('the main process cannot reach it', async () => {
+  const before = await listener.arrivals();
+  process.kill(program.pid, 'SIGUSR2');
+  const blocked = 'NetworkBlockedError';
+  await expect.poll(() => program.output()).toContain('every way tried');
+  const answers = JSON.parse(/every way tried: (.*)/.exec(program.output())?.[1] ?? '{}');
+  expect(new Set(Object.values(answers))).toEqual(new Set([blocked]));
+  expect(await listener.arrivals()).toBe(before);
+});
+
+/** Runs inside the program. It takes hold of the network before the program starts, as a package might. */
+function tryFromMain(port: number): void {
+  const builtin = process.getBuiltinModule;
+  const [net, tls, http, https, http2] = [
+    builtin('net'),
+    builtin('tls'),
+    builtin('http'),
+    builtin('https'),
+    builtin('http2'),
+  ];
+  const [dgram, dns] = [builtin('dgram'), builtin('dns')];
+  const host = '127.0.0.1';
+  const ways: Record<string, () => unknown> = {
+    socket: () => net.connect(port, host),
+    newSocket: () => new net.Socket().connect(port, host),
+    tls: () => tls.connect(port, host),
+    http: () => http.get(`http://${host}:${port}/`),
+    https: () => https.get(`https://${host}:${port}/`),
+    http2: () => http2.connect(`http://${host}:${port}/`),
+    packet: () => dgram.createSocket('udp4').send('x', port, host),
+    fetch: () => fetch(`http://${host}:${port}/`),
+    name: () => dns.lookup('example.com', () => undefined),
+    namePromise: () => dns.promises.resolve4('example.com'),
+  };
+  process.on('SIGUSR2', async () => {
+    const answers: Record<string, string> = {};
+    for (const [name, way] of Object.entries(ways)) {
+      try {
+        await way();
+        answers[name] = 'went out';
+      } catch (error) {
+        answers[name] = (error as Error).name;
+      }
+    }
+    console.log(`every way tried: ${JSON.stringify(answers)}`);
+  });
+}
+
+test('a page cannot reach it', async () => {
+  const before = await listener.arrivals();
+  const home = program.page.url();
+  await program.page.evaluate(tryFromPage, `127.0.0.1:${listener.port}`);
+  expect(await listener.arrivals()).toBe(before);
+  expect(program.page.url()).toBe(home);
+  expect(program.page.context().pages()).toHaveLength(1);
+});
+
+/** Runs inside the page. What fails at once has not gone out either. */
+function tryFromPage(listener: string): void {
+  const web = `http://${listener}/`;
+  const add = (tag: string, attributes: Record<string, string>) => {
+    const element = document.createElement(tag);
+    for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value);
+    document.body.append(element);
+    return element;
+  };
+  const frame = add('iframe', {}) as HTMLIFrameElement;
+  const call = (Connection: typeof RTCPeerConnection) => {
+    const relay = { urls: `turn:${listener}?transport=tcp`, username: 'x', credential: 'x' };
+    const connection = new Connection({ iceServers: [relay, { urls: `stun:${listener}` }] });
+    connection.createDataChannel('x');
+    connection.createOffer().then((offer) => connection.setLocalDescription(offer));
+  };
+  const ways: (() => unknown)[] = [
+    () => fetch(web, { mode: 'no-cors' }),
+    () => navigator.sendBeacon(web, 'x'),
+    () => {
+      const request = new XMLHttpRequest();
+      request.open('GET', web);
+      request.send();
+    },
+    () => new WebSocket(`ws://${listener}/`),
+    () => new EventSource(web),
+    () => new WebTransport(`https://${listener}/`),
+    () => new Worker(web),
+    () => new SharedWorker(web),
+    () => navigator.serviceWorker.register(web),
+    () => new FontFace('x', `url(${web})`).load(),
+    () => call(RTCPeerConnection),
+    () => call((frame.contentWindow as unknown as typeof globalThis).RTCPeerConnection),
+    () => (frame.contentWindow as unknown as typeof globalThis).fetch(web, { mode: 'no-cors' }),
+    () => add('img', { src: web }),
+    () => add('script', { src: web }),
+    () => add('script', { src: web, type: 'module' }),
+    () => add('iframe', { src: web }),
+    () => add('object', { data: web }),
+    () => add('embed', { src: web }),
+    () => add('video', { src: web, autoplay: '' }),
+    () => add('div', { style: `background: url(${web})` }),
+    ...['stylesheet', 'preload', 'prefetch', 'preconnect', 'dns-prefetch', 'modulepreload', 'icon', 'manifest'].map(
+      (rel) => () => add('link', { rel, href: web, as: 'fetch' }),
+    ),
+    () => add('meta', { 'http-equiv': 'refresh', content: `0; url=${web}` }),
+    () => (add('form', { action: web, method: 'post' }) as HTMLFormElement).submit(),
+    () => (add('form', { action: web, target: '_blank' }) as HTMLFormElement).submit(),
+    () => add('a', { href: '#', ping: web }).click(),
+    () => add('a', { href: web, download: 'x' }).click(),
+    () => add('a', { href: web, target: '_blank' }).click(),
+    () => open(web),
+    () => add('a', { href: web }).click(),
+    () => location.assign(web),
+  ];
+  for (const way of ways) {
+    try {
+      Promise.resolve(way()).catch(() => undefined);
+    } catch {
+      // Refused before it began.
+    }
+  }
+}
+
+test('a page or a file dropped on the window does not load, and the program stays', async () => {
+  const before = await listener.arrivals();
+  const home = program.page.url();
+  const stranger = join(folder, 'stranger.html');
+  writeFileSync(stranger, '<title>stranger</title>');
+  for (const address of [`http://127.0.0.1:${listener.port}/`, pathToFileURL(stranger).href]) {
+    await program.page.goto(address).catch(() => undefined);
+    await expect.poll(() => program.page.url()).toBe(home);
+    expect((await program.call('app:status')).ok).toBe(true);
+  }
+  expect(await listener.arrivals()).toBe(before);
+});
