@@ -6,8 +6,11 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { chromium, type Page } from 'playwright-core';
-import type { IpcReply, PageBridge } from '../shared/ipc/contract';
+import type { IpcReply } from '../shared/ipc/contract';
 import type { FromProgram, ToProgram } from './launch';
+
+/** The bridge, as code that runs in the page finds it. */
+declare const pellwick: { invoke(channel: string, payload: unknown): Promise<IpcReply> };
 
 /** The built program, on a data folder and in a desktop session of its own. */
 export interface Program {
@@ -79,14 +82,7 @@ export async function startProgram({ env = {}, home: given, from }: StartOptions
       asked,
       choose: (...paths) => void child.send({ choose: paths } satisfies ToProgram),
       call: (channel, payload) =>
-        page.evaluate(
-          ([name, data]) =>
-            (globalThis as unknown as { pellwick: PageBridge }).pellwick.invoke(
-              name,
-              data,
-            ) as Promise<IpcReply>,
-          [channel, payload] as const,
-        ),
+        page.evaluate(([name, data]) => pellwick.invoke(name, data), [channel, payload] as const),
       output: () => output,
       startAgain: async () => (await once(start(), 'exit'))[0],
       quit,

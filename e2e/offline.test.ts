@@ -113,10 +113,9 @@ function tryFromMain(port: number): void {
 
 test('a page cannot reach it', async () => {
   const before = await listener.arrivals();
-  const home = program.page.url();
   await program.page.evaluate(tryFromPage, `127.0.0.1:${listener.port}`);
   expect(await listener.arrivals()).toBe(before);
-  expect(program.page.url()).toBe(home);
+  expect(program.page.url()).toMatch(/index\.html#?$/);
   expect(program.page.context().pages()).toHaveLength(1);
 });
 
@@ -162,9 +161,16 @@ function tryFromPage(listener: string): void {
     () => add('embed', { src: web }),
     () => add('video', { src: web, autoplay: '' }),
     () => add('div', { style: `background: url(${web})` }),
-    ...['stylesheet', 'preload', 'prefetch', 'preconnect', 'dns-prefetch', 'modulepreload', 'icon', 'manifest'].map(
-      (rel) => () => add('link', { rel, href: web, as: 'fetch' }),
-    ),
+    ...[
+      'stylesheet',
+      'preload',
+      'prefetch',
+      'preconnect',
+      'dns-prefetch',
+      'modulepreload',
+      'icon',
+      'manifest',
+    ].map((rel) => () => add('link', { rel, href: web, as: 'fetch' })),
     () => add('meta', { 'http-equiv': 'refresh', content: `0; url=${web}` }),
     () => (add('form', { action: web, method: 'post' }) as HTMLFormElement).submit(),
     () => (add('form', { action: web, target: '_blank' }) as HTMLFormElement).submit(),

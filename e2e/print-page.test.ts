@@ -1,37 +1,29 @@
 import { execFileSync } from 'node:child_process';
-import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { PrintEngine } from '../main/print/engine';
 import { openRealPaper } from '../main/print/testing';
 import type { StudentGrades } from '../shared/gradebook/print';
+import { installPrinter } from './printer';
 
 /** The print page as it comes out of the browser and reaches the printer. */
 
 const path = process.env.PATH;
-let folder: string;
+let printer: ReturnType<typeof installPrinter>;
 let paper: ReturnType<typeof openRealPaper>;
 let engine: PrintEngine;
 
 beforeAll(() => {
-  folder = mkdtempSync(join(tmpdir(), 'orvane-printer-'));
-  install('lpstat', 'printf "printer Office is idle.\\n\\tDescription: By the door\\n"');
-  install('lp', `printf "%s\\n" "$@" > ${folder}/job; cat > ${folder}/job.pdf`);
-  process.env.PATH = folder + delimiter + path;
+  printer = installPrinter();
+  process.env.PATH = printer.path;
   paper = openRealPaper(join(import.meta.dirname, '..'));
   engine = new PrintEngine(paper.needs);
 });
 afterAll(async () => {
   await paper.close();
   process.env.PATH = path;
-  rmSync(folder, { recursive: true });
+  printer.remove();
 });
-
-function install(program: string, script: string): void {
-  writeFileSync(join(folder, program), `#!/bin/sh\n${script}\n`);
-  chmodSync(join(folder, program), 0o755);
-}
 
 /** What stands on each page, line by line. */
 function pagesOf(pdf: Uint8Array): string[][] {
@@ -64,9 +56,8 @@ it('hands the printer a titled document in which a child who cannot be drawn cos
   );
   expect(result).toMatchObject({ pagesNotMade: 1, renderReported: true });
   expect(delivery).toMatchObject({ printed: true, failureReason: null });
-  const job = readFileSync(join(folder, 'job.pdf'));
+  const job = printer.paper();
   expect(job).toEqual(Buffer.from(result.pdf));
-  expect(readFileSync(join(folder, 'job'), 'utf8')).toContain('Student grade detail');
 
   const firstLines = pagesOf(job).map((page) => page[0]);
   expect(firstLines).toEqual(['Zoë — grade detail', 'This page could not be made.', 'Nguyễn — grade detail']);

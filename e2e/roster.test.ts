@@ -1,20 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { type Program, startProgram } from './harness';
 
 /** A teacher's first days with her class list. She uses the keyboard only. */
-
-let home: string;
-beforeAll(async () => {
-  home = mkdtempSync(join(tmpdir(), 'orvane-teacher-'));
-  const program = await startProgram({ home });
-  await program.call('firstrun:create', { passphrase: 'a window seat by the radiator' });
-  await program.call('firstrun:acknowledge-card', { acknowledged: true, withoutPrinting: true });
-  await program.quit();
-});
-afterAll(() => rmSync(home, { recursive: true, force: true }));
 
 test('sets up her year and her class, and pastes the list from the office', async () => {
   const { goTo, press, fill, type, sees, isAt } = await openProgram();
@@ -48,7 +35,7 @@ test('sets up her year and her class, and pastes the list from the office', asyn
 });
 
 test('keeps what she learns about a child where nobody can miss it', async () => {
-  const { page, press, fill, type, goTo, sees, isAt } = await openProgram({ withClass: true });
+  const { page, press, fill, type, sees, isAt } = await openProgram({ withClass: true });
   await press('Open Ana Alvarez');
   await press('Record the first one…');
   await press('Save the health flag');
@@ -60,8 +47,7 @@ test('keeps what she learns about a child where nobody can miss it', async () =>
   await press('Save the health flag');
   await sees('Health flag saved.');
 
-  await goTo('Overview');
-  await type('ArrowRight');
+  await page.getByRole('tab', { name: 'Notes' }).press('Enter');
   const banner = page.getByRole('alert', { name: 'Health alert' });
   expect(await banner.innerText()).toBe('Peanut allergy — EpiPen in the nurse’s office');
   await fill('New note', 'Read aloud for the first time.');
@@ -111,11 +97,14 @@ test('joins a child who was entered twice, and brings back one who had left', as
 
 /** The program as it is after first run, with a class of four if the test needs one. */
 async function openProgram({ withClass = false } = {}) {
-  const program = await startProgram({ from: home });
-  onTestFinished(() => void program.quit());
-  const { page } = program;
+  const program = await startProgram();
+  onTestFinished(async () => void (await program.quit()));
+  const { page, call } = program;
   page.setDefaultTimeout(5000);
+  await call('firstrun:create', { passphrase: 'a window seat by the radiator' });
+  await call('firstrun:acknowledge-card', { acknowledged: true, withoutPrinting: true });
   if (withClass) await addClass(program);
+  await page.reload();
 
   const focusedName = () =>
     page.evaluate(() => {

@@ -1,7 +1,7 @@
 import './bootstrap';
 import { platform } from '../platform';
 import { installPlatformKillSwitch } from './security/killswitch';
-import { hardenSession, PRE_READY_SWITCHES } from './security/session';
+import { hardenSession, NO_ADDRESSES, PRE_READY_SWITCHES } from './security/session';
 import { resolvePaths } from './shell/data-root';
 import { shutDown } from './shell/shut-down';
 import { start } from './shell/start';
@@ -14,7 +14,7 @@ import { navigationPolicy, showMainWindow } from './windows';
 const { app, dialogs, session } = platform;
 state.platform = platform;
 
-for (const { name, value } of PRE_READY_SWITCHES) app.addSwitch(name, value);
+for (const { name, value } of [...PRE_READY_SWITCHES, NO_ADDRESSES]) app.addSwitch(name, value);
 installPlatformKillSwitch(platform);
 hardenSession(session, navigationPolicy());
 

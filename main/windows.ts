@@ -9,8 +9,6 @@ import { requirePlatform } from './state';
 
 /** The windows of the program: each kind is made in one place. */
 
-const WHITE = '#ffffff';
-
 /** The built pages: `index`, `print` and `presentation`. */
 export function rendererDir(): string {
   return join(requirePlatform().app.folder, 'dist', 'pages');
@@ -18,24 +16,18 @@ export function rendererDir(): string {
 
 /** Every window and every load goes by this one policy. */
 export function navigationPolicy(): NavigationPolicy {
-  const server = process.env.ORV_DEV_SERVER ?? '';
-  // A page server for work on the screens has to run on this very computer: anything further away is a way out.
-  const admitted = !requirePlatform().app.packaged && /^http:\/\/(localhost|127\.0\.0\.1):\d+$/.test(server);
-  return { pagesFolder: rendererDir(), ...(admitted && { devServerOrigin: server }) };
+  return { pagesFolder: rendererDir() };
 }
 
 let mainWindow: Window | undefined;
 
 export function createMainWindow(): Window {
-  const window = openWindow(
-    { kind: 'main', width: 1280, height: 860, minWidth: 1024, minHeight: 700 },
-    'main',
-  );
+  const window = openWindow({ kind: 'main', width: 1280, height: 860, minWidth: 1024, minHeight: 700 });
   lockNavigation(window, navigationPolicy());
   window.onReadyToShow(() => window.show());
   window.onLoadFailed(({ address, isMainFrame }) => {
     // The program's own page is not tried again: what cannot load would be loaded without end.
-    if (!isMainFrame || address === '' || isAllowedUrl(address, navigationPolicy())) return;
+    if (!isMainFrame || address === '' || isAllowedUrl(address)) return;
     console.warn(`[nav] blocked load of ${address}; returning to the app`);
     loadShell(window).catch(() => undefined);
   });
@@ -44,7 +36,7 @@ export function createMainWindow(): Window {
 }
 
 export function loadShell(window: Window): Promise<void> {
-  return loadPage(window, 'index');
+  return loadAppRoute(window, pathToFileURL(join(rendererDir(), 'index.html')).href, navigationPolicy());
 }
 
 /** Brings the teacher's window forward, and makes a new one when only the projector is left. Before the first there is nothing to do. */
@@ -64,20 +56,20 @@ export function tellMainWindow<E extends IpcEvent & keyof EventPayloads>(
 
 /** The print engine locks it, loads it and closes it. */
 export function createHiddenPrintWindow(): Window {
-  return openWindow({ kind: 'print', width: 816, height: 1056 }, 'main');
+  return openWindow({ kind: 'print', width: 816, height: 1056 });
 }
 
-function openWindow(
-  options: Omit<WindowOptions, 'bridge' | 'backgroundColor'>,
-  bridge: 'main' | 'projector',
-): Window {
+/** Stays hidden until its controller has put it on the right display. */
+export function createPresentationWindow(): Window {
+  const window = openWindow({ kind: 'projector', width: 1280, height: 720 });
+  lockNavigation(window, navigationPolicy());
+  return window;
+}
+
+function openWindow(options: Omit<WindowOptions, 'bridge'>): Window {
   const platform = requirePlatform();
-  const script = readFileSync(join(platform.app.folder, 'dist', 'bridge', `${bridge}.js`), 'utf8');
-  return platform.openWindow({ ...options, backgroundColor: WHITE, bridge: script });
-}
-
-function loadPage(window: Window, page: string): Promise<void> {
-  const policy = navigationPolicy();
-  const folder = policy.devServerOrigin ?? pathToFileURL(policy.pagesFolder).href;
-  return loadAppRoute(window, `${folder}/${page}.html`, policy);
+  // The projector's bridge only listens.
+  const bridge = options.kind === 'projector' ? 'projector.js' : 'main.js';
+  const script = readFileSync(join(platform.app.folder, 'dist', 'bridge', bridge), 'utf8');
+  return platform.openWindow({ ...options, bridge: script });
 }

@@ -1,28 +1,23 @@
-/** What turns bytes into text on this side. */
-export interface Base64 {
-  encode(bytes: Uint8Array): string;
-  decode(text: string): Uint8Array;
+/** A value on its way: its text, and the bytes that the text refers to by number. */
+export interface Packed {
+  text: string;
+  parts: Uint8Array[];
 }
 
 export interface Codec {
-  /** The texts that carry a value, to be sent in order and with nothing in between. */
-  pack(value: unknown): string[];
-  /** Takes the texts one by one; with the last of them calls `receive`. */
-  unpacker(receive: (value: unknown) => void): (text: string) => void;
+  pack(value: unknown): Packed;
+  unpack(packed: Packed): unknown;
 }
 
 /**
  * Plain data as text, between the main process and its pages. JSON alone would turn an absent list entry into null and
- * a byte array into a record. Byte arrays and very long texts travel in pieces: the
- * browser takes ten times as long over one large message as over many small ones, and over 100 MiB it cuts the connection.
+ * a byte array into a record.
  *
  * The same function runs on both sides: the page gets its source text, so it uses nothing from outside itself.
  */
-export function makeCodec(base64: Base64): Codec {
-  const PIECE_BYTES = 48 * 1024;
+export function makeCodec(): Codec {
+  // The browser is slow over long messages, and over 100 MiB it cuts the connection.
   const LONGEST_TEXT = 256 * 1024;
-  const MORE = '+';
-  const LAST = '.';
   // An object with this key is one of ours. Foreign ones that have it travel inside one of ours.
   const TAG = '$';
 
@@ -63,53 +58,17 @@ export function makeCodec(base64: Base64): Codec {
     return holder;
   }
 
-  function join(pieces: Uint8Array[]): Uint8Array {
-    if (pieces.length === 1 && pieces[0]) return pieces[0];
-    const whole = new Uint8Array(pieces.reduce((sum, piece) => sum + piece.length, 0));
-    let at = 0;
-    for (const piece of pieces) {
-      whole.set(piece, at);
-      at += piece.length;
-    }
-    return whole;
-  }
-
   return {
     pack(value) {
       const parts: Uint8Array[] = [];
-      let text = JSON.stringify(tag(value, parts));
-      if (text.length > LONGEST_TEXT) {
-        parts.push(new TextEncoder().encode(text));
-        text = '';
-      }
-      const texts: string[] = [];
-      for (const part of parts) {
-        let at = 0;
-        for (; part.length - at > PIECE_BYTES; at += PIECE_BYTES) {
-          texts.push(MORE + base64.encode(part.subarray(at, at + PIECE_BYTES)));
-        }
-        texts.push(LAST + base64.encode(part.subarray(at)));
-      }
-      return [...texts, text];
+      const text = JSON.stringify(tag(value, parts));
+      if (text.length <= LONGEST_TEXT) return { text, parts };
+      return { text: '', parts: [...parts, new TextEncoder().encode(text)] };
     },
-
-    unpacker(receive) {
-      let pieces: Uint8Array[] = [];
-      let parts: Uint8Array[] = [];
-      return (text) => {
-        if (text.startsWith(MORE) || text.startsWith(LAST)) {
-          pieces.push(base64.decode(text.slice(1)));
-          if (text.startsWith(MORE)) return;
-          parts.push(join(pieces));
-          pieces = [];
-          return;
-        }
-        const arrived = parts;
-        parts = [];
-        const json = text === '' ? new TextDecoder().decode(arrived.pop()) : text;
-        const value = JSON.parse(json);
-        receive(json.includes(`"${TAG}":`) ? untag(value, arrived) : value);
-      };
+    unpack({ text, parts }) {
+      const json = text === '' ? new TextDecoder().decode(parts.at(-1)) : text;
+      const value = JSON.parse(json);
+      return json.includes(`"${TAG}":`) ? untag(value, parts) : value;
     },
   };
 }

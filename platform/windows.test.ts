@@ -1,17 +1,16 @@
-import { spawnSync } from 'node:child_process';
+import { execFileSync } from 'node:child_process';
+import { readdirSync, readFileSync, readlinkSync } from 'node:fs';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { openTestWindows } from './testing';
 import type { Window } from './types';
 
-type TestWindows = Awaited<ReturnType<typeof openTestWindows>>;
-
 const PAGES = {
   'index.html': '<!doctype html><title>Page</title><script type="module" src="page.js"></script><body>',
   'page.js': 'globalThis.moduleRan = true',
-  'document.html': '<!doctype html><title>Document</title><h1>Report card of Ada Okafor</h1>',
+  'report.html': '<!doctype html><title>Report</title><h1>Report card of Ada Okafor</h1>',
 };
 
-let windows: TestWindows;
+let windows: Awaited<ReturnType<typeof openTestWindows>>;
 let main: Window;
 
 beforeAll(async () => {
@@ -20,45 +19,177 @@ beforeAll(async () => {
   main = windows.openWindow();
   await main.load(windows.address('index.html'));
 });
-
 afterAll(() => windows.close());
 
-describe('calls and events', () => {
-  test('keep absent, null, bytes and odd keys apart in both directions', async () => {
+describe('the wire', () => {
+  test('keeps absent, null, bytes and odd keys apart in both directions', async () => {
     windows.answerCalls(async ({ payload }) => payload);
-    const answer = await windows.run(
+    const result = await windows.run(
       main,
       `const sent = { nothing: null, absent: undefined, bytes: new Uint8Array([0, 255]), $: 5, list: [undefined, null] };
        const got = await wire.call('echo', sent);
        return { got, without: (await wire.call('echo')) === undefined, isBytes: got.bytes instanceof Uint8Array };`,
     );
-    expect(answer).toStrictEqual({
+    expect(result).toStrictEqual({
       got: { nothing: null, bytes: new Uint8Array([0, 255]), $: 5, list: [undefined, null] },
       without: true,
       isBytes: true,
     });
   });
 
-  test('carry more than one message can hold', async () => {
+  test('carries more in one call than the browser takes in one message', async () => {
     const size = 120 * 1024 * 1024;
     windows.answerCalls(async ({ payload }) => payload);
-    const start = performance.now();
     const result = await windows.run(
       main,
-      `const bytes = new Uint8Array(${size}); bytes[${size - 1}] = 7;
-       const got = await wire.call('echo', bytes);
-       return [got.length, got[${size - 1}]];`,
+      `const bytes = new Uint8Array(${size}).fill(1);
+       bytes[${size - 1}] = 7;
+       const got = await wire.call('echo', { bytes, text: 'ö'.repeat(1e6) });
+       return [got.bytes.length, got.bytes[${size - 1}], got.text.length];`,
     );
-    console.log('120MB', performance.now() - start);
-    expect(result).toEqual([size, 7]);
+    expect(result).toEqual([size, 7, 1e6]);
+  }, 120_000);
+
+  test('rejects a call whose answer cannot cross', async () => {
+    windows.answerCalls(async () => 10n);
+    expect(await windows.run(main, `return wire.call('sum')`)).toMatch(/BigInt/);
   });
-  test('speed', async () => {
-    windows.answerCalls(async ({ payload }) => payload);
-    console.log(
-      await windows.run(
-        main,
-        `const t=performance.now(); for(let i=0;i<1000;i++) await wire.call('echo', {a:1}); return (performance.now()-t)/1000`,
-      ),
+
+  test('holds an event until the page listens', async () => {
+    const window = windows.openWindow('print');
+    window.send('print:data', { copies: 2 });
+    await window.load(windows.address('index.html'));
+    expect(await windows.run(window, `return new Promise((got) => wire.on('print:data', got))`)).toEqual({
+      copies: 2,
+    });
+    window.destroy();
+  });
+
+  test('still hears what a page says as it closes', async () => {
+    const window = windows.openWindow();
+    await window.load(windows.address('index.html'));
+    const heard = new Promise((resolve) =>
+      windows.answerCalls(async ({ from, channel }) => resolve([from, channel])),
     );
+    await windows.run(window, `addEventListener('pagehide', () => void wire.call('last words'))`);
+    window.destroy();
+    expect(await heard).toEqual(['main', 'last words']);
   });
 });
+
+describe('a page', () => {
+  test('shows every title, also one that stands for a moment', async () => {
+    const titles: string[] = [];
+    const stop = main.onTitle((title) => titles.push(title));
+    await windows.run(main, `document.title = 'rendered'; document.title = 'Page';`);
+    stop();
+    expect(titles).toEqual(['rendered', 'Page']);
+  });
+
+  test('has its modules and its content policy, and nothing to connect with, in its frames neither', async () => {
+    const result = await windows.run(
+      main,
+      `const frame = document.body.appendChild(document.createElement('iframe')).contentWindow;
+       const policy = new Promise((seen) =>
+         addEventListener('securitypolicyviolation', ({ originalPolicy }) => seen(originalPolicy)));
+       fetch('page.js').catch(() => {});
+       const leftovers = [globalThis, frame].flatMap((scope) =>
+         ['RTCPeerConnection', 'webkitRTCPeerConnection', 'orvaneBinding'].filter((name) => name in scope));
+       return { moduleRan, policy: await policy, leftovers };`,
+    );
+    expect(result).toEqual({ moduleRan: true, policy: "connect-src 'none'", leftovers: [] });
+  });
+
+  test.each([
+    ['p', true],
+    ['s', true],
+    ['r', true],
+    ['c', false],
+    ['Backspace', false],
+  ])('with Ctrl+%s reaches the browser’s own command: %s', async (key, cancelled) => {
+    const press = `new KeyboardEvent('keydown', { key: '${key}', ctrlKey: true, cancelable: true })`;
+    expect(await windows.run(main, `return !dispatchEvent(${press})`)).toBe(cancelled);
+  });
+
+  test('cannot be a file outside the pages, nor go or open anything on its own', async () => {
+    const window = windows.openWindow();
+    await expect(window.load('file:///etc/hostname')).rejects.toThrow('could not be loaded');
+    await window.load(windows.address('index.html'));
+    window.lockNavigation(() => false);
+    await windows.run(window, `location.href = 'report.html'; open('report.html')`);
+    expect(await windows.run(window, 'return document.title')).toBe('Page');
+    window.destroy();
+  });
+});
+
+test('a document becomes a PDF with real text', async () => {
+  const paper = windows.openWindow('print');
+  await paper.load(windows.address('report.html'));
+  const pdf = await paper.printToPDF({ pageSize: 'Letter', marginInches: 0.5, printBackground: true });
+  const text = execFileSync('pdftotext', ['-', '-'], { input: pdf, encoding: 'utf8' });
+  expect(text).toContain('Report card of Ada Okafor');
+  paper.destroy();
+});
+
+test('the projector fills the second display', async () => {
+  const projector = windows.openWindow('projector');
+  await projector.load(windows.address('index.html'));
+  const external = (await windows.displays()).find((display) => !display.primary && !display.internal);
+  if (external) projector.setBounds(external.bounds);
+  projector.setFullScreen(true);
+  await expect
+    .poll(() => windows.run(projector, 'return [screenX, innerWidth, innerHeight]'))
+    .toEqual([1600, 1920, 1080]);
+  projector.destroy();
+});
+
+test('no process of the browsers has a socket to or from anywhere', () => {
+  const inUse = ['tcp', 'tcp6', 'udp', 'udp6'].flatMap((kind) =>
+    readFileSync(`/proc/net/${kind}`, 'utf8')
+      .split('\n')
+      .map((line) => `socket:[${line.trim().split(/\s+/)[9]}]`),
+  );
+  const open = processesNaming(windows.folder).flatMap((id) =>
+    readdirSync(`/proc/${id}/fd`).map((file) => linkTo(`/proc/${id}/fd/${file}`)),
+  );
+  expect(open.some((link) => link.startsWith('socket:'))).toBe(true);
+  expect(open.filter((link) => inUse.includes(link))).toEqual([]);
+});
+
+test('a browser that is killed takes its windows with it, leaves no process, and a new window opens again', async () => {
+  const { folder, address, ...others } = await openTestWindows(PAGES);
+  const window = others.openWindow();
+  await window.load(address('index.html'));
+  const closed = new Promise<void>((resolve) => others.onAllClosed(resolve));
+  const [browser] = processesNaming(folder).sort((a, b) => a - b);
+  process.kill(Number(browser), 'SIGKILL');
+  await closed;
+  expect(window.isDestroyed()).toBe(true);
+  await expect.poll(() => processesNaming(folder)).toEqual([]);
+
+  await others.openWindow().load(address('index.html'));
+  await others.close();
+  expect(processesNaming(folder)).toEqual([]);
+});
+
+function processesNaming(folder: string): number[] {
+  return readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name))
+    .filter((id) => {
+      try {
+        return readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(folder);
+      } catch {
+        return false;
+      }
+    })
+    .map(Number);
+}
+
+/** Files that close meanwhile link to nothing. */
+function linkTo(path: string): string {
+  try {
+    return readlinkSync(path);
+  } catch {
+    return '';
+  }
+}

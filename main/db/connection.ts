@@ -57,6 +57,8 @@ export function applyPinnedPragmas(db: Db, key: Uint8Array, journalMode: Journal
   db.pragma('temp_store = MEMORY');
   db.pragma('foreign_keys = ON');
   db.pragma(`journal_mode = ${journalMode}`);
+  // What was saved is on the disk before the screen says so; the engine's default could lose it in a power cut.
+  db.pragma('synchronous = FULL');
   assertPinnedPragmas(db);
 }
 

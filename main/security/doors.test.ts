@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { describe, expect, it, vi } from 'vitest';
 import type { BrowsingSession } from '../../platform/types';
-import { isAllowedUrl, isOwnPage, loadAppRoute } from './navigation';
+import { isOwnPage, loadAppRoute } from './navigation';
 import { openDecryptedFile } from './open-external';
 import { applyCspHeaders, hardenSession, SESSION_DENIALS } from './session';
 
@@ -22,13 +22,6 @@ describe('what a window may show', () => {
     ['', false],
   ])('%s: %s', (address, expected) => {
     expect(isOwnPage(address, policy)).toBe(expected);
-  });
-
-  it('compares the development server as an origin, not by its beginning', () => {
-    const devServerOrigin = 'http://localhost:5173';
-    expect(isAllowedUrl('http://localhost:5173/index.html', { devServerOrigin })).toBe(true);
-    expect(isAllowedUrl('http://localhost:5173.example.com/', { devServerOrigin })).toBe(false);
-    expect(isAllowedUrl('http://localhost:5173/index.html')).toBe(false);
   });
 
   it('refuses to load anything else, before the window hears of it', async () => {

@@ -9,8 +9,6 @@ export const INTERNAL_SCHEMES = ['file:', 'app:'] as const;
 export interface NavigationPolicy {
   /** The built pages. No other file of the computer is a page, whatever its name. */
   pagesFolder: string;
-  /** Where a page server for development answers, while the program runs from its source. */
-  devServerOrigin?: string;
 }
 
 export class NavigationBlocked extends Error {
@@ -21,14 +19,13 @@ export class NavigationBlocked extends Error {
   }
 }
 
-export function isAllowedUrl(address: string, { devServerOrigin }: Partial<NavigationPolicy> = {}): boolean {
-  if (INTERNAL_SCHEMES.some((scheme) => address.startsWith(scheme))) return true;
-  return Boolean(devServerOrigin) && originOf(address) === originOf(devServerOrigin ?? '');
+export function isAllowedUrl(address: string): boolean {
+  return INTERNAL_SCHEMES.some((scheme) => address.startsWith(scheme));
 }
 
 /** A file of this computer that is not one of the program's pages must never meet the bridge. */
 export function isOwnPage(address: string, policy: NavigationPolicy): boolean {
-  if (!isAllowedUrl(address, policy)) return false;
+  if (!isAllowedUrl(address)) return false;
   return !address.startsWith('file:') || isPageFile(address, policy.pagesFolder);
 }
 
@@ -39,8 +36,6 @@ function isPageFile(address: string, pagesFolder: string): boolean {
     return false;
   }
 }
-
-const originOf = (address: string) => (URL.canParse(address) ? new URL(address).origin : undefined);
 
 export async function loadAppRoute(
   window: Pick<Window, 'load'>,

@@ -26,6 +26,8 @@ export function ownSwitches(): Switches {
     .add('no-first-run')
     .add('no-default-browser-check')
     .add('no-proxy-server')
+    // Some ways out begin before a request does: a link under the pointer, a hint in a page. No host has an address.
+    .add('host-resolver-rules', 'MAP * ~NOTFOUND')
     .add('password-store', 'basic')
     .add('disable-extensions')
     .add('disable-component-extensions-with-background-pages')

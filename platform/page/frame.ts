@@ -1,4 +1,4 @@
-import { type Codec, makeCodec } from '../codec';
+import { makeCodec } from '../codec';
 import { IDLE_THRESHOLD_SECONDS, type IdleReport } from '../desktop/power';
 import type { Wire } from '../types';
 
@@ -16,9 +16,17 @@ export type ToPage =
   | ['failed', id: number, reason: string]
   | ['event', name: string, payload: unknown];
 
-/** What a page's byte arrays can do and those of this process cannot. */
-type PageBytes = Uint8Array & { toBase64(): string };
-type PageByteArrays = { fromBase64(text: string): Uint8Array };
+/** What this process calls in a page. */
+export interface Receiver {
+  /** Takes the bytes that the next message refers to, from a file that this process put there. */
+  takeBytes(input: HTMLInputElement): Promise<void>;
+  take(text: string): void;
+}
+
+/** A page's text either is a message or begins with one of these and carries bytes of the next one. */
+export const MORE_BYTES = '+';
+export const LAST_BYTES = '.';
+
 type IdleDetector = EventTarget & IdleReport & { start(options: { threshold: number }): Promise<void> };
 
 interface FrameNames {
@@ -26,6 +34,8 @@ interface FrameNames {
   binding: string;
   /** The symbol under which the page takes texts from this process. */
   receiver: string;
+  moreBytes: string;
+  lastBytes: string;
   idleSeconds: number;
   /** What the first window shows until its page is there. */
   emptyPage: string;
@@ -41,7 +51,7 @@ export const RECEIVER = 'orvane.receive';
  * none. The browser gets its source text, so it uses nothing from outside itself.
  */
 function prepareFrame(
-  { binding, receiver, idleSeconds, emptyPage }: FrameNames,
+  { binding, receiver, moreBytes, lastBytes, idleSeconds, emptyPage }: FrameNames,
   newCodec: typeof makeCodec,
 ): Wire | undefined {
   const globals = globalThis as unknown as Record<string, unknown>;
@@ -70,12 +80,18 @@ function prepareFrame(
   const isEmpty = location.protocol === 'about:' || location.pathname.endsWith(`/${emptyPage}`);
   if (window !== window.top || isEmpty) return undefined;
 
-  const codec: Codec = newCodec({
-    encode: (bytes) => (bytes as PageBytes).toBase64(),
-    decode: (text) => (Uint8Array as unknown as PageByteArrays).fromBase64(text),
-  });
+  const codec = newCodec();
   const tell = (message: FromPage) => {
-    for (const text of codec.pack(message)) post(text);
+    const { text, parts } = codec.pack(message);
+    for (const part of parts) {
+      // Large texts take the browser much longer than many small ones.
+      const size = 48 * 1024;
+      for (let at = 0; at === 0 || at < part.length; at += size) {
+        const piece = part.subarray(at, at + size) as Uint8Array & { toBase64(): string };
+        post((at + size < part.length ? moreBytes : lastBytes) + piece.toBase64());
+      }
+    }
+    post(text);
   };
 
   const calls = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
@@ -105,9 +121,18 @@ function prepareFrame(
     }
   };
 
-  Object.defineProperty(globalThis, Symbol.for(receiver), {
-    value: codec.unpacker((message) => receive(message as ToPage)),
-  });
+  let parts: Uint8Array[] = [];
+  const own: Receiver = {
+    async takeBytes({ files }) {
+      for (const file of files ?? []) parts.push(new Uint8Array(await file.arrayBuffer()));
+    },
+    take(text) {
+      const arrived = parts;
+      parts = [];
+      receive(codec.unpack({ text, parts: arrived }) as ToPage);
+    },
+  };
+  Object.defineProperty(globalThis, Symbol.for(receiver), { value: Object.freeze(own) });
 
   // The browser's own notice of a new title misses one that is replaced at once.
   const title = Object.getOwnPropertyDescriptor(Document.prototype, 'title') as PropertyDescriptor;
@@ -163,6 +188,8 @@ export function frameScript(bridge: string): string {
   const names: FrameNames = {
     binding: BINDING,
     receiver: RECEIVER,
+    moreBytes: MORE_BYTES,
+    lastBytes: LAST_BYTES,
     idleSeconds: IDLE_THRESHOLD_SECONDS,
     emptyPage: EMPTY_PAGE,
   };

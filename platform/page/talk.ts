@@ -1,13 +1,11 @@
 import type { Session } from '../browser/pipe';
 import { makeCodec } from '../codec';
-import { BINDING, type FromPage, RECEIVER, type ToPage } from './frame';
+import { handOverBytes } from './bytes';
+import { BINDING, type FromPage, LAST_BYTES, MORE_BYTES, RECEIVER, type ToPage } from './frame';
 
-const codec = makeCodec({
-  encode: (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString('base64'),
-  decode: (text) => new Uint8Array(Buffer.from(text, 'base64')),
-});
+const codec = makeCodec();
 
-const DELIVER = `(text) => globalThis[Symbol.for(${JSON.stringify(RECEIVER)})](text)`;
+const TAKE = `(text) => globalThis[Symbol.for(${JSON.stringify(RECEIVER)})].take(text)`;
 
 type Tell = (message: ToPage) => void;
 
@@ -19,13 +17,30 @@ export function talkWith(page: Session, hear: (message: FromPage, answer: Tell) 
   let document: number | undefined;
   let unpack: (text: string) => void;
   let unheard: ToPage[] = [];
+  /** While bytes are handed over, later messages wait their turn. */
+  let underWay = 0;
+  let lastHandedOver = Promise.resolve();
 
   function tell(message: ToPage, executionContextId: number): void {
-    for (const value of codec.pack(message)) {
-      const call = { functionDeclaration: DELIVER, executionContextId, arguments: [{ value }] };
+    const { text, parts } = codec.pack(message);
+    const deliver = () => {
+      const call = { functionDeclaration: TAKE, executionContextId, arguments: [{ value: text }] };
       // A document that has gone needs no answer.
       page.send('Runtime.callFunctionOn', call).catch(() => undefined);
+    };
+    if (parts.length === 0 && underWay === 0) {
+      deliver();
+      return;
     }
+    underWay += 1;
+    lastHandedOver = lastHandedOver
+      .then(() => handOverBytes(page, executionContextId, parts))
+      .then(deliver, (error: Error) => {
+        if (message[0] === 'answer') tell(['failed', message[1], error.message], executionContextId);
+      })
+      .finally(() => {
+        underWay -= 1;
+      });
   }
 
   page.on('Runtime.executionContextsCleared', () => {
@@ -35,9 +50,7 @@ export function talkWith(page: Session, hear: (message: FromPage, answer: Tell) 
     // Frames within a page have no wire, so the first to speak is the page itself.
     if (document === undefined) {
       document = executionContextId;
-      unpack = codec.unpacker((message) =>
-        hear(message as FromPage, (answer) => tell(answer, executionContextId)),
-      );
+      unpack = unpacker((message) => hear(message, (answer) => tell(answer, executionContextId)));
       for (const message of unheard) tell(message, executionContextId);
       unheard = [];
     }
@@ -49,5 +62,23 @@ export function talkWith(page: Session, hear: (message: FromPage, answer: Tell) 
   return (message) => {
     if (document === undefined) unheard.push(message);
     else tell(message, document);
+  };
+}
+
+/** Takes the texts of one document in their order. */
+function unpacker(hear: (message: FromPage) => void): (text: string) => void {
+  let pieces: Buffer[] = [];
+  let parts: Uint8Array[] = [];
+  return (text) => {
+    const carriesBytes = text.startsWith(MORE_BYTES) || text.startsWith(LAST_BYTES);
+    if (carriesBytes) pieces.push(Buffer.from(text.slice(1), 'base64'));
+    if (text.startsWith(LAST_BYTES)) {
+      parts.push(new Uint8Array(Buffer.concat(pieces)));
+      pieces = [];
+    }
+    if (carriesBytes) return;
+    const arrived = parts;
+    parts = [];
+    hear(codec.unpack({ text, parts: arrived }) as FromPage);
   };
 }

@@ -13,21 +13,19 @@ import { IPC } from '../../shared/ipc/channels';
 import { ChoiceField } from '../common/fields';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
+import type { OpenProfile } from '../roster/profile/tabs';
 import './academics-tab.css';
 
 const ALL_CLASSES = '';
 const TREND_MARKS: Record<Trend, string> = { up: '▲', down: '▼', flat: '▬' };
 
-interface AcademicsTabProps {
-  studentId: string;
-  yearId: string | undefined;
-  gradingPeriodId: string | undefined;
-}
-
 /** How one child is doing in every subject of every class, this period and over the year. */
-export function AcademicsTab({ studentId, yearId, gradingPeriodId }: AcademicsTabProps) {
-  const isSetUp = yearId && gradingPeriodId;
-  const academics = useLoad(IPC.gradeAcademics, isSetUp ? { studentId, yearId, gradingPeriodId } : null);
+export function AcademicsTab({ profile, yearId, periodId }: OpenProfile) {
+  const isSetUp = yearId && periodId;
+  const academics = useLoad(
+    IPC.gradeAcademics,
+    isSetUp ? { studentId: profile.student.id, yearId, gradingPeriodId: periodId } : null,
+  );
 
   if (!isSetUp) return <p className="hint">Add a school year and grading period to see grades here.</p>;
   if (academics.error) return <Notice kind="error">{academics.error}</Notice>;

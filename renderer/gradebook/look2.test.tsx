@@ -1,7 +1,8 @@
 import { afterAll, test } from 'vitest';
-import { answersFrom } from '../testing/program';
 import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
 import { mockClass } from './look.test';
+
 afterAll(closeBrowser);
 test('look2', async () => {
   const book = mockClass();
@@ -18,5 +19,10 @@ test('look2', async () => {
   const counts: any = {};
   for (const n of nodes) counts[n.role?.value] = (counts[n.role?.value] ?? 0) + 1;
   console.log(counts);
-  console.log(nodes.filter((n) => n.role?.value === 'gridcell').slice(0, 20).map((n) => n.name?.value));
+  console.log(
+    nodes
+      .filter((n) => n.role?.value === 'gridcell')
+      .slice(0, 20)
+      .map((n) => n.name?.value),
+  );
 }, 60000);

@@ -1,4 +1,4 @@
-import { type CSSProperties, type MouseEvent, memo, type Ref, useLayoutEffect, useRef } from 'react';
+import { type CSSProperties, type MouseEvent, memo, type Ref, useEffect, useLayoutEffect, useRef } from 'react';
 import type { DisplayScale, RenderedGrade } from '../../shared/grades/scales';
 import { formatHundredths } from '../../shared/grades/units';
 import { displayName, goesBy } from '../../shared/roster/names';
@@ -25,11 +25,11 @@ export function ScoreTable({
   const cursorCell = cellId(cursor.row, cursor.column);
   const inside = cursor.row < rows.length && cursor.column < columns.length;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new column or a notice above moves the cell as well.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new column and an opened editor want to be seen as well.
   useLayoutEffect(() => {
     if (!box.current?.contains(document.activeElement)) return;
     document.getElementById(cursorCell)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-  }, [cursorCell, columns.length]);
+  }, [cursorCell, columns.length, editor]);
 
   const cellUnder = (event: MouseEvent<HTMLElement>) => {
     const cell = (event.target as Element).closest('td');
@@ -46,11 +46,13 @@ export function ScoreTable({
         // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: this table is typed into.
         role="grid"
         aria-label="Score entry grid"
+        aria-description="F6 leaves the grid."
         aria-activedescendant={inside ? cursorCell : undefined}
         tabIndex={0}
         style={{ '--columns': columns.length } as CSSProperties}
         onKeyDown={(event) => {
           const { key, ctrlKey, metaKey, shiftKey } = event;
+          if (key === 'F6') leaveTable(event.currentTarget, shiftKey);
           if (!pressKey(grid, { key, ctrl: ctrlKey || metaKey, shift: shiftKey })) return;
           event.preventDefault();
           event.stopPropagation();
@@ -82,6 +84,16 @@ export function ScoreTable({
       </table>
     </div>
   );
+}
+
+/** Tab stays inside the grid, so F6 is the way out: to what follows, or with Shift to what comes before. */
+function leaveTable(table: HTMLElement, back: boolean): void {
+  const side = back ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
+  const controls = [...document.querySelectorAll<HTMLElement>('button, input, select')];
+  controls
+    .filter((control) => table.compareDocumentPosition(control) === side)
+    .at(back ? -1 : 0)
+    ?.focus();
 }
 
 const Heads = memo(function Heads({ columns, here }: { columns: readonly Column[]; here: number }) {
@@ -183,6 +195,18 @@ function Editor({ grid, start, label }: { grid: Grid; start: string; label: stri
   const field = useRef<HTMLInputElement>(null);
   const typed = useRef(start !== '');
 
+  // The table scrolls to it, and knows what its heads cover.
+  useLayoutEffect(() => field.current?.focus({ preventScroll: true }), []);
+
+  // What is typed when the window closes is no less typed.
+  useEffect(() => {
+    const keep = () => {
+      if (typed.current && field.current) grid.commit(field.current.value);
+    };
+    window.addEventListener('pagehide', keep);
+    return () => window.removeEventListener('pagehide', keep);
+  }, [grid]);
+
   const leave = (act: () => void) => {
     const table = field.current?.closest('table');
     act();
@@ -193,8 +217,6 @@ function Editor({ grid, start, label }: { grid: Grid; start: string; label: stri
     <input
       ref={field}
       aria-label={label}
-      // biome-ignore lint/a11y/noAutofocus: it opens under the teacher's fingers.
-      autoFocus
       defaultValue={start}
       autoComplete="off"
       inputMode="decimal"

@@ -1,6 +1,7 @@
 /* biome-ignore-all lint/style/noRestrictedImports: runs in Node, for the tests. */
 import type { Db } from '../../main/db/sql';
-import { answerCall, registerIpc } from '../../main/ipc/door';
+import { answerCall } from '../../main/ipc/door';
+import { registerIpc } from '../../main/ipc/features';
 import { state } from '../../main/state';
 import type { Platform } from '../../platform/types';
 import { RENDERER_CHANNELS } from '../../shared/ipc/allowlist';

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import type { Reply } from '../../../shared/ipc/contract';
+import { AcademicsTab } from '../../gradebook/academics-tab';
 import { Notes } from './notes';
 import { Overview } from './overview';
 
@@ -22,5 +23,6 @@ interface ProfileTab {
 /** In this order on the screen. A feature adds its line once its tab works. */
 export const PROFILE_TABS: ProfileTab[] = [
   { key: 'overview', label: 'Overview', component: Overview },
+  { key: 'academics', label: 'Academics', component: AcademicsTab },
   { key: 'notes', label: 'Notes', component: Notes },
 ];

@@ -1,0 +1,160 @@
+import { spawnSync } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { cp } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest';
+import type { AppStatusReply, SettingsReply } from '../shared/shell/replies';
+import { type Program, type StartOptions, startProgram } from './harness';
+
+/** What can go wrong with a computer, and what is left afterwards. */
+
+const passphrase = 'copper lantern meadow violin';
+let established: string;
+
+/** A program that ends with the test, whatever becomes of it. */
+async function start(options: StartOptions): Promise<Program> {
+  const program = await startProgram(options);
+  onTestFinished(async () => void (await program.quit()));
+  return program;
+}
+
+function temporaryFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'faults-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
+  return folder;
+}
+
+async function answer<T>(program: Program, channel: string, payload?: unknown): Promise<T> {
+  const reply = await program.call(channel, payload);
+  if (!reply.ok) throw new Error(reply.error);
+  return reply.data as T;
+}
+
+const status = (program: Program) => answer<AppStatusReply>(program, 'app:status');
+const settings = async (program: Program) => (await answer<SettingsReply>(program, 'settings:read')).settings;
+
+beforeAll(async () => {
+  established = mkdtempSync(join(tmpdir(), 'established-'));
+  const program = await startProgram({ home: established });
+  await answer(program, 'firstrun:create', { passphrase, teacherName: 'Kim Lee' });
+  await answer(program, 'firstrun:acknowledge-card', { acknowledged: true, withoutPrinting: true });
+  expect(await program.quit()).toBe(0);
+});
+afterAll(() => rmSync(established, { recursive: true, force: true }));
+
+test('killed in the middle of writing: everything that was answered is there, and nothing is half there', async () => {
+  const home = temporaryFolder();
+  const program = await start({ home, from: established });
+  const value = 'x'.repeat(60_000);
+  const answered: string[] = [];
+  const writes = Array.from({ length: 300 }, async (_, number) => {
+    const key = `test.k${number}`;
+    if ((await program.call('settings:write', { key, value })).ok) answered.push(key);
+    if (answered.length === 20) process.kill(program.pid, 'SIGKILL');
+  });
+  await Promise.allSettled(writes);
+  expect(answered.length).toBeLessThan(300);
+  await program.quit();
+
+  const after = await start({ home });
+  expect((await status(after)).status).toBe('ready');
+  const kept = await settings(after);
+  expect(answered.filter((key) => kept[key] !== value)).toEqual([]);
+  expect(Object.entries(kept).filter(([key, text]) => key.startsWith('test.') && text !== value)).toEqual([]);
+  expect(kept['teacher.name']).toBe('Kim Lee');
+});
+
+test.each(['config.json', 'pellwick.sqlite3'])(
+  'killed during first run, when %s has just been made: it goes on where it was',
+  async (file) => {
+    const home = temporaryFolder();
+    const program = await start({ home });
+    const creating = program.call('firstrun:create', { passphrase }).catch(() => undefined);
+    await expect
+      .poll(() => existsSync(join(home, 'data', file)), { interval: 1, timeout: 10_000 })
+      .toBe(true);
+    process.kill(program.pid, 'SIGKILL');
+    await creating;
+    await program.quit();
+
+    const after = await start({ home });
+    expect((await status(after)).firstRun?.step).toBe('recovery-card');
+    await answer(after, 'firstrun:acknowledge-card', { acknowledged: true, withoutPrinting: true });
+    await answer(after, 'settings:write', { key: 'teacher.name', value: 'Kim Lee' });
+  },
+);
+
+describe('what is missing blocks the program with the reason, and nothing is lost', () => {
+  const away = { DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nonexistent' };
+
+  test.each<[string, string | undefined, Record<string, string>, string, string]>([
+    [
+      'the database is gone',
+      'pellwick.sqlite3',
+      {},
+      'Orvane could not open your data',
+      'Your class data is not where Orvane keeps it',
+    ],
+    [
+      'the key file is damaged',
+      'config.json',
+      {},
+      'Orvane could not open your data',
+      "Orvane's key file could not be read (it is not valid JSON).",
+    ],
+    [
+      'the secret service is away',
+      undefined,
+      away,
+      'Orvane cannot start on this computer',
+      "This computer cannot store Orvane's key securely.",
+    ],
+  ])('%s', async (_fault, file, env, blockedTitle, reason) => {
+    const home = temporaryFolder();
+    await cp(established, home, { recursive: true });
+    const path = join(home, 'data', file ?? '');
+    if (file) renameSync(path, `${path}.kept`);
+    if (file === 'config.json') writeFileSync(path, readFileSync(`${path}.kept`).subarray(0, 200));
+
+    const blocked = await start({ home, env });
+    expect(await status(blocked)).toMatchObject({
+      status: 'blocked',
+      blockedTitle,
+      blockedReason: expect.stringContaining(reason),
+    });
+    await blocked.page.getByRole('heading', { name: blockedTitle }).waitFor();
+    expect(existsSync(path)).toBe(file !== 'pellwick.sqlite3');
+    await blocked.quit();
+
+    if (file) renameSync(`${path}.kept`, path);
+    expect((await settings(await start({ home })))['teacher.name']).toBe('Kim Lee');
+  });
+});
+
+test('a full disk refuses the change in a sentence, keeps what was there, and works again with room', async (test) => {
+  const disk = temporaryFolder();
+  const mounted = spawnSync('mount', ['-t', 'tmpfs', '-o', 'size=100m', 'tmpfs', disk]).status === 0;
+  test.skip(!mounted, 'only root can make a small disk');
+  onTestFinished(() => void spawnSync('umount', [disk]));
+
+  const program = await start({ home: disk, from: established });
+  const ballast = join(disk, 'ballast');
+  expect(() => writeFileSync(ballast, Buffer.alloc(100_000_000))).toThrow('ENOSPC');
+  const change = { key: 'school.name', value: 'x'.repeat(60_000) };
+  expect(await program.call('settings:write', change)).toEqual({
+    ok: false,
+    error: expect.stringMatching(/^Orvane could not save that/),
+  });
+  expect(await settings(program)).toEqual({ 'teacher.name': 'Kim Lee' });
+  rmSync(ballast);
+  await answer(program, 'settings:write', change);
+  expect((await settings(program))['school.name']).toBe(change.value);
+});
+
+test('a second copy gives way to the first', async () => {
+  const program = await start({ from: established });
+  expect(await program.startAgain()).toBe(0);
+  expect((await status(program)).status).toBe('ready');
+  expect(program.page.context().pages()).toHaveLength(1);
+});

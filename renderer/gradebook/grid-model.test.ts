@@ -1,0 +1,261 @@
+import fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { buildGrid } from '../../main/gradebook/compute';
+import { createCategory, ensureSubjectConfig, setScores, voidAssignment } from '../../main/gradebook/store';
+import { closeYear, testGradebook } from '../../main/gradebook/testing';
+import { DEFAULT_MARK_SCALE } from '../../shared/grades/scales';
+import { pressKey } from './grid-keys';
+import { type CellWrite, openGrid, putBackLabel } from './grid-model';
+import { lookOf } from './sheet';
+
+/** The grid on the real store, with three columns: out of 10, out of 4, and extra credit. */
+async function openBook({ mark = false } = {}) {
+  const book = testGradebook();
+  if (mark) {
+    book.db.prepare("UPDATE section SET grade_profile = 'mark-scale'").run();
+    for (const table of ['display_scale', 'grade_category', 'subject_grade_config']) {
+      book.db.prepare(`DELETE FROM ${table}`).run();
+    }
+    ensureSubjectConfig(book.db, book.subjectId);
+  }
+  const columns = [book.assign('Quiz', 10), book.assign('Project', 4), book.assign('Bonus', 0)] as const;
+  const sent: CellWrite[][] = [];
+  const main = {
+    read: async (subjectId: string, periodId: string) => {
+      ensureSubjectConfig(book.db, subjectId);
+      return buildGrid(book.db, subjectId, periodId);
+    },
+    write: async (scores: CellWrite[]) => {
+      sent.push(scores);
+      setScores(book.db, scores);
+    },
+  };
+  const grid = openGrid({ read: (...place) => main.read(...place), write: (scores) => main.write(scores) });
+  await grid.show(book.subjectId, book.periodId);
+
+  const press = (...keys: string[]) => {
+    for (const key of keys) {
+      const [name = '', ...held] = key.split('+').reverse();
+      pressKey(grid, { key: name, ctrl: held.includes('Ctrl'), shift: held.includes('Shift') });
+    }
+  };
+  /** What stands in a column, top to bottom. */
+  const column = (index: number) => {
+    const { sheet } = grid.get();
+    return sheet?.rows.map(({ scores }) => {
+      const [score, head] = [scores[index], sheet.columns[index]];
+      return score && head ? `${lookOf(score, head, sheet.scale).text}${score.late ? '•' : ''}` : undefined;
+    });
+  };
+  return { ...book, columns, sent, main, grid, press, column, say: () => grid.get() };
+}
+
+test.each([
+  ['15', { earned: 1500 }, null],
+  ['15.01', { earned: 1501 }, 'Take it back out'],
+  [' 7.5 ', { earned: 750 }, null],
+  ['12.345', null, 'Score: Orvane keeps two decimal places. Enter 12.34 or a shorter number.'],
+  ['-3', null, 'Score: cannot be negative.'],
+  ['.5', null, 'Score: ".5" is not a number.'],
+])('%j typed into a quiz out of 10', async (text, written, said) => {
+  const { grid, sent, say, columns, studentIds } = await openBook();
+  grid.edit();
+  grid.commit(text, [1, 0]);
+  // The editor loses the focus as it closes, and an edit counts once.
+  grid.commit(text);
+  expect(sent).toEqual(written ? [[{ assignmentId: columns[0], studentId: studentIds[0], ...written }]] : []);
+  const { overMaximum, answer, cursor, history } = say();
+  expect(overMaximum ? putBackLabel(overMaximum) : answer).toBe(said);
+  expect(history).toHaveLength(sent.length);
+  expect(cursor).toEqual({ row: 1, column: 0 });
+});
+
+test('statuses go down the column, late stays with the score, and an empty cell cannot be late', async () => {
+  const { press, column, sent } = await openBook();
+  press('m', 'X', 'n', 'l');
+  expect(sent).toHaveLength(3);
+  press('m', 'l', 'm', 'ArrowUp');
+  expect(column(0)).toEqual(['M', 'Ex', '—', 'M•']);
+  press(
+    'ArrowUp',
+    'l',
+    'ArrowDown',
+    'ArrowDown',
+    'ArrowRight',
+    'ArrowRight',
+    'ArrowRight',
+    'ArrowRight',
+    'm',
+  );
+  expect(column(0)).toEqual(['M', 'Ex•', '—', 'M•']);
+  expect(column(2)).toEqual(['', '', '', 'M']);
+});
+
+test('a fill is one write and one step back, also when it clears', async () => {
+  const { grid, press, column, sent } = await openBook();
+  grid.edit();
+  grid.commit('8', [1, 0]);
+  press('9');
+  grid.commit('9');
+  press('Ctrl+d');
+  expect(column(0)).toEqual(['8', '9', '9', '9']);
+  expect(sent.at(-1)).toHaveLength(3);
+  press('Ctrl+Shift+D');
+  expect(column(0)).toEqual(['9', '9', '9', '9']);
+  press('ArrowRight', 'Ctrl+Shift+D', 'Ctrl+z', 'Ctrl+z');
+  expect(column(0)).toEqual(['8', '9', '9', '9']);
+  press('Ctrl+z', 'Ctrl+z', 'Ctrl+z', 'Ctrl+z');
+  expect(column(0)).toEqual(['', '', '', '']);
+});
+
+test('no score is cleared without a word, and the word goes with the next change', async () => {
+  const { grid, press, say, column } = await openBook();
+  press('9');
+  grid.commit('9');
+  press('Delete');
+  expect(say().cleared).toBe('Cleared 9 — Ana’s score for “Quiz”. Undo (Ctrl+Z) puts it back.');
+  press('Ctrl+z');
+  expect(say().cleared).toBeNull();
+  press('Enter');
+  grid.commit('', [1, 0]);
+  expect(say().cleared).toContain('Cleared 9');
+  expect(column(0)?.[0]).toBe('');
+  press('Backspace');
+  expect(say().cleared).toBe('Benny’s cell for “Quiz” was already empty.');
+});
+
+test('on a mark scale a column takes marks while it is worth the scale’s maximum', async () => {
+  const { grid, press, column, say, sent } = await openBook({ mark: true });
+  expect(say().sheet?.scale.name).toBe(DEFAULT_MARK_SCALE.name);
+  press('3');
+  grid.commit('3');
+  press('ArrowRight', '3');
+  grid.commit(' 3 ', [1, 0]);
+  press('2');
+  grid.commit('2.5');
+  expect(sent.map(([cell]) => cell?.earned)).toEqual([300, 300, 250]);
+  expect(column(1)).toEqual(['3', '2.5', '', '']);
+  const [quiz] = say().sheet?.columns ?? [];
+  const score = say().sheet?.rows[0]?.scores[0];
+  expect(quiz && score && lookOf(score, quiz, DEFAULT_MARK_SCALE)).toEqual({ text: '3', marking: 'low' });
+});
+
+test('an answer that is older than what was typed meanwhile is dropped, and the grid asks again', async () => {
+  const { grid, press, main, column } = await openBook();
+  const { read } = main;
+  let reads = 0;
+  main.read = async (...place) => {
+    reads += 1;
+    const data = await read(...place);
+    if (reads === 1) press('m');
+    return data;
+  };
+  grid.corrected('Quiz');
+  await expect.poll(() => reads).toBe(2);
+  expect(column(0)?.[0]).toBe('M');
+});
+
+test('the sheet does not change under a cell that is being typed into', async () => {
+  const { db, grid, press, say, subjectId, periodId, studentIds } = await openBook();
+  press('8');
+  await grid.show(subjectId, 'another period');
+  expect(say().sheet?.columns).toHaveLength(3);
+  grid.commit('8', [1, 0]);
+  await expect.poll(() => say().sheet?.columns).toEqual([]);
+  expect(buildGrid(db, subjectId, periodId).cells).toMatchObject([{ studentId: studentIds[0], earned: 800 }]);
+});
+
+test('a refused write says so and shows what is stored; an older one that ends well does not hush it', async () => {
+  const { db, press, main, column, say } = await openBook();
+  press('m');
+  let finishEarlier = () => {};
+  main.write = () => new Promise<void>((done) => (finishEarlier = done));
+  press('x');
+  main.write = async (scores) => setScores(db, scores);
+  closeYear(db);
+  press('Ctrl+Shift+D');
+  const refused = /— reloading to show what was actually saved\.$/;
+  await expect.poll(() => say().answer).toMatch(refused);
+  await expect.poll(() => column(0)).toEqual(['M', '', '', '']);
+  finishEarlier();
+  await Promise.resolve();
+  expect(say().answer).toMatch(refused);
+});
+
+test('a score put back after a look at another subject can be undone to what it was', async () => {
+  const { grid, press, db, subjectId, periodId, column } = await openBook();
+  press('9');
+  grid.commit('99');
+  await grid.show(subjectId, 'another period');
+  grid.putBack();
+  expect(buildGrid(db, subjectId, periodId).cells).toEqual([]);
+  press('Ctrl+z');
+  await grid.show(subjectId, periodId);
+  expect(column(0)?.[0]).toBe('99');
+});
+
+test('a subject that cannot be read leaves no other subject’s scores under its name', async () => {
+  const { grid, main, subjectId, periodId, say } = await openBook();
+  const { read } = main;
+  main.read = async () => Promise.reject(new Error('This school year is closed.'));
+  await grid.show('science', periodId);
+  expect(say()).toMatchObject({ sheet: undefined, loadError: 'This school year is closed.' });
+  main.read = read;
+  await grid.show(subjectId, periodId);
+  expect(say().loadError).toBeNull();
+  main.read = async () => Promise.reject(new Error('Busy.'));
+  grid.corrected('Quiz');
+  await expect.poll(() => say().loadError).toBe('Busy.');
+  expect(say().sheet?.columns).toHaveLength(3);
+});
+
+test('after the last column is removed the cursor stands on the one before it', async () => {
+  const { grid, press, db, columns, say } = await openBook();
+  press('Tab', 'Tab', 'Tab', 'Ctrl+Delete');
+  expect(say().dialog).toMatchObject({ kind: 'remove', assignment: { name: 'Bonus' } });
+  voidAssignment(db, columns[2], 'a mistake');
+  grid.removed('Bonus');
+  await expect.poll(() => say().sheet?.columns.length).toBe(2);
+  expect(say()).toMatchObject({ cursor: { row: 0, column: 1 }, lastRemoved: 'Bonus', dialog: null });
+});
+
+test('whatever is typed, the grid shows what is stored, with main’s own grades', async () => {
+  const { db, grid, press, subjectId, periodId, assign } = await openBook();
+  const categoryId = createCategory(db, subjectId, { name: 'Tests', weight: 3300, dropLowest: 1 }).id;
+  for (const worth of [7, 20, 12]) assign(`Test ${worth}`, worth, { categoryId });
+  await grid.show(subjectId, periodId);
+
+  const moves = ['ArrowDown', 'ArrowUp', 'ArrowRight', 'ArrowLeft', 'Tab', 'Shift+Tab'];
+  const changes = ['m', 'x', 'n', 'l', 'Delete', 'Ctrl+d', 'Ctrl+Shift+D', 'Ctrl+z', 'Ctrl+z'];
+  const score = fc.integer({ min: 0, max: 2500 }).map((value) => String(value / 100));
+  const step = fc.oneof(fc.constantFrom(...moves), fc.constantFrom(...changes), score, score);
+  fc.assert(
+    fc.property(fc.array(step, { minLength: 10, maxLength: 60 }), (steps) => {
+      for (const each of steps) {
+        if (/^\d/.test(each)) {
+          press(each.charAt(0));
+          grid.commit(each, [1, 0]);
+        } else press(each);
+      }
+      const { sheet } = grid.get();
+      const main = buildGrid(db, subjectId, periodId);
+      const cells = sheet?.rows.flatMap(({ student, scores }) =>
+        scores.flatMap((cell, at) =>
+          cell.earned === null && cell.status === null
+            ? []
+            : [{ studentId: student.id, assignmentId: sheet.columns[at]?.assignment.id, ...cell }],
+        ),
+      );
+      expect(new Set(cells)).toEqual(new Set(main.cells));
+      expect(sheet?.rows.map(({ grade }) => grade)).toEqual(
+        main.studentGrades.map(({ rendered }) => rendered),
+      );
+      expect(sheet?.averages).toEqual(
+        main.assignmentStats.map(({ averagePercent: average }) =>
+          average === null ? '—' : `${Math.round(average / 100)}%`,
+        ),
+      );
+    }),
+    { numRuns: 60 },
+  );
+});
