@@ -1,9 +1,4 @@
-import { randomBytes, randomUUID } from 'node:crypto';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { openDatabase } from '../main/db/connection';
-import { loadMigrations, migrate } from '../main/db/migrate';
+import { randomUUID } from 'node:crypto';
 import { type Db, inTransaction, sql } from '../main/db/sql';
 import { createSection, createYear, listPeriods, listSubjects } from '../main/db/year';
 import { buildGrid } from '../main/gradebook/compute';
@@ -14,7 +9,8 @@ import {
   type ScoreInput,
   setScores,
 } from '../main/gradebook/store';
-import { addStudent } from '../main/roster/enrollment';
+import { addStudent } from '../main/roster/students';
+import { withDatabase } from './database';
 import { median } from './median';
 
 const CHILDREN = 35;
@@ -124,11 +120,8 @@ function writeBare(db: Db, cells: ScoreInput[]) {
 
 export default {
   name: `A gradebook of ${CHILDREN} children and ${ASSIGNMENTS} assignments`,
-  run() {
-    const folder = mkdtempSync(join(tmpdir(), 'orvane-bench-'));
-    const db = openDatabase(join(folder, 'bench.sqlite3'), { key: randomBytes(32) });
-    try {
-      migrate(db, loadMigrations('db/migrations'));
+  run: () =>
+    withDatabase((db) => {
       const { subjectId, sectionId, gradingPeriodId, cellsFrom } = fullGradebook(db);
       let from = 0;
       const nextCells = () => {
@@ -144,9 +137,5 @@ export default {
         { step: 'write every cell', ms: median(ROUNDS, () => setScores(db, nextCells())) },
         { step: 'yardstick: bare statements', ms: median(ROUNDS, () => writeBare(db, nextCells())) },
       ];
-    } finally {
-      db.close();
-      rmSync(folder, { recursive: true });
-    }
-  },
+    }),
 };

@@ -1,5 +1,5 @@
-import { performance } from 'node:perf_hooks';
 import { validateIpc } from '../shared/ipc/validate';
+import { median } from './median';
 
 const CELLS = 5000;
 const ROUNDS = 50;
@@ -13,24 +13,14 @@ const fullWrite = {
   })),
 };
 
-/** The middle of many rounds, in milliseconds. */
-function median(work: () => void): number {
-  const times = Array.from({ length: ROUNDS }, () => {
-    const start = performance.now();
-    work();
-    return performance.now() - start;
-  }).sort((a, b) => a - b);
-  return Number((times[ROUNDS / 2] ?? 0).toFixed(2));
-}
-
 /** The largest write a teacher can make, beside what it costs merely to read its text. */
 export default {
   name: `Validating a write of ${CELLS} scores`,
   run() {
     const text = JSON.stringify(fullWrite);
     return [
-      { step: 'validate', ms: median(() => validateIpc('grade:set-scores', fullWrite)) },
-      { step: 'yardstick: JSON.parse', ms: median(() => JSON.parse(text)) },
+      { step: 'validate', ms: median(ROUNDS, () => validateIpc('grade:set-scores', fullWrite)) },
+      { step: 'yardstick: JSON.parse', ms: median(ROUNDS, () => JSON.parse(text)) },
     ];
   },
 };

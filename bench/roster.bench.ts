@@ -1,9 +1,3 @@
-import { randomBytes } from 'node:crypto';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { openDatabase } from '../main/db/connection';
-import { loadMigrations, migrate } from '../main/db/migrate';
 import { type Db, sql } from '../main/db/sql';
 import { createSection, createYear } from '../main/db/year';
 import {
@@ -14,6 +8,7 @@ import {
   sectionRoster,
   studentProfile,
 } from '../main/roster/students';
+import { withDatabase } from './database';
 import { median } from './median';
 
 const CLASSES = 6;
@@ -31,17 +26,7 @@ const list = (length: number) =>
 /** A teacher's whole year of classes, each read beside the same rows read raw. */
 export default {
   name: `Roster: ${CLASSES} classes of ${CHILDREN} children, and an import of ${LONG_LIST} rows`,
-  run() {
-    const folder = mkdtempSync(join(tmpdir(), 'orvane-bench-'));
-    const db = openDatabase(join(folder, 'bench.sqlite3'), { key: randomBytes(32) });
-    try {
-      migrate(db, loadMigrations('db/migrations'));
-      return measure(db);
-    } finally {
-      db.close();
-      rmSync(folder, { recursive: true });
-    }
-  },
+  run: () => withDatabase(measure),
 };
 
 function measure(db: Db) {

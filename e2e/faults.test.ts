@@ -86,9 +86,9 @@ test.each(['config.json', 'pellwick.sqlite3'])(
 );
 
 describe('what is missing blocks the program with the reason, and nothing is lost', () => {
-  const away = { DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nonexistent' };
+  const noService = { env: { DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nonexistent' } };
 
-  test.each<[string, string | undefined, Record<string, string>, string, string]>([
+  test.each<[string, string | undefined, StartOptions, string, string]>([
     [
       'the database is gone',
       'pellwick.sqlite3',
@@ -106,18 +106,25 @@ describe('what is missing blocks the program with the reason, and nothing is los
     [
       'the secret service is away',
       undefined,
-      away,
+      noService,
       'Orvane cannot start on this computer',
       "This computer cannot store Orvane's key securely.",
     ],
-  ])('%s', async (_fault, file, env, blockedTitle, reason) => {
+    [
+      'the secret service is locked',
+      undefined,
+      { keysLocked: true },
+      'Orvane cannot start on this computer',
+      "This computer cannot store Orvane's key securely.",
+    ],
+  ])('%s', async (_fault, file, options, blockedTitle, reason) => {
     const home = temporaryFolder();
     await cp(established, home, { recursive: true });
     const path = join(home, 'data', file ?? '');
     if (file) renameSync(path, `${path}.kept`);
     if (file === 'config.json') writeFileSync(path, readFileSync(`${path}.kept`).subarray(0, 200));
 
-    const blocked = await start({ home, env });
+    const blocked = await start({ home, ...options });
     expect(await status(blocked)).toMatchObject({
       status: 'blocked',
       blockedTitle,
@@ -152,9 +159,12 @@ test('a full disk refuses the change in a sentence, keeps what was there, and wo
   expect((await settings(program))['school.name']).toBe(change.value);
 });
 
-test('a second copy gives way to the first', async () => {
-  const program = await start({ from: established });
-  expect(await program.startAgain()).toBe(0);
-  expect((await status(program)).status).toBe('ready');
-  expect(program.page.context().pages()).toHaveLength(1);
+test('two copies started at once: one gives way, the other works', async () => {
+  const home = temporaryFolder();
+  await cp(established, home, { recursive: true });
+  const copies = await Promise.allSettled([start({ home }), start({ home })]);
+  const [working] = copies.flatMap((copy) => (copy.status === 'fulfilled' ? [copy.value] : []));
+  const [refused] = copies.flatMap((copy) => (copy.status === 'rejected' ? [copy.reason.message] : []));
+  expect(refused).toMatch(/^The program ended with 0/);
+  expect((await settings(working as Program))['teacher.name']).toBe('Kim Lee');
 });

@@ -96,8 +96,9 @@ test('a score is there after the program was killed right behind the key', async
   const again = await startProgram({ home: lasting });
   const { shows, type: typeAgain } = await openGradebook(again);
   await shows(0, ['17', '', '', '', '', '']);
-  // The window closes while the next one is being typed.
+  // She closes the window while the next one is being typed.
   await typeAgain('ArrowDown', '1 4');
+  await again.page.close();
   await again.quit();
   const third = await startProgram({ home: lasting });
   await (await openGradebook(third)).shows(0, ['17', '14', '', '', '', '']);
@@ -115,7 +116,9 @@ function asking(program: Program): Ask {
 }
 
 async function openGradebook(program: Program) {
-  onTestFinished(() => void program.quit());
+  onTestFinished(async () => {
+    await program.quit();
+  });
   const { page } = program;
   page.setDefaultTimeout(10_000);
   await page.getByRole('button', { name: 'Gradebook' }).press('Enter');

@@ -25,6 +25,8 @@ export interface Program {
   choose(...paths: string[]): void;
   call(channel: string, payload?: unknown): Promise<IpcReply>;
   output(): string;
+  /** The exit code, once the program has ended. */
+  readonly ended: Promise<number | null>;
   /** Opens the program once more beside this one, and answers the exit code of that copy. */
   startAgain(): Promise<number | null>;
   /** Ends the program as the desktop would and answers its exit code. Nothing of it is left but a `home` that was given. */
@@ -37,14 +39,21 @@ export interface StartOptions {
   home?: string;
   /** Starts with a copy of what an earlier program left. */
   from?: string;
+  /** The desktop's key store stays locked. It has to be there already. */
+  keysLocked?: boolean;
 }
 
 const LAUNCH = join(import.meta.dirname, '../dist/testing/launch.js');
 
-export async function startProgram({ env = {}, home: given, from }: StartOptions = {}): Promise<Program> {
+export async function startProgram({
+  env = {},
+  home: given,
+  from,
+  keysLocked = false,
+}: StartOptions = {}): Promise<Program> {
   const home = given ?? mkdtempSync(join(tmpdir(), 'orvane-home-'));
   if (from) cpSync(from, home, { recursive: true });
-  const session = await startSession(home);
+  const session = await startSession(home, keysLocked);
   const start = () =>
     spawn(process.execPath, ['--enable-source-maps', LAUNCH], {
       env: { ...session.env, ORV_DATA_DIR: join(home, 'data'), ...env },
@@ -58,11 +67,11 @@ export async function startProgram({ env = {}, home: given, from }: StartOptions
   child.on('message', (message: FromProgram) => {
     if ('asked' in message) asked.push(message.asked);
   });
-  const exited = once(child, 'exit').then(([code]) => code as number | null);
+  const ended = once(child, 'exit').then(([code]) => code as number | null);
 
   async function quit(): Promise<number | null> {
     child.kill('SIGTERM');
-    const code = await exited;
+    const code = await ended;
     await session.end();
     if (!given) rmSync(home, { recursive: true, force: true, maxRetries: 5 });
     return code;
@@ -71,7 +80,7 @@ export async function startProgram({ env = {}, home: given, from }: StartOptions
   try {
     const page = await Promise.race([
       findMainWindow(child),
-      exited.then((code) => {
+      ended.then((code) => {
         throw new Error(`The program ended with ${code}:\n${output}`);
       }),
     ]);
@@ -84,6 +93,7 @@ export async function startProgram({ env = {}, home: given, from }: StartOptions
       call: (channel, payload) =>
         page.evaluate(([name, data]) => pellwick.invoke(name, data), [channel, payload] as const),
       output: () => output,
+      ended,
       startAgain: async () => (await once(start(), 'exit'))[0],
       quit,
     };
@@ -96,17 +106,18 @@ export async function startProgram({ env = {}, home: given, from }: StartOptions
 /** Drives the program's own window, through a port that only the launcher of the tests opens. */
 async function findMainWindow(child: ChildProcess): Promise<Page> {
   const [{ profile }] = await once(child, 'message');
-  const port = await eventually(
-    () => readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n')[0],
-  );
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  // A program that was killed leaves its port behind, where nobody answers any more.
+  const browser = await eventually(() => {
+    const port = readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n')[0];
+    return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  });
   const page = await eventually(() => browser.contexts()[0]?.pages()[0]);
   await page.waitForURL(/index\.html/);
   return page;
 }
 
-/** A message bus with the real secret service on it, unlocked. */
-async function startSession(home: string) {
+/** A message bus with the real secret service on it. */
+async function startSession(home: string, keysLocked: boolean) {
   const runtime = mkdtempSync(join(tmpdir(), 'orvane-session-'));
   mkdirSync(join(home, 'keys'), { recursive: true });
   const env: NodeJS.ProcessEnv = {
@@ -121,12 +132,13 @@ async function startSession(home: string) {
   });
   const [address] = await once(bus.stdout, 'data');
   env.DBUS_SESSION_BUS_ADDRESS = String(address).trim();
-  const keyring = spawn('gnome-keyring-daemon', ['--foreground', '--unlock', '--components=secrets'], {
+  const unlock = keysLocked ? [] : ['--unlock'];
+  const keyring = spawn('gnome-keyring-daemon', ['--foreground', '--components=secrets', ...unlock], {
     env,
     stdio: ['pipe', 'ignore', 'ignore'],
   });
   keyring.stdin.end('the password of the tests');
-  await eventually(async () => (await keyStoreIsOpen(env)) || undefined);
+  await eventually(async () => (await areKeysLocked(env)) === keysLocked);
 
   return {
     env,
@@ -141,7 +153,7 @@ async function startSession(home: string) {
   };
 }
 
-async function keyStoreIsOpen(env: NodeJS.ProcessEnv): Promise<boolean> {
+async function areKeysLocked(env: NodeJS.ProcessEnv): Promise<boolean> {
   const locked = ['call', '--session', '--dest', 'org.freedesktop.secrets'];
   locked.push('--object-path', '/org/freedesktop/secrets/collection/login');
   locked.push(
@@ -151,7 +163,7 @@ async function keyStoreIsOpen(env: NodeJS.ProcessEnv): Promise<boolean> {
     'Locked',
   );
   const { stdout } = await promisify(execFile)('gdbus', locked, { env });
-  return stdout.includes('false');
+  return stdout.includes('true');
 }
 
 /** Tries until there is something; what fails meanwhile is not there yet. */

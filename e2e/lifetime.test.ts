@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { type StartOptions, startProgram } from './harness';
 
@@ -21,22 +22,40 @@ function processesNaming(text: string): string[] {
   });
 }
 
-test('a second copy steps back, and quitting leaves no process', async () => {
+test('a second copy brings the first one forward, and quitting leaves no process', async () => {
   const program = await start();
+  const browser = await program.page.context().newCDPSession(program.page);
+  const { windowId } = await browser.send('Browser.getWindowForTarget');
+  await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
   expect(await program.startAgain()).toBe(0);
+  await expect
+    .poll(async () => (await browser.send('Browser.getWindowBounds', { windowId })).bounds.windowState)
+    .toBe('normal');
+
   expect(processesNaming(program.home)).not.toEqual([]);
   expect(await program.quit()).toBe(0);
   expect(processesNaming(program.home)).toEqual([]);
 });
 
-test('closing the window ends the program, and nothing typed stays outside the database', async () => {
-  const program = await start();
+test('nothing typed lies outside the database', async () => {
+  const { page, home } = await start();
   const name = 'Zebulon Quackenbush';
-  await program.page.getByLabel('Your name').fill(name);
-  await program.page.getByLabel('School').fill(name);
-  await program.page.evaluate(() => document.forms[0]?.requestSubmit());
-  await program.page.close({ runBeforeUnload: true });
-  expect(await program.exitCode).toBe(0);
+  await page.evaluate(() => document.body.append(document.createElement('textarea')));
+  await page.locator('textarea').fill(name);
+  // The browser notes what its pages hold every few seconds, unless it is kept from it.
+  await setTimeout(4000);
+  const files = readdirSync(home, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  const holding = files.filter((file) => {
+    const content = readFileSync(join(file.parentPath, file.name));
+    return content.includes(name) || content.includes(name, 0, 'utf16le');
+  });
+  expect(holding).toEqual([]);
+});
+
+test('closing the window ends the program', async () => {
+  const program = await start();
+  await program.page.close();
+  expect(await program.ended).toBe(0);
 });
 
 test('when the program is killed its browser goes too', async () => {

@@ -12,6 +12,11 @@ test('sets up her year and her class, and pastes the list from the office', asyn
   await type('06112027', 'Last day');
   await press('Add school year');
   await sees('Grading periods in 2026–27');
+  await press('Remove period…');
+  await press('Remove Q1');
+  await sees('Part of this year has no grading period.');
+  // The row went, and she goes on beside it.
+  await isAt('Correct this period…');
 
   await fill('Class name', 'Room 12');
   await type('4', 'Grade level');

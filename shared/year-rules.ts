@@ -1,8 +1,10 @@
 /** The rules of a school year and its grading periods. A rule answers with the sentence the teacher reads, or with nothing. */
 
-import { civilParts, daysInMonth, nextDate } from './schedule/cycle';
-import { addDays, daysBetween } from './time';
-import { previousDate } from './week';
+import { civilParts, nextDate as dayAfter, daysInMonth } from './schedule/cycle';
+import { daysBetween, addDays as shiftIso } from './time';
+import { previousDate as dayBefore } from './week';
+
+export { dayAfter, dayBefore, shiftIso };
 
 export interface DateSpan {
   startDate: string;
@@ -13,10 +15,12 @@ export interface PeriodShape extends DateSpan {
   label: string;
 }
 
-/** One step on the calendar, under the names the year model uses. */
-export { nextDate as dayAfter } from './schedule/cycle';
-export { addDays as shiftIso } from './time';
-export { previousDate as dayBefore } from './week';
+/** A stored year or grading period as the rules and the screens take it. */
+export const toShape = (stored: { label: string; start_date: string; end_date: string }): PeriodShape => ({
+  label: stored.label,
+  startDate: stored.start_date,
+  endDate: stored.end_date,
+});
 
 /** A complete date that the calendar has. */
 export function isStoredDate(text: string): boolean {
@@ -34,10 +38,10 @@ export function validateYearDates(firstDay: string, lastDay: string): string | u
 /** Four quarters that cover the year without a gap or a shared day. */
 export function defaultQuarters(firstDay: string, lastDay: string): PeriodShape[] {
   const days = daysBetween(firstDay, lastDay);
-  const starts = [0, 1, 2, 3].map((i) => addDays(firstDay, Math.floor((days * i) / 4)));
+  const starts = [0, 1, 2, 3].map((i) => shiftIso(firstDay, Math.floor((days * i) / 4)));
   return starts.map((startDate, i) => {
     const next = starts[i + 1];
-    return { label: `Q${i + 1}`, startDate, endDate: next ? previousDate(next) : lastDay };
+    return { label: `Q${i + 1}`, startDate, endDate: next ? dayBefore(next) : lastDay };
   });
 }
 
@@ -79,8 +83,8 @@ export function uncoveredRanges(year: DateSpan, periods: DateSpan[]): DateSpan[]
   let cursor = year.startDate;
   for (const { startDate, endDate } of periods.toSorted((a, b) => (a.startDate < b.startDate ? -1 : 1))) {
     if (endDate < cursor) continue;
-    if (startDate > cursor) gaps.push({ startDate: cursor, endDate: previousDate(startDate) });
-    cursor = nextDate(endDate);
+    if (startDate > cursor) gaps.push({ startDate: cursor, endDate: dayBefore(startDate) });
+    cursor = dayAfter(endDate);
   }
   gaps.push({ startDate: cursor, endDate: year.endDate });
   // A period may lie beyond a year whose dates were corrected: a gap ends with the year.

@@ -12,12 +12,11 @@ import {
   unlockWithSlotA,
 } from '../keys';
 import { keysEqual } from '../keys/slot-b';
-import { backupFolder, deleteSetting } from '../settings';
 import { highestKnownSchema, openLiveDatabase } from '../shell/live-database';
-import { block, requireDb, requirePaths, requirePlatform, state } from '../state';
+import { block, requirePaths, requirePlatform, state } from '../state';
 import type { BackupManifest } from './manifest';
 import { type InspectedArchive, inspectArchive, performRestore, RestoreRefused } from './restore';
-import { hasLiveData } from './swap';
+import { finishInterruptedRestore, hasLiveData } from './swap';
 
 /** Both work without a key and without an open database: a new computer and a stick is what they are for. */
 
@@ -63,7 +62,6 @@ function inspect({ archivePath, passphrase }: ArchiveRequest, purpose: string): 
 function replaceLiveData({ archive, key }: InspectedArchive, byPassphrase: boolean): RestoreOutcome {
   const paths = requirePaths();
   const newConfig = byPassphrase ? configForRestoredKey(archive.manifest, key) : undefined;
-  const keyPersisted = !byPassphrase || newConfig !== undefined;
 
   const wasOpen = state.db !== undefined;
   closeLiveDatabase();
@@ -75,18 +73,20 @@ function replaceLiveData({ archive, key }: InspectedArchive, byPassphrase: boole
     throw error;
   }
 
-  if (newConfig) state.config = readBackConfig(key);
+  // A key file for another key must not stay in force: the backups would carry a card that opens none of them.
   state.masterKey = key;
-  if (!keyPersisted) {
+  if (byPassphrase) state.config = newConfig;
+  if (!state.config) {
     block(
       'Your data is restored, but this computer cannot store the key',
       'The restore finished and your class data is on this computer. This computer’s secure key store is unavailable, so Orvane cannot remember the key for next time — you will need the recovery passphrase again on every launch until that is fixed.',
     );
-    return { ...result, keyPersisted, status: 'blocked', inheritedBackupFolder: null };
+    return { ...result, keyPersisted: false, status: 'blocked', inheritedBackupFolder: null };
   }
-  openLiveDatabase(key, { followsRestore: true });
+  if (newConfig) state.config = readBackConfig(key);
+  openLiveDatabase(key);
   state.status = 'ready';
-  return { ...result, keyPersisted, status: 'ready', inheritedBackupFolder: forgetInheritedBackupFolder() };
+  return { ...result, keyPersisted: true, status: 'ready' };
 }
 
 /**
@@ -123,17 +123,11 @@ function closeLiveDatabase(): void {
 
 /** The refusal says that nothing has changed, and that has to be true of the running program too. */
 function reopenUntouchedData(): void {
-  if (!state.masterKey || !existsSync(requirePaths().dbPath)) return;
   try {
-    openLiveDatabase(state.masterKey);
+    // Data that could not be put back is not left half moved.
+    finishInterruptedRestore();
+    if (state.masterKey && existsSync(requirePaths().dbPath)) openLiveDatabase(state.masterKey);
   } catch (error) {
     block('Orvane could not open your data', (error as Error).message);
   }
-}
-
-/** The folder belongs to the computer the archive came from. The teacher chooses one for this computer. */
-function forgetInheritedBackupFolder(): string | null {
-  const inherited = backupFolder();
-  if (inherited !== null) deleteSetting(requireDb(), 'backup.folder');
-  return inherited;
 }

@@ -6,6 +6,7 @@ import type { Db } from '../db/sql';
 import { deleteRetrying, syncFolder, tidyAway, writeFileAndSync } from '../disk';
 import { unwrapMasterKey } from '../keys/slot-b';
 import type { AppPaths } from '../paths';
+import { backupFolder, deleteSetting } from '../settings';
 import { type VerifiedArchive, verifyArchiveFile } from './archive';
 import {
   type BackupManifest,
@@ -99,7 +100,9 @@ function probeSnapshot({ manifest, entries }: VerifiedArchive, key: Uint8Array, 
   const folder = join(dirname(archivePath), `.orvbak-probe-${probeNumber(archivePath)}`);
   const path = join(folder, SNAPSHOT_FILENAME);
   try {
-    mkdirSync(folder, { recursive: true });
+    // Whatever lies there already came with the stick: a link in it would be written through.
+    deleteRetrying(folder);
+    mkdirSync(folder);
     writeFileAndSync(path, snapshot.data);
     const db = openDatabase(path, { key, mustExist: true, journalMode: 'DELETE' });
     try {
@@ -145,6 +148,8 @@ export interface StagedRestore {
   /** The database and every attachment. */
   restoredFiles: number;
   verifiedRows: VerifiedRows;
+  /** The backup folder of the computer the archive came from. */
+  inheritedBackupFolder: string | null;
 }
 
 interface RestoreOptions {
@@ -170,11 +175,12 @@ export function stageRestore({ archive, key, appSchemaVersion, paths }: RestoreO
     }
     if (!existsSync(staged.dbPath)) throw new RestoreRefused('the archive contains no database snapshot.');
     const verifiedRows = verifyStagedDatabase(staged.dbPath, key, appSchemaVersion);
+    const inheritedBackupFolder = forgetBackupFolder(staged.dbPath, key);
     syncFolder(staged.blobDir);
     syncFolder(stagingDir);
-    return { restoredFiles: contents.length, verifiedRows };
+    return { restoredFiles: contents.length, verifiedRows, inheritedBackupFolder };
   } catch (error) {
-    deleteRetrying(stagingDir);
+    tidyAway(stagingDir);
     throw error;
   }
 }
@@ -194,6 +200,18 @@ export function verifyStagedDatabase(path: string, key: Uint8Array, appSchemaVer
         `This backup was made by a newer version of Orvane (data version ${schemaVersion}; this app understands ${appSchemaVersion}). Update the app, then restore. Nothing has been changed.`,
       );
     return { years: countRows(db, 'school_year'), students: countRows(db, 'student'), schemaVersion };
+  } finally {
+    db.close();
+  }
+}
+
+/** The teacher chooses a folder for this computer. Forgotten before the data is live, or a crash could bring it into use. */
+function forgetBackupFolder(path: string, key: Uint8Array): string | null {
+  const db = openDatabase(path, { key, mustExist: true });
+  try {
+    const inherited = backupFolder(db);
+    deleteSetting(db, 'backup.folder');
+    return inherited;
   } finally {
     db.close();
   }

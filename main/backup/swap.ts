@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { deleteRetrying, syncFolder, tidyAway, writeFileAtomic } from '../disk';
-import { configExists, type KeyConfig, writeConfig } from '../keys';
+import { type KeyConfig, writeConfig } from '../keys';
 import { type AppPaths, buildAppPaths } from '../paths';
 import { requirePaths } from '../state';
 
@@ -10,6 +10,9 @@ import { requirePaths } from '../state';
  * no file system does them as one, so a note is written before the first: a program that was stopped in the
  * middle finishes the move at its next start, before anything is opened.
  */
+
+/** The key file is staged only when it changes. The old one goes with the old data: nothing else opens it. */
+const PARTS = ['dbPath', 'blobDir', 'configPath'] as const;
 
 export interface SafeCommit {
   /** Only for data whose key this computer does not have yet. It comes into force together with the data. */
@@ -47,11 +50,9 @@ export function commitRestore(
   try {
     swap(paths, safetyCopy, done);
   } catch (error) {
-    try {
-      undo(done);
-    } finally {
-      deleteRetrying(notePath(paths));
-    }
+    // Should even this fail, the note is still there, and the move is finished instead.
+    undo(done);
+    deleteRetrying(notePath(paths));
     throw error;
   }
   tidyAway(stagingDirOf(paths));
@@ -69,7 +70,9 @@ export function finishInterruptedRestore(paths: AppPaths = requirePaths()): void
 
 /** Sets data aside that no key on this computer opens, before a new installation begins in its place. */
 export function moveLiveDataAside(paths: AppPaths = requirePaths()): void {
-  if (hasLiveData(paths)) setAside(paths, newSafetyCopy(paths, new Date()), []);
+  if (!hasLiveData(paths)) return;
+  const safetyCopy = newSafetyCopy(paths, new Date());
+  for (const part of PARTS) setAside(part, paths, safetyCopy, []);
 }
 
 interface Move {
@@ -80,25 +83,20 @@ interface Move {
 /** Does what is still to be done, wherever an earlier run stopped: what left the staging folder is in place already. */
 function swap(paths: AppPaths, safetyCopy: string | null, done: Move[]): void {
   const staged = stagedPaths(paths);
-  const replaced = { db: existsSync(staged.dbPath), blobs: existsSync(staged.blobDir) };
-  if (safetyCopy) setAside(paths, safetyCopy, done, replaced);
-  move(staged.dbPath, paths.dbPath, done);
-  move(staged.blobDir, paths.blobDir, done);
-  if (configExists(staged.configPath)) {
-    // The old key is all that opens the old data.
-    if (safetyCopy && configExists(paths.configPath))
-      writeFileAtomic(buildAppPaths(safetyCopy).configPath, readFileSync(paths.configPath));
-    renameSync(staged.configPath, paths.configPath);
+  for (const part of PARTS) {
+    if (!existsSync(staged[part])) continue;
+    if (safetyCopy) setAside(part, paths, safetyCopy, done);
+    move(staged[part], paths[part], done);
   }
   syncFolder(paths.dataDir);
 }
 
-function setAside(paths: AppPaths, safetyCopy: string, done: Move[], what = { db: true, blobs: true }): void {
-  const aside = buildAppPaths(safetyCopy);
-  if (what.db) {
-    for (const suffix of ['', '-wal', '-shm']) move(paths.dbPath + suffix, aside.dbPath + suffix, done);
-  }
-  if (what.blobs) move(paths.blobDir, aside.blobDir, done);
+/** The side files go with the database: what they hold would be written into the one that takes its place. */
+function setAside(part: (typeof PARTS)[number], paths: AppPaths, safetyCopy: string, done: Move[]): void {
+  mkdirSync(safetyCopy, { recursive: true, mode: 0o700 });
+  const to = buildAppPaths(safetyCopy)[part];
+  for (const suffix of part === 'dbPath' ? ['', '-wal', '-shm'] : [''])
+    move(paths[part] + suffix, to + suffix, done);
 }
 
 function move(from: string, to: string, done: Move[]): void {
@@ -121,9 +119,7 @@ export function hasLiveData({ dbPath, blobDir }: AppPaths): boolean {
 function newSafetyCopy(paths: AppPaths, now: Date): string {
   const stamp = now.toISOString().slice(0, 19).replace(/[T:]/g, '');
   const first = join(safetyCopiesDir(paths), `before-restore-${stamp}Z`);
-  mkdirSync(safetyCopiesDir(paths), { recursive: true, mode: 0o700 });
   let folder = first;
   for (let copy = 2; existsSync(folder); copy += 1) folder = `${first}-${copy}`;
-  mkdirSync(folder, { mode: 0o700 });
   return folder;
 }

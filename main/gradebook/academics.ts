@@ -2,7 +2,6 @@ import type { AcademicsSummary, CategoryLine, SubjectAcademics, Trend } from '..
 import { compare, type Fraction } from '../../shared/grades/fraction';
 import {
   type Average,
-  type CategoryResult,
   NO_AVERAGE,
   periodGrade,
   type SubjectGradeConfig,
@@ -81,11 +80,12 @@ function subjectGrades(
     trend: trendOf(current, previous),
     yearToDate: render(yearToDate(grades)),
     categories: result.categories.map(
-      (category): CategoryLine => ({
-        ...categoryHeading(category, config),
-        appliedWeightPercent: weightPercent(result.normalizedWeights.get(category.categoryId)),
-        rendered: render(category.average),
-        droppedCount: category.droppedCount,
+      ({ categoryId, average, droppedCount }): CategoryLine => ({
+        categoryId,
+        name: config.categories.find((category) => category.id === categoryId)?.name ?? 'Uncategorised',
+        appliedWeightPercent: weightPercent(result.normalizedWeights.get(categoryId)),
+        rendered: render(average),
+        droppedCount,
       }),
     ),
     assignments: scores.map(({ record, score }) => ({
@@ -102,11 +102,6 @@ function subjectGrades(
     })),
   };
 }
-
-const categoryHeading = ({ categoryId }: CategoryResult, config: SubjectGradeConfig) => ({
-  categoryId,
-  name: config.categories.find((category) => category.id === categoryId)?.name ?? 'Uncategorised',
-});
 
 const weightPercent = (weight: Fraction | undefined): string | null =>
   weight ? (Number((weight.num * 10_000n) / weight.den) / 100).toFixed(1) : null;

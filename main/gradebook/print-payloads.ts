@@ -10,7 +10,7 @@ import { renderGrade } from '../../shared/grades/scales';
 import { goesBy, legalName, type StudentName } from '../../shared/roster/names';
 import { todayIso } from '../../shared/time';
 import { type Db, sql } from '../db/sql';
-import { listSubjects } from '../db/year';
+import { listSubjects, periodLabel, sectionName } from '../db/year';
 import { classRoll } from '../roster/class-list';
 import { classesOfStudent } from './classes-of-student';
 import { readScale, readSubjectConfig, scoredAssignmentsFor, scoredAssignmentsForClass } from './store';
@@ -64,8 +64,8 @@ export function gradebookPrintData(
       },
     },
     params: {
-      sectionName: nameOf(db, 'SELECT name FROM section WHERE id = ?', sectionId),
-      subjectName: nameOf(db, 'SELECT name FROM subject WHERE id = ?', subjectId),
+      sectionName: sectionName(db, sectionId),
+      subjectName: subjectName(db, subjectId),
       periodLabel: periodLabel(db, gradingPeriodId),
       generatedOn: todayIso(),
     },
@@ -125,8 +125,5 @@ function subjectLine(
   };
 }
 
-const periodLabel = (db: Db, gradingPeriodId: string) =>
-  nameOf(db, 'SELECT label AS name FROM grading_period WHERE id = ?', gradingPeriodId);
-
-const nameOf = (db: Db, query: string, id: string): string =>
-  sql<{ name: string }>(db, query).get(id)?.name ?? '';
+const subjectName = (db: Db, subjectId: string): string =>
+  sql<{ name: string }>(db, 'SELECT name FROM subject WHERE id = ?').get(subjectId)?.name ?? '';

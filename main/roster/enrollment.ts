@@ -35,7 +35,7 @@ export function designateHomeroom(db: Db, enrollmentId: string, enrollment: Enro
     enrollment.sectionId,
   );
   if (!homeroom) return;
-  releaseFromRemovedClasses(db, enrollment);
+  leaveRemovedHomerooms(db, enrollment);
 
   const covered = sql(
     db,
@@ -51,18 +51,24 @@ export function designateHomeroom(db: Db, enrollmentId: string, enrollment: Enro
   ).run({ ...enrollment, id: randomUUID(), enrollmentId, now: nowIso() });
 }
 
-/** No screen lists a removed class, so a homeroom left there would keep the child from ever being marked. */
-function releaseFromRemovedClasses(db: Db, { studentId, joinDate }: Enrollment): void {
-  const held = `student_id = :studentId AND section_id IN (SELECT id FROM section WHERE voided_at IS NOT NULL)`;
-  sql(db, `DELETE FROM homeroom_designation WHERE ${held} AND start_date >= :joinDate`).run({
+/** No screen lists a removed class, so a homeroom left there keeps the child from ever being marked. */
+const IN_REMOVED_HOMEROOM = `student_id = :studentId AND (end_date IS NULL OR end_date >= :joinDate)
+  AND section_id IN (SELECT id FROM section WHERE voided_at IS NOT NULL)`;
+
+export function hasRemovedHomeroom(db: Db, { studentId, joinDate }: Enrollment): boolean {
+  const held = sql(db, `SELECT 1 FROM homeroom_designation WHERE ${IN_REMOVED_HOMEROOM}`);
+  return held.get({ studentId, joinDate }) !== undefined;
+}
+
+function leaveRemovedHomerooms(db: Db, { studentId, joinDate }: Enrollment): void {
+  sql(db, `DELETE FROM homeroom_designation WHERE ${IN_REMOVED_HOMEROOM} AND start_date >= :joinDate`).run({
     studentId,
     joinDate,
   });
   sql(
     db,
-    `UPDATE homeroom_designation SET end_date = :lastDay, updated_at = :now
-     WHERE ${held} AND (end_date IS NULL OR end_date > :lastDay)`,
-  ).run({ studentId, lastDay: previousDate(joinDate), now: nowIso() });
+    `UPDATE homeroom_designation SET end_date = :lastDay, updated_at = :now WHERE ${IN_REMOVED_HOMEROOM}`,
+  ).run({ studentId, joinDate, lastDay: previousDate(joinDate), now: nowIso() });
 }
 
 export type StudentToAdd = StudentDetails & { sectionId?: string; yearId?: string; joinDate?: string };
@@ -86,6 +92,6 @@ export function studentSections(db: Db, studentId: string): StudentSection[] {
      FROM enrollment JOIN section ON section.id = section_id
      WHERE student_id IN (SELECT value FROM json_each(?)) AND enrollment.voided_at IS NULL
      GROUP BY section_id, enrollment.year_id
-     ORDER BY min(join_date)`,
+     ORDER BY min(join_date), section.sort, section.name`,
   ).all(JSON.stringify(aliasSetFor(db, studentId)));
 }

@@ -42,6 +42,7 @@ export function commitImport(db: Db, list: RosterImport): { batchId: string; cre
     );
 
   const batchId = randomUUID();
+  const now = nowIso();
   return inTransaction(db, () => {
     const created = candidates.map((candidate) => {
       const studentId = addCandidate(db, candidate);
@@ -60,7 +61,7 @@ export function commitImport(db: Db, list: RosterImport): { batchId: string; cre
       sourceLabel: sourceLabel || null,
       totalRows,
       createdCount: created.length,
-      now: nowIso(),
+      now,
     });
     for (const studentId of created)
       sql(db, 'INSERT INTO import_batch_student (batch_id, student_id) VALUES (?, ?)').run(

@@ -6,6 +6,7 @@ import type { MergeResult, MergeReviewItem, Student } from '../../shared/roster/
 import { nowIso } from '../../shared/time';
 import { assertAppendOnlyFrozen } from '../db/append-only';
 import { type Db, inTransaction, sql } from '../db/sql';
+import { hasDuplicateEraRecords, resolveCanonical } from './aliases';
 import { planCollisions } from './merge-plan';
 import { studentNames } from './names';
 import { assertRegistryComplete, reparentableRelationships, type StudentRelationship } from './relationships';
@@ -34,26 +35,26 @@ export interface Merge {
 /** Every id leads to its surviving record in one step, so a merged record is never merged again or into. */
 export function checkAliasTopology(db: Db, survivorId: string, mergedId: string): void {
   if (survivorId === mergedId) throw new MergeRefused('A student cannot be merged into themselves.');
-  const label = (studentId: string) => {
-    const student = studentNames(db, [studentId]).get(studentId);
-    return student ? displayName(student) : 'that student';
-  };
-  const survivorOf = (studentId: string) =>
-    sql<{ canonical_id: string }>(db, 'SELECT canonical_id FROM student_alias WHERE alias_id = ?').get(
-      studentId,
-    )?.canonical_id;
 
-  const keptBy = survivorOf(survivorId);
-  if (keptBy)
+  const keptBy = resolveCanonical(db, survivorId);
+  if (keptBy !== survivorId) {
+    const label = studentLabel(db, keptBy);
     throw new MergeRefused(
-      `That student has already been merged into ${label(keptBy)}. Choose ${label(keptBy)} as the survivor instead.`,
+      `That student has already been merged into ${label}. Choose ${label} as the survivor instead.`,
     );
-  if (sql(db, 'SELECT 1 FROM student_alias WHERE canonical_id = ?').get(mergedId))
+  }
+  const mergedInto = resolveCanonical(db, mergedId);
+  const label = studentLabel(db, mergedInto);
+  if (mergedInto !== mergedId) throw new MergeRefused(`That student has already been merged into ${label}.`);
+  if (hasDuplicateEraRecords(db, mergedId))
     throw new MergeRefused(
-      `${label(mergedId)} already has merged records; keep ${label(mergedId)} as the survivor and merge the other student into them.`,
+      `${label} already has merged records; keep ${label} as the survivor and merge the other student into them.`,
     );
-  const mergedInto = survivorOf(mergedId);
-  if (mergedInto) throw new MergeRefused(`That student has already been merged into ${label(mergedInto)}.`);
+}
+
+function studentLabel(db: Db, studentId: string): string {
+  const student = studentNames(db, [studentId]).get(studentId);
+  return student ? displayName(student) : 'that student';
 }
 
 /** Joins two records of one child. There is no way back but a backup. */

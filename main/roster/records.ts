@@ -45,7 +45,14 @@ export function createStudent(db: Db, details: StudentDetails): Student {
                           school_id, notes_to_self, created_at, updated_at)
      VALUES (:id, :first_name, :last_name, :preferred_name, :pronunciation, :date_of_birth, :gender,
              :school_id, :notes_to_self, :now, :now)`,
-  ).run({ ...stored, id, now: nowIso() });
+  ).run({
+    ...stored,
+    // These two are first kept as typed; an edit trims them like the rest.
+    date_of_birth: details.date_of_birth || null,
+    notes_to_self: details.notes_to_self || null,
+    id,
+    now: nowIso(),
+  });
   return getStudent(db, id) as Student;
 }
 

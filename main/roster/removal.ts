@@ -3,7 +3,7 @@ import { nowIso, todayIso } from '../../shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
 import { aliasSetFor } from './aliases';
-import { designateHomeroom, enrollStudent } from './enrollment';
+import { designateHomeroom, enrollStudent, hasRemovedHomeroom } from './enrollment';
 import { RosterError } from './error';
 import { addNote } from './notes';
 
@@ -116,8 +116,8 @@ export function restoreStudent(db: Db, { studentId, sectionId, yearId, reason }:
       db,
       `SELECT id FROM enrollment WHERE student_id = ? AND section_id = ? AND voided_at IS NULL`,
     ).get(studentId, sectionId);
-    // A child who was in this class all along may still have a homeroom that is gone.
-    if (enrolled) designateHomeroom(db, enrolled.id, today);
-    else enrollStudent(db, today);
+    if (!enrolled) enrollStudent(db, today);
+    // In this class all along, with a homeroom that was another one and is gone.
+    else if (hasRemovedHomeroom(db, today)) designateHomeroom(db, enrolled.id, today);
   });
 }

@@ -104,6 +104,9 @@ function keepPages({ connection, ended }: BrowserProcess) {
     request.take(page);
   }
 
+  // Naming one permission refuses all others. Without this one nobody knows when the teacher has stepped away.
+  connection.send('Browser.grantPermissions', { permissions: ['idleDetection'] }).catch(() => undefined);
+  connection.send('Browser.setDownloadBehavior', { behavior: 'deny' }).catch(() => undefined);
   connection.on('Target.attachedToTarget', (event) => void meet(event).catch(() => undefined));
   connection.on('Target.detachedFromTarget', ({ sessionId }) => {
     all.delete(sessionId);

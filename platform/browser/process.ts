@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { type Connection, connect } from './pipe';
@@ -86,8 +86,14 @@ export interface BrowserProcess {
 const PATIENCE_MS = 3000;
 
 export function startBrowser(profile: string, args: string[]): BrowserProcess {
-  mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 });
-  writeFileSync(join(profile, 'Default', 'Preferences'), JSON.stringify(PREFERENCES));
+  const settings = join(profile, 'Default');
+  mkdirSync(settings, { recursive: true, mode: 0o700 });
+  writeFileSync(join(settings, 'Preferences'), JSON.stringify(PREFERENCES));
+  // Here the browser notes what is typed into a page, to restore it after a crash. A file in the folder's place stops it.
+  for (const notes of ['Sessions', 'Sessions_Encrypted']) {
+    rmSync(join(settings, notes), { recursive: true, force: true });
+    writeFileSync(join(settings, notes), '');
+  }
 
   const child = spawn(findProgram(), ['--remote-debugging-pipe', `--user-data-dir=${profile}`, ...args], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],

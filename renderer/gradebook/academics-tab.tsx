@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type {
   AcademicsSummary,
   AssignmentLine,
@@ -36,6 +36,14 @@ export function AcademicsTab({ profile, yearId, periodId }: OpenProfile) {
 function Subjects({ subjects, sections, multiSection }: AcademicsSummary) {
   const [sectionId, setSectionId] = useState(ALL_CLASSES);
   const [openSubject, setOpenSubject] = useState<string | null>(null);
+  // The profile keeps a tab that is left; this one starts anew.
+  useEffect(
+    () => () => {
+      setSectionId(ALL_CLASSES);
+      setOpenSubject(null);
+    },
+    [],
+  );
   const shown = subjects.filter((subject) => sectionId === ALL_CLASSES || subject.sectionId === sectionId);
 
   return (
@@ -169,9 +177,8 @@ function AssignmentRow({ name, dueDate, late, status, earned, pointsPossible }: 
     <li>
       <span>
         {name}
-        <span className="hint"> · due {dueDate}</span>
+        <span className="hint"> · due {dueDate}</span> {late && <span className="tag warn">late</span>}
       </span>
-      {late && <span className="tag warn">late</span>}
       <span className="end">
         {status && <span className={status === 'missing' ? 'tag danger' : 'tag'}>{status}</span>}
         {!status && earned === null && <Blank />}

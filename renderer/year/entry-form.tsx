@@ -1,3 +1,4 @@
+import './year.css';
 import type { ReactNode } from 'react';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { useBorrowedFocus } from './borrowed-focus';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { IPC } from '../../shared/ipc/channels';
 import type { GradingPeriod, SchoolYear } from '../../shared/year/replies';
-import { type DateSpan, type PeriodShape, validateGradingPeriod } from '../../shared/year-rules';
+import { type DateSpan, type PeriodShape, toShape, validateGradingPeriod } from '../../shared/year-rules';
 import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
@@ -11,7 +11,7 @@ import type { Actions } from './actions';
 import { EntryForm } from './entry-form';
 import { RecordRow } from './record-row';
 import { addPeriodRefusal } from './sentences';
-import { EMPTY_SPAN, SpanFields, toShape } from './span-fields';
+import { EMPTY_SPAN, SpanFields } from './span-fields';
 
 interface GradingPeriodsProps {
   year: SchoolYear;

@@ -2,14 +2,14 @@ import { useState } from 'react';
 import { IPC } from '../../shared/ipc/channels';
 import type { Reply } from '../../shared/ipc/contract';
 import type { SchoolYear } from '../../shared/year/replies';
-import { validateYearDates } from '../../shared/year-rules';
+import { toShape, validateYearDates } from '../../shared/year-rules';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import type { Actions } from './actions';
 import { EntryForm } from './entry-form';
 import { RecordRow } from './record-row';
 import { addYearRefusal, yearCorrected } from './sentences';
-import { EMPTY_SPAN, SpanFields, toShape } from './span-fields';
+import { EMPTY_SPAN, SpanFields } from './span-fields';
 
 export function SchoolYears({ years, actions }: { years: SchoolYear[]; actions: Actions }) {
   const { act, answerFor, busy } = actions;

@@ -6,6 +6,7 @@ import {
   validateGradingPeriod,
   validateYearDates,
 } from '../../shared/year-rules';
+import { FIELD } from '../common/focus';
 import type { FormRefusal } from './entry-form';
 
 /** Why the forms of this screen cannot be sent yet, and what a corrected year answers. */
@@ -33,7 +34,7 @@ const blank = (text: string) => text.trim() === '';
 
 export function addYearRefusal(active: SchoolYear | null, year: PeriodShape): FormRefusal | null {
   const incomplete = stillNeeds('year', [
-    { missing: blank(year.label), words: 'a name', field: 'ylabel' },
+    { missing: blank(year.label), words: 'a name', field: FIELD.yearLabel },
     { missing: !year.startDate, words: 'the first day', field: 'ystart' },
     { missing: !year.endDate, words: 'the last day', field: 'yend' },
   ]);
@@ -63,7 +64,7 @@ export function addPeriodRefusal(
 
 export function classFormRefusal({ name, gradeLevel }: { name: string; gradeLevel: string }) {
   return stillNeeds('class', [
-    { missing: blank(name), words: 'a name', field: 'sname' },
+    { missing: blank(name), words: 'a name', field: FIELD.className },
     { missing: !gradeLevel, words: 'which grade this class is', field: 'sgrade' },
   ]);
 }

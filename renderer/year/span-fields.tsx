@@ -45,10 +45,3 @@ export function SpanFields({ prefix, nameLabel, hint, value, onChange, wrong, re
 }
 
 export const EMPTY_SPAN: PeriodShape = { label: '', startDate: '', endDate: '' };
-
-/** A stored year or grading period as the fields and the rules take it. */
-export const toShape = (stored: { label: string; start_date: string; end_date: string }): PeriodShape => ({
-  label: stored.label,
-  startDate: stored.start_date,
-  endDate: stored.end_date,
-});

@@ -1,4 +1,3 @@
-import './year.css';
 import { IPC } from '../../shared/ipc/channels';
 import { invokeMain } from '../common/client';
 import { useAnswer } from '../common/load';

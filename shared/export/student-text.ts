@@ -27,10 +27,10 @@ export function scanStudentText(text: string, roster: readonly PeerRosterEntry[]
   const mentions = Array.from(text.matchAll(MENTION), (match): NameMention => {
     const [found, firstWord = ''] = match;
     const wholeToken = found.slice(1);
-    const whole = studentsNamed(wholeToken, roster);
+    const whole = resolveToken(wholeToken, roster);
     // "@Sam today" means Sam: the second word counts only when both together name somebody.
     const [token, students] =
-      whole.length > 0 ? [wholeToken, whole] : [firstWord, studentsNamed(firstWord, roster)];
+      whole.length > 0 ? [wholeToken, whole] : [firstWord, resolveToken(firstWord, roster)];
     const mention = { token, index: match.index };
     if (students.length === 1) return { ...mention, studentId: students[0] };
     return students.length > 1 ? { ...mention, ambiguousWith: students } : mention;
@@ -39,7 +39,7 @@ export function scanStudentText(text: string, roster: readonly PeerRosterEntry[]
 }
 
 /** The first way of naming that fits anybody decides; two children who share it are both returned. */
-function studentsNamed(token: string, roster: readonly PeerRosterEntry[]): string[] {
+function resolveToken(token: string, roster: readonly PeerRosterEntry[]): string[] {
   const ways: ((entry: PeerRosterEntry) => string)[] = [
     // Without a last name this is no full name, and must not win over another child's first name.
     (entry) => entry.legalLast && `${entry.legalFirst} ${entry.legalLast}`,

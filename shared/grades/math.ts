@@ -257,25 +257,24 @@ export function assignmentStats(
   percents.sort((a, b) => a - b);
 
   const count = percents.length;
-  const total = percents.reduce((all, percent) => all + percent, 0);
-  const [low = null, high = null] = [percents[0], percents[count - 1]];
-  const middle = percents.slice(Math.ceil(count / 2) - 1, Math.floor(count / 2) + 1);
   return {
     assignmentId: assignment.id,
     countedCount: count,
-    averagePercent: count === 0 ? null : divideHalfUp(total, count),
-    medianPercent:
-      count === 0
-        ? null
-        : divideHalfUp(
-            middle.reduce((a, b) => a + b, 0),
-            middle.length,
-          ),
-    lowPercent: low,
-    highPercent: high,
+    averagePercent: meanHalfUp(percents),
+    medianPercent: meanHalfUp(percents.slice(Math.ceil(count / 2) - 1, Math.floor(count / 2) + 1)),
+    lowPercent: percents[0] ?? null,
+    highPercent: percents[count - 1] ?? null,
     missingCount,
   };
 }
+
+const meanHalfUp = (values: readonly number[]): number | null =>
+  values.length === 0
+    ? null
+    : divideHalfUp(
+        values.reduce((total, value) => total + value, 0),
+        values.length,
+      );
 
 /** Integers only: the remainder is taken away first, so the division comes out even. */
 function divideHalfUp(value: number, divisor: number): number {

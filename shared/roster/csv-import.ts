@@ -37,14 +37,15 @@ export const IMPORT_FIELD_REQUIRED: Record<ImportField, boolean> = {
   school_id: false,
 };
 
+/** A dot is a line break too: spreadsheets fold a long title into two lines. */
 const HEADER_HINTS: Record<ImportField, RegExp> = {
-  first_name: /^first|^given|^legal.?first|^fname$/i,
-  last_name: /^last|^surname|^family|^legal.?last|^lname$/i,
-  preferred_name: /^prefer|^goes.?by|^nick|^display/i,
+  first_name: /^first|^given|^legal.?first|^fname$/is,
+  last_name: /^last|^surname|^family|^legal.?last|^lname$/is,
+  preferred_name: /^prefer|^goes.?by|^nick|^display/is,
   pronunciation: /pronunc|^say|phonetic/i,
-  date_of_birth: /^b(irth)?.?d(ate|ay)|^dob$|date.?of.?birth/i,
+  date_of_birth: /^b(irth)?.?d(ate|ay)|^dob$|date.?of.?birth/is,
   gender: /^gender|^sex$/i,
-  school_id: /student.?(id|number)|^id$|^sid$|local.?id/i,
+  school_id: /student.?(id|number)|^id$|^sid$|local.?id/is,
 };
 
 export interface ParsedTable {
@@ -149,7 +150,8 @@ export function parseCsv(pasted: string, delimiter = delimiterOf(pasted)): Parse
 
 function delimiterOf(text: string): string {
   const header = text.replace(/"[^"]*"/g, '').split(/[\r\n]/, 1)[0] ?? '';
-  return [',', '\t', ';'].find((delimiter) => header.includes(delimiter)) ?? ',';
+  // Tabs first: a copied title may well be "Name (Last, First)".
+  return ['\t', ',', ';'].find((delimiter) => header.includes(delimiter)) ?? ',';
 }
 
 /** One name per line. */
@@ -211,8 +213,8 @@ export function normalizeDate(cell: string): { value?: string; error?: string } 
   return isStoredDate(value) ? { value } : notReal;
 }
 
-/** A line under the list, such as "Total: 28", or a cell without a single letter. */
-const NOT_A_NAME = /^(grand |sub)?totals?\b|^\P{L}+$/iu;
+/** A line under the list, such as "Total: 28" or "Boys,14". A lone "-" is how offices write that a name is missing. */
+const NOT_A_NAME = /^(grand |sub)?totals?\b|^\P{L}*\d\P{L}*$|^-{2,}$/iu;
 
 export interface ImportInput {
   parsed: ParsedTable;

@@ -1,3 +1,4 @@
+import { isStoredDate } from '../../../shared/year-rules';
 import { type Db, sql } from '../sql';
 
 /**
@@ -36,7 +37,4 @@ const DAY_IN_WORDS = new Intl.DateTimeFormat('en-GB', {
   timeZone: 'UTC',
 });
 
-function spokenDate(date: string): string {
-  const instant = Date.parse(date);
-  return Number.isNaN(instant) ? date : DAY_IN_WORDS.format(instant);
-}
+const spokenDate = (date: string) => (isStoredDate(date) ? DAY_IN_WORDS.format(new Date(date)) : date);

@@ -4,6 +4,7 @@ import type { GradingPeriod, PeriodRemovalPreview } from '../../../shared/year/r
 import {
   type DateSpan,
   type PeriodShape,
+  toShape,
   uncoveredRanges,
   validateGradingPeriod,
 } from '../../../shared/year-rules';
@@ -19,14 +20,6 @@ export function listPeriods(db: Db, yearId: string): GradingPeriod[] {
     db,
     `SELECT ${PERIOD_COLUMNS} FROM grading_period WHERE year_id = ? ORDER BY start_date, sort`,
   ).all(yearId);
-}
-
-export function toShapes(periods: GradingPeriod[]): PeriodShape[] {
-  return periods.map(({ label, start_date, end_date }) => ({
-    label,
-    startDate: start_date,
-    endDate: end_date,
-  }));
 }
 
 /** What a document calls the period; nothing for one that nobody knows. */
@@ -49,8 +42,7 @@ function checkPeriod(db: Db, yearId: string, period: PeriodShape, ownId?: string
   const year = requireLiveYear(db, yearId);
   assertYearOpen(db, yearId);
   const others = listPeriods(db, yearId).filter((other) => other.id !== ownId);
-  const span = { startDate: year.start_date, endDate: year.end_date };
-  const problem = validateGradingPeriod(period, span, toShapes(others));
+  const problem = validateGradingPeriod(period, toShape(year), others.map(toShape));
   if (problem) throw new YearRuleRefused(problem);
 }
 
@@ -170,5 +162,5 @@ export function periodGaps(db: Db, yearId: string): DateSpan[] {
     db,
     'SELECT start_date AS startDate, end_date AS endDate FROM school_year WHERE id = ?',
   ).get(yearId);
-  return year ? uncoveredRanges(year, toShapes(listPeriods(db, yearId))) : [];
+  return year ? uncoveredRanges(year, listPeriods(db, yearId).map(toShape)) : [];
 }

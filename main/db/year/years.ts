@@ -6,12 +6,13 @@ import {
   defaultQuarters,
   type PeriodShape,
   quartersMatchDefaults,
+  toShape,
   validateYearDates,
 } from '../../../shared/year-rules';
 import { type Db, inTransaction, sql } from '../sql';
 import { listSections } from './classes';
 import { requireLiveYear, YEAR_COLUMNS, YearClosed, YearRuleRefused } from './guard';
-import { listPeriods, toShapes } from './periods';
+import { listPeriods } from './periods';
 
 export function listYears(db: Db): SchoolYear[] {
   return sql<SchoolYear>(
@@ -95,9 +96,7 @@ export function updateYear(db: Db, correction: YearCorrection): YearCorrectionRe
 
   const periods = listPeriods(db, year.id);
   const datesMoved = startDate !== year.start_date || endDate !== year.end_date;
-  const quartersReseeded =
-    datesMoved &&
-    quartersMatchDefaults(toShapes(periods), { startDate: year.start_date, endDate: year.end_date });
+  const quartersReseeded = datesMoved && quartersMatchDefaults(periods.map(toShape), toShape(year));
 
   return inTransaction(db, () => {
     const now = nowIso();

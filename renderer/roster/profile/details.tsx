@@ -207,7 +207,7 @@ function RemoveStudent({ student, yearId, onClose, onRemoved }: RemoveStudentPro
       onSubmit={remove}
       opened={{ startAt: 'removal-reason', leave: 'Keep them', onLeave: onClose }}
     >
-      <p className="explained">
+      <p>
         {counts
           ? `On their record today: ${describeRemovalCounts(counts)}. All of it stays exactly where it is — nothing is deleted.`
           : 'Counting what is on their record…'}{' '}

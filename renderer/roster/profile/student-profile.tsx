@@ -68,8 +68,7 @@ export function StudentProfile({ studentId, yearId, periodId, onBack }: StudentP
       )}
       {duplicateEra && (
         <Notice kind="warn">
-          This profile includes records from before a duplicate was merged. Totals are {approximateTallyLabel}
-          .
+          {`This profile includes records from before a duplicate was merged. Totals are ${approximateTallyLabel}.`}
         </Notice>
       )}
       {tab && <Tabs label={`About ${goesBy(student)}`} tabs={PROFILE_TABS} chosen={tab} onChoose={setTab} />}

@@ -1,0 +1,20 @@
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { openDatabase } from '../main/db/connection';
+import { loadMigrations, migrate } from '../main/db/migrate';
+import type { Db } from '../main/db/sql';
+
+/** Measures on a real database, encrypted and at the newest schema, and removes it afterwards. */
+export function withDatabase<T>(measure: (db: Db) => T): T {
+  const folder = mkdtempSync(join(tmpdir(), 'orvane-bench-'));
+  const db = openDatabase(join(folder, 'bench.sqlite3'), { key: randomBytes(32) });
+  try {
+    migrate(db, loadMigrations('db/migrations'));
+    return measure(db);
+  } finally {
+    db.close();
+    rmSync(folder, { recursive: true });
+  }
+}

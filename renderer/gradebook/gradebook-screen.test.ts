@@ -1,0 +1,224 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { createSection } from '../../main/db/year';
+import { createCategory } from '../../main/gradebook/store';
+import { testGradebook } from '../../main/gradebook/testing';
+import { accessibilityFaults } from '../testing/accessibility';
+import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+
+afterAll(closeBrowser);
+
+type Options = Parameters<typeof openPage>[2];
+
+/** The screen on a real store: Math with two columns in Q1, an empty Q2, four children. */
+async function openGradebook(
+  prepare: (book: ReturnType<typeof testGradebook>) => void = () => {},
+  look?: Options,
+) {
+  const book = testGradebook();
+  book.addPeriod('Q2', '2026-11-15', '2027-01-31');
+  const quiz = book.assign('Quiz', 10);
+  const project = book.assign('Project', 20);
+  book.score(quiz, 9, 8, 'missing', 'excused');
+  book.score(project, 15);
+  prepare(book);
+  const opened = await openPage('index', answersFrom(book.db), look);
+  const { page, calls } = opened;
+  page.setDefaultTimeout(5000);
+  onTestFinished(() => page.context().close());
+  await page.getByRole('button', { name: 'Gradebook' }).click();
+  const button = (name: string | RegExp) => page.getByRole('button', { name });
+  return {
+    ...book,
+    ...opened,
+    quiz,
+    project,
+    button,
+    grid: page.getByRole('grid'),
+    cell: (row: number, column: number) => page.locator('tbody tr').nth(row).locator('td').nth(column),
+    sees: (text: string) => page.getByText(text).first().waitFor(),
+    sent: (channel: string) => calls.filter((call) => call.channel === channel).map(({ payload }) => payload),
+    focused: () =>
+      page.evaluate(() => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.id),
+  };
+}
+
+test('a look into a cell changes nothing, a typed score is kept wherever the click goes', async () => {
+  const { page, cell, grid, sent, focused } = await openGradebook();
+  await cell(0, 0).dblclick();
+  expect(await focused()).toBe('Score for Ana on Quiz');
+  await cell(1, 1).click();
+  expect(await cell(0, 0).innerText()).toBe('9');
+
+  await cell(1, 0).dblclick();
+  await page.keyboard.type('7.5');
+  await cell(0, 1).click();
+  expect(await cell(1, 0).innerText()).toBe('7.5');
+  expect(await grid.getAttribute('aria-activedescendant')).toBe(await cell(0, 1).getAttribute('id'));
+  await page.keyboard.type('12');
+  await page.keyboard.press('Escape');
+  expect(await cell(0, 1).innerText()).toBe('15');
+  expect(sent('grade:set-scores')).toHaveLength(1);
+
+  await page.keyboard.press('F6');
+  expect(await grid.evaluate((table) => table.contains(document.activeElement))).toBe(false);
+});
+
+test('a new assignment takes the cursor to its column, and is never left by accident', async () => {
+  const { page, button, grid, cell, sees, sent, focused } = await openGradebook();
+  await grid.press('Control+n');
+  expect(await focused()).toBe('assignment-name');
+  await page.keyboard.type('Fractions');
+  await page.getByLabel('Due').fill('2026-12-01');
+  await sees('and this assignment is filed in Q1. It counts in Q1');
+  await page.getByLabel('Points possible').fill('12.345');
+  await button('Add assignment').click();
+  expect(await focused()).toBe('assignment-points');
+
+  await page.keyboard.press('Escape');
+  await sees('“Fractions” and what you typed here goes with it. Nothing has been saved.');
+  await page.keyboard.press('Escape');
+  await page.getByLabel('Points possible').fill('8');
+  await page.getByLabel('Assigned').fill('2026-12-02');
+  await page.keyboard.press('Enter');
+  await sees('An assignment cannot be due before it is assigned.');
+  await page.getByLabel('Assigned').fill('2026-11-30');
+  await page.keyboard.press('Enter');
+
+  await cell(0, 2).waitFor();
+  await page.keyboard.type('6');
+  await page.keyboard.press('Enter');
+  expect(await cell(0, 2).innerText()).toBe('6');
+  expect(sent('grade:create-assignment').at(-1)).toMatchObject({ name: 'Fractions', pointsPossible: 800 });
+});
+
+test('a correction sends what was changed and nothing else', async () => {
+  const { page, button, grid, sees, sent, project } = await openGradebook();
+  await grid.press('ArrowRight');
+  await page.keyboard.press('Control+e');
+  await page.getByLabel('Name').fill('Project ');
+  await page.keyboard.press('Enter');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await button(/Correct assignment/).click();
+  await page.getByLabel('Points possible').fill('25');
+  await sees('This is the denominator of every score already in this column');
+  await button('Save the correction').click();
+  await sees('“Project” is corrected — the grades below are recomputed.');
+  expect(sent('grade:update-assignment')).toEqual([
+    { assignmentId: project, changes: { pointsPossible: 2500 } },
+  ]);
+});
+
+test('a removal shows what it does, asks why, and can be filed elsewhere', async () => {
+  const { page, button, grid, sees } = await openGradebook();
+  await grid.press('Control+Delete');
+  await sees(
+    '3 scores that were counting towards an average stop counting. Also removed, none of which were counting: 1 excused.',
+  );
+  await sees('3 of 4 averages change');
+  await button('Remove this assignment').click();
+  await page.keyboard.type('never handed back');
+  await page.keyboard.press('Enter');
+  await sees('“Quiz” is removed — the grades below are recomputed without it.');
+  await sees('“Quiz” was removed, and Undo does not bring an assignment back.');
+
+  await page.getByRole('tab', { name: 'Missing work' }).click();
+  await sees('Nothing missing right now.');
+  await page.getByRole('tab', { name: 'Scores' }).click();
+  await sees('never handed back');
+  await button('File it there').click();
+  await page.keyboard.press('ArrowDown');
+  await button('File it there').click();
+  await sees('“Quiz” is filed under Q2 now. It is still removed, and its scores are still on the record.');
+});
+
+test('weights are percentages with two decimals, and each rule is kept as it is chosen', async () => {
+  const { page, button, sees, sent, subjectId } = await openGradebook();
+  await page.getByRole('tab', { name: 'Setup' }).click();
+  await page.getByLabel('New category').fill('Tests');
+  await page.getByLabel('Its weight (%)').fill('12.345');
+  await sees('Its weight (%): Orvane keeps two decimal places. Enter 12.34 or a shorter number.');
+  await page.getByLabel('Its weight (%)').fill('40');
+  await page.keyboard.press('Enter');
+  await sees('40.00%');
+  expect(sent('grade:create-category')).toEqual([{ subjectId, name: 'Tests', weight: 4000 }]);
+
+  await button('Correct the Tests category…').click();
+  await page.getByRole('group').getByLabel('Drop lowest').fill('2');
+  await button('Save this category').click();
+  await sees('40.00% · drop lowest 2');
+  expect(sent('grade:update-category')).toEqual([{ categoryId: expect.any(String), dropLowest: 2 }]);
+
+  await page.getByLabel('Missing work counts as zero').uncheck();
+  await page.getByRole('tab', { name: 'Scores' }).click();
+  await page.getByText('85%').waitFor();
+});
+
+test('another class opens at its first subject, with the same period and view', async () => {
+  const { page, button, sees } = await openGradebook(({ db, yearId, sectionId }) => {
+    db.prepare(
+      "INSERT INTO subject (id, section_id, name, sort, created_at, updated_at) VALUES ('science', ?, 'Science', 1, 'x', 'x')",
+    ).run(sectionId);
+    createSection(db, { yearId, name: 'Room 14', gradeLevel: '4', isHomeroom: false });
+  });
+  await page.getByRole('tab', { name: 'Science' }).click();
+  await page.getByLabel('Grading period').selectOption('Q2');
+  await page.getByLabel('Class', { exact: true }).selectOption('Room 14');
+  const [first] = await page.getByRole('tablist', { name: 'Subjects' }).getByRole('tab').all();
+  await expect.poll(() => first?.getAttribute('aria-selected')).toBe('true');
+  await sees('No assignments yet in this grading period.');
+  expect(await page.getByLabel('Grading period').locator('option:checked').innerText()).toBe('Q2');
+  await button('Save CSV…').waitFor();
+});
+
+test.each([
+  [
+    'no school year',
+    "UPDATE school_year SET status = 'archived', closed_at = 'x'",
+    'Add a school year on the “Year & classes” screen first.',
+  ],
+  [
+    'no class',
+    "UPDATE section SET voided_at = 'x', void_reason = 'x'",
+    'Add a class before grading; there is no class to grade yet. You add one on the Year & classes screen.',
+  ],
+  [
+    'no subject',
+    'UPDATE subject SET active = 0',
+    'Choose a subject first — the summary covers one subject at a time.',
+  ],
+])('with %s it says what to do', async (_, change, sentence) => {
+  const { sees } = await openGradebook(({ db }) => void db.prepare(change).run());
+  await sees(sentence);
+});
+
+test.each(['light', 'dark'] as const)(
+  'every view and panel can be used by everybody (%s)',
+  async (colorScheme) => {
+    const { page, grid, button } = await openGradebook(
+      ({ db, subjectId }) => void createCategory(db, subjectId, { name: 'Tests', weight: 4000 }),
+      { colorScheme },
+    );
+    const faults: string[] = [];
+    const look = async (where: string) => {
+      await page.waitForTimeout(250);
+      faults.push(...(await accessibilityFaults(page)).map((fault) => `${where}: ${fault}`));
+    };
+    await grid.focus();
+    await page.keyboard.type('99');
+    await look('a cell being edited');
+    await page.keyboard.press('Enter');
+    await look('scores');
+    for (const key of ['Control+n', 'Control+e', 'Control+Delete']) {
+      await grid.press(key);
+      await look(key);
+      await page.keyboard.press('Escape');
+    }
+    await page.getByRole('tab', { name: 'Missing work' }).click();
+    await look('missing work');
+    await page.getByRole('tab', { name: 'Setup' }).click();
+    await button('Correct the Tests category…').click();
+    await look('setup');
+    expect(faults).toEqual([]);
+  },
+);
