@@ -47,9 +47,9 @@ test('nothing typed lies outside the database', async () => {
   const files = readdirSync(home, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
   const holding = files.filter((file) => {
     const content = readFileSync(join(file.parentPath, file.name));
-    return content.includes(name) || content.includes(name, 0, 'utf16le');
+    return content.includes(name) || content.includes(Buffer.from(name, 'utf16le'));
   });
-  expect(holding).toEqual([]);
+  expect(holding.map((file) => file.name)).toEqual([]);
 });
 
 test('closing the window ends the program', async () => {

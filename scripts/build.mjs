@@ -45,7 +45,13 @@ export async function buildProgram() {
   await Promise.all([
     build({
       ...common,
-      entryPoints: present({ main: 'main/index.ts', 'testing/launch': 'e2e/launch.ts' }),
+      // In a file of its own the bootstrap runs before the packages load, which could keep a way to the network.
+      entryPoints: present({
+        main: 'main/index.ts',
+        bootstrap: 'main/bootstrap.ts',
+        'testing/launch': 'e2e/launch.ts',
+      }),
+      splitting: true,
       outdir: dist,
       platform: 'node',
       format: 'esm',

@@ -1,25 +1,68 @@
-// `npm start`: prepares the machine, builds, and opens Orvane.
+// `npm start`: prepares the machine, builds, and opens Orvane. On a machine without a desktop it brings a session.
 import { spawn } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { prepareMachine } from './machine.mjs';
+import { askPassword } from './ask-password.mjs';
+import { startDesktopSession } from './desktop-session.mjs';
+import { hasDisplay, prepareMachine } from './machine.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 prepareMachine(root);
-
 const { buildProgram } = await import('./build.mjs');
 await buildProgram();
 
-const { hasDesktop, runWithoutDesktop } = await import('./session.mjs');
-const program = [
-  process.execPath,
-  '--enable-source-maps',
-  fileURLToPath(new URL('../dist/main.js', import.meta.url)),
-];
+const hasDesktop = hasDisplay() && process.env.DBUS_SESSION_BUS_ADDRESS;
+process.exitCode = hasDesktop ? await runProgram(process.env) : await runWithoutDesktop();
 
-if (hasDesktop()) {
-  const child = spawn(program[0], program.slice(1), { stdio: 'inherit' });
-  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => child.kill(signal));
-  child.on('exit', (code) => process.exit(code ?? 1));
-} else {
-  process.exit(await runWithoutDesktop(program));
+async function runProgram(env) {
+  const program = spawn(process.execPath, ['--enable-source-maps', join(root, 'dist/main.js')], {
+    stdio: ['ignore', 'inherit', 'inherit'],
+    env,
+  });
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => program.kill(signal));
+  const [code] = await once(program, 'exit');
+  return code ?? 1;
+}
+
+async function runWithoutDesktop() {
+  for (;;) {
+    const password = await askPassword(
+      'Password for the key store of this account (at the first start, choose one): ',
+    );
+    if (!password) return runTrial();
+    const code = await runInSession(password, process.env);
+    if (code !== undefined) return code;
+    console.error('That password does not open the key store of this account.');
+    if (!process.stdin.isTTY) return 1;
+  }
+}
+
+async function runTrial() {
+  console.log(
+    'Nobody here can be asked for a password, so this is a trial: everything goes when Orvane quits.',
+  );
+  const folder = mkdtempSync(join(tmpdir(), 'orvane-trial-'));
+  const env = { ...process.env, ORV_DATA_DIR: join(folder, 'data'), XDG_DATA_HOME: join(folder, 'keys') };
+  try {
+    return await runInSession(randomBytes(24).toString('hex'), env);
+  } finally {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  }
+}
+
+async function runInSession(password, env) {
+  const session = await startDesktopSession(password, { env, display: !hasDisplay() });
+  if (!session) return undefined;
+  console.log(
+    `Orvane runs in a session of its own, with its key store${hasDisplay() ? '' : ' and a virtual display'}.`,
+  );
+  try {
+    return await runProgram(session.env);
+  } finally {
+    await session.end();
+  }
 }

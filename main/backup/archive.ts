@@ -21,7 +21,14 @@ import {
   sortManifestFiles,
 } from './manifest';
 import { buildSnapshot } from './snapshot';
-import { type ArchiveEntry, ArchiveRejected, readZip, readZipEntryFromFile, writeZip } from './zip';
+import {
+  type ArchiveEntry,
+  ArchiveRejected,
+  readZip,
+  readZipEntryFromFile,
+  within4GB,
+  writeZip,
+} from './zip';
 
 export interface BackupRequest {
   sourcePath: string;
@@ -120,18 +127,21 @@ function publish(request: BackupRequest, workDir: string, now: Date, suffix: str
 function collectBlobs({ blobDir, blobIds, optionalBlobIds = [] }: BackupRequest) {
   const required = new Set(blobIds);
   const absentOptionalBlobs: string[] = [];
-  const blobs: ArchiveEntry[] = [];
+  const containers: { name: string; path: string }[] = [];
   for (const id of [...new Set([...blobIds, ...optionalBlobIds])].sort()) {
     if (!/^[0-9a-f]{32}$/.test(id)) throw new BackupFailed(`refusing to back up a malformed blob id: ${id}`);
     const name = `${id}${BLOB_EXTENSION}`;
     const path = join(blobDir, name);
-    if (existsSync(path)) blobs.push(encryptedEntry(`blobs/${name}`, readWholeFile(path)));
+    if (existsSync(path)) containers.push({ name, path });
     else if (!required.has(id)) absentOptionalBlobs.push(id);
     else
       throw new BackupFailed(
         `blob ${id} is referenced by the database but its file is missing. The backup was not written.`,
       );
   }
+  // Before they are read: what no archive can hold may be more than the computer's memory can.
+  within4GB(containers.reduce((sum, { path }) => sum + statSync(path).size, 0));
+  const blobs = containers.map(({ name, path }) => encryptedEntry(`blobs/${name}`, readWholeFile(path)));
   return { blobs, absentOptionalBlobs };
 }
 

@@ -1,4 +1,4 @@
-import {
+import fs, {
   cpSync,
   existsSync,
   mkdirSync,
@@ -7,15 +7,17 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { readConfig, readRecoveryCardState } from '../keys';
 import { backupFolder } from '../settings';
 import { unlock } from '../shell/unlock';
-import { requireDb, requirePaths, state } from '../state';
+import { requireBlobs, requireDb, requirePaths, state } from '../state';
 import { listArchives } from './archive';
 import { backupChannels } from './channels';
 import { preMigrationBackup } from './pre-migration';
@@ -180,6 +182,7 @@ describe('restoring', () => {
 
   it('ends in a blocked program with the data in place when the computer cannot keep the key', async () => {
     backUp();
+    const archivePath = newest();
     turnOn(join(folder, 'new computer'), undefined, secureStorage('teacher', false));
     expect(await restore(PASSPHRASE)).toMatchObject({
       keyPersisted: false,
@@ -191,6 +194,8 @@ describe('restoring', () => {
       blockedTitle: 'Your data is restored, but this computer cannot store the key',
     });
     expect(readdirSync(requirePaths().dataDir).sort()).toEqual(['blobs', 'pellwick.sqlite3']);
+    // The key is in memory now, but still nowhere else.
+    expect(await restore(undefined, archivePath)).toMatchObject({ keyPersisted: false, status: 'blocked' });
   });
 
   it('never writes one safety copy over another', async () => {
@@ -243,13 +248,31 @@ describe('restoring', () => {
     expect(existsSync(join(folder, 'data', 'safety-copies'))).toBe(false);
   });
 
-  it('goes on with the data that was here when the new data cannot take its place', async () => {
+  it.each([
+    'pellwick.sqlite3',
+    'blobs',
+    'config.json',
+    'restore-staging/pellwick.sqlite3',
+    'restore-staging/blobs',
+    'restore-staging/config.json',
+  ])('goes on with the data that was here when %s cannot be moved', async (stuck) => {
     backUp();
     addChild('Later');
-    // A file where the safety copies belong.
-    writeFileSync(join(requirePaths().dataDir, 'safety-copies'), '');
-    await expect(restore()).rejects.toThrow('EEXIST');
+    const { dataDir, configPath } = requirePaths();
+    const keyFile = readFileSync(configPath, 'utf8');
+    const { renameSync } = fs;
+    const rename = vi.spyOn(fs, 'renameSync').mockImplementation((from, to) => {
+      if (from === join(dataDir, stuck)) throw new Error('held open');
+      renameSync(from, to);
+    });
+    syncBuiltinESMExports();
+    onTestFinished(() => {
+      rename.mockRestore();
+      syncBuiltinESMExports();
+    });
+    await expect(restore(PASSPHRASE)).rejects.toThrow('held open');
     expect([children(), letters()]).toEqual([['Ana', 'Later'], ['letter about Ana']]);
+    expect(readFileSync(configPath, 'utf8')).toBe(keyFile);
   });
 });
 
@@ -277,5 +300,14 @@ describe('before an upgrade', () => {
       /Your data has not been changed\.\n\nBackup folder \(.*-gone\): .*\nFallback folder \(.*\): /,
     );
     expect(() => upgrade(null)).toThrow('No backup folder has been chosen yet.\nFallback folder (');
+  });
+
+  it('is not held up by more attachments than one backup can hold, as the daily backup is', async () => {
+    const large = requireBlobs().importBytes(Buffer.alloc(1), { name: 'film.mp4', mime: 'video/mp4' }).blobId;
+    truncateSync(requireBlobs().pathFor(large), 5 * 1024 ** 3);
+    expect(backUp).toThrow('One backup can hold 4 GB');
+    expect(readdirSync(backups)).toEqual([]);
+    expect(upgrade(backups)).toMatchObject({ via: 'primary' });
+    expect(await inspect()).toMatchObject({ students: 1, fileCount: 1 });
   });
 });

@@ -1,5 +1,9 @@
+import { statSync } from 'node:fs';
+import { join } from 'node:path';
 import { Refusal } from '../../shared/refusal';
+import { BLOB_EXTENSION } from '../blobs/store';
 import { openDatabase } from '../db/connection';
+import type { AppPaths } from '../paths';
 import { requirePaths, requirePlatform, state } from '../state';
 import { createBackup, type PublishedBackup } from './archive';
 import { recordAndPrune } from './settle';
@@ -80,14 +84,15 @@ export function preMigrationBackup(
   toVersion: number,
   primaryDir: string | null,
 ): PreMigrationOutcome {
-  const { dataDir, dbPath, blobDir, fallbackBackupDir } = requirePaths();
+  const paths = requirePaths();
+  const { dataDir, dbPath, blobDir, fallbackBackupDir } = paths;
   const write = (destinationDir: string): PublishedBackup => {
     if (!state.config) throw new Error('Orvane is not unlocked yet.');
     return createBackup({
       sourcePath: dbPath,
       blobDir,
       blobIds: [],
-      optionalBlobIds: attachmentsOf(dbPath, masterKey),
+      optionalBlobIds: attachmentsOf(paths, masterKey),
       destinationDir,
       key: masterKey,
       slotB: state.config.slotB,
@@ -108,19 +113,32 @@ export function preMigrationBackup(
   return outcome;
 }
 
+/** An archive holds 4 GB. The rest is for the database. */
+const ROOM_FOR_ATTACHMENTS = 3 * 1024 ** 3;
+
 /**
- * Every attachment, or restoring this archive would lose them all. None is demanded, so that one missing file
- * cannot stop an upgrade. The attachment store opens only after the upgrade, so the table is asked directly.
+ * Every attachment, or restoring this archive would lose them all; and when one archive cannot hold them all, the
+ * newest. None is demanded: neither a missing file nor one too many may stop an upgrade for good. The attachment
+ * store opens only after the upgrade, so the table is asked directly.
  */
-function attachmentsOf(dbPath: string, key: Uint8Array): string[] {
+function attachmentsOf({ dbPath, blobDir }: AppPaths, key: Uint8Array): string[] {
   const db = openDatabase(dbPath, { key, mustExist: true });
   try {
     const columns = db.pragma('table_info(blob)') as { name: string }[];
     const canBeDestroyed = columns.some((column) => column.name === 'destroyed_at');
     const rows = db
-      .prepare(`SELECT id FROM blob ${canBeDestroyed ? 'WHERE destroyed_at IS NULL' : ''}`)
+      .prepare(
+        `SELECT id FROM blob ${canBeDestroyed ? 'WHERE destroyed_at IS NULL' : ''}
+         ORDER BY voided_at IS NOT NULL, created_at DESC`,
+      )
       .all() as { id: string }[];
-    return rows.map((row) => row.id);
+    let room = ROOM_FOR_ATTACHMENTS;
+    return rows.flatMap(({ id }) => {
+      const size = statSync(join(blobDir, id + BLOB_EXTENSION), { throwIfNoEntry: false })?.size ?? 0;
+      if (size > room) return [];
+      room -= size;
+      return [id];
+    });
   } finally {
     db.close();
   }

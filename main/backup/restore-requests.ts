@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import type { RestoreOutcome, RestorePreviewView } from '../../shared/backup/replies';
 import { nowIso, toLocalIso } from '../../shared/time';
 import {
@@ -13,10 +12,11 @@ import {
 } from '../keys';
 import { keysEqual } from '../keys/slot-b';
 import { highestKnownSchema, openLiveDatabase } from '../shell/live-database';
+import { unlock } from '../shell/unlock';
 import { block, requirePaths, requirePlatform, state } from '../state';
 import type { BackupManifest } from './manifest';
 import { type InspectedArchive, inspectArchive, performRestore, RestoreRefused } from './restore';
-import { finishInterruptedRestore, hasLiveData } from './swap';
+import { hasLiveData } from './swap';
 
 /** Both work without a key and without an open database: a new computer and a stick is what they are for. */
 
@@ -69,7 +69,8 @@ function replaceLiveData({ archive, key }: InspectedArchive, byPassphrase: boole
   try {
     result = performRestore({ archive, key, appSchemaVersion: highestKnownSchema(), paths, newConfig });
   } catch (error) {
-    if (wasOpen) reopenUntouchedData();
+    // The refusal says that nothing has changed, and that has to be true of the running program too.
+    if (wasOpen) unlock();
     throw error;
   }
 
@@ -119,15 +120,4 @@ function closeLiveDatabase(): void {
   delete state.db;
   delete state.blobs;
   db?.close();
-}
-
-/** The refusal says that nothing has changed, and that has to be true of the running program too. */
-function reopenUntouchedData(): void {
-  try {
-    // Data that could not be put back is not left half moved.
-    finishInterruptedRestore();
-    if (state.masterKey && existsSync(requirePaths().dbPath)) openLiveDatabase(state.masterKey);
-  } catch (error) {
-    block('Orvane could not open your data', (error as Error).message);
-  }
 }

@@ -207,7 +207,7 @@ export function verifyStagedDatabase(path: string, key: Uint8Array, appSchemaVer
 
 /** The teacher chooses a folder for this computer. Forgotten before the data is live, or a crash could bring it into use. */
 function forgetBackupFolder(path: string, key: Uint8Array): string | null {
-  const db = openDatabase(path, { key, mustExist: true });
+  const db = openDatabase(path, { key, mustExist: true, journalMode: 'DELETE' });
   try {
     const inherited = backupFolder(db);
     deleteSetting(db, 'backup.folder');

@@ -138,8 +138,13 @@ describe('an archive from outside', () => {
   it('gives one entry without a look at the others, and with every check of its own', () => {
     expect(Buffer.from(readZipEntryFromFile(asFile(renamedSecond('aaaa')), 'aaaa')).toString()).toBe('data');
     expect(() => readZipEntryFromFile(asFile(two), 'none')).toThrow('archive has no entry named "none"');
-    const corrupt = asFile(changed(two, 'directory', 16, [0, 0, 0, 0]));
-    expect(() => readZipEntryFromFile(corrupt, 'AAAA')).toThrow('failed its CRC check');
+    for (const [offset, bytes, message] of [
+      [16, [0, 0, 0, 0], 'failed its CRC check'],
+      [24, [0, 0, 0, 128], 'declares far more data than it can hold'],
+    ] as const) {
+      const archive = asFile(changed(two, 'directory', offset, [...bytes]));
+      expect(() => readZipEntryFromFile(archive, 'AAAA')).toThrow(message);
+    }
   });
 });
 

@@ -91,7 +91,7 @@ export function writeZip(entries: readonly ArchiveEntry[]): Uint8Array[] {
   }
 
   const directory = Buffer.concat(central);
-  if (entries.length > 0xffff) tooLarge();
+  if (entries.length > 0xffff) tooMuch();
   const end = Buffer.alloc(EOCD_BYTES);
   end.writeUInt32LE(EOCD_SIG, 0);
   end.writeUInt16LE(entries.length, 8);
@@ -102,13 +102,13 @@ export function writeZip(entries: readonly ArchiveEntry[]): Uint8Array[] {
   return [...locals, directory, end];
 }
 
-function within4GB(value: number): number {
-  return value > U32_MAX ? tooLarge() : value;
+export function within4GB(value: number): number {
+  return value > U32_MAX ? tooMuch() : value;
 }
 
-function tooLarge(): never {
+function tooMuch(): never {
   throw new ArchiveRejected(
-    'One backup file can hold 4 GB and 65,535 files at most, and there is more than that here. No backup was written.',
+    'One backup can hold 4 GB and 65,535 files, and your attached files have outgrown that. No backup was written. On the Files screen, destroy those that you no longer need (removed ones count too), then back up again.',
   );
 }
 
@@ -158,8 +158,7 @@ export function readZip(archive: Uint8Array | readonly Uint8Array[]): ArchiveEnt
   const directory = source.read(end.directoryOffset, source.size, 'central directory');
   const entries: ArchiveEntry[] = [];
   const earlier = new Map<string, string>();
-  // Small entries can each declare a huge size. What a backup holds hardly shrinks, so their sum has a bound.
-  let budget = 2 * source.size + 64 * MIB;
+  let declared = 0;
   for (const record of centralRecords(directory, end.entryCount)) {
     const { name } = record;
     assertPlainFile(record);
@@ -168,8 +167,8 @@ export function readZip(archive: Uint8Array | readonly Uint8Array[]): ArchiveEnt
     if (twin !== undefined)
       throw new ArchiveRejected(`archive contains entries differing only by case: "${twin}" and "${name}"`);
     earlier.set(name.toLowerCase(), name);
-    budget -= record.size;
-    if (budget < 0) throw new ArchiveRejected('archive declares far more data than it can hold');
+    declared += record.size;
+    assertPlausible(declared, source);
     entries.push({ path: name, data: extract(record, source) });
   }
   return entries;
@@ -221,6 +220,7 @@ export function readZipEntryFromFile(path: string, entryName: string): Uint8Arra
     for (const record of centralRecords(directory, end.entryCount)) {
       if (record.name !== entryName) continue;
       assertPlainFile(record);
+      assertPlausible(record.size, source);
       return extract(record, source);
     }
     throw new ArchiveRejected(`archive has no entry named "${entryName}"`);
@@ -277,6 +277,12 @@ function assertPlainFile({ name, unixMode }: CentralRecord): void {
   if ((unixMode & S_IFMT) === S_IFLNK)
     throw new ArchiveRejected(`archive entry "${name}" is a symbolic link`);
   assertSafeEntryPath(name);
+}
+
+/** Small entries can each declare a huge size. What a backup holds hardly shrinks, so their sum has a bound. */
+function assertPlausible(declaredBytes: number, { size }: Source): void {
+  if (declaredBytes > 2 * size + 64 * MIB)
+    throw new ArchiveRejected('archive declares far more data than it can hold');
 }
 
 function extract(record: CentralRecord, source: Source): Uint8Array {

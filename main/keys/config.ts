@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { Refusal } from '../../shared/refusal';
+import type { RecoveryCardState } from '../../shared/shell/replies';
 import { writeFileAtomic } from '../disk';
 import { type SlotBObject, validateSlotBObject } from './slot-b';
 
@@ -20,15 +21,6 @@ export interface KeyConfig {
   recoveryCardPrinted?: boolean;
   recoveryCardSavedAt?: string;
   previousPassphraseRetiredAt?: string;
-}
-
-export interface RecoveryCardState {
-  printed: boolean;
-  printedAt: string | null;
-  saved: boolean;
-  savedAt: string | null;
-  exists: boolean;
-  acknowledged: boolean;
 }
 
 export class ConfigCorrupt extends Refusal {

@@ -1,4 +1,4 @@
-import type { Db } from '../db/sql';
+import { type Db, sql } from '../db/sql';
 import { type CollisionPolicy, STUDENT_RELATIONSHIPS, type StudentRelationship } from './relationship-list';
 
 export * from './relationship-list';
@@ -89,30 +89,28 @@ function pairOf({ table, column }: { table: string; column: string }): string {
 }
 
 export function userTables(db: Db): string[] {
-  return db
-    .prepare(
-      "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite\\_%' ESCAPE '\\' ORDER BY name",
-    )
-    .pluck()
-    .all() as string[];
+  return sql<{ name: string }>(
+    db,
+    `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite\\_%' ESCAPE '\\' ORDER BY name`,
+  )
+    .all()
+    .map(({ name }) => name);
 }
 
 function studentKeys(db: Db, table: string): { from: string; to: string | null }[] {
-  const keys = db.pragma(`foreign_key_list("${table}")`) as {
-    table: string;
-    from: string;
-    to: string | null;
-  }[];
-  return keys.filter((key) => key.table === 'student');
+  return sql<{ from: string; to: string | null }>(
+    db,
+    `SELECT "from", "to" FROM pragma_foreign_key_list(?) WHERE "table" = 'student'`,
+  ).all(table);
 }
 
 function uniqueKeyProblems(db: Db, { table, column, uniqueKeys }: StudentRelationship): string[] {
-  const indexes = db.pragma(`index_list("${table}")`) as { name: string; unique: number }[];
-  return indexes
-    .filter(({ unique }) => unique === 1)
-    .flatMap(({ name: index }) => {
-      const info = db.pragma(`index_info("${index}")`) as { seqno: number; name: string | null }[];
-      const columns = info.sort((a, b) => a.seqno - b.seqno).map(({ name }) => name);
+  return sql<{ index: string }>(db, 'SELECT name AS "index" FROM pragma_index_list(?) WHERE "unique" = 1')
+    .all(table)
+    .flatMap(({ index }) => {
+      const columns = sql<{ name: string | null }>(db, 'SELECT name FROM pragma_index_info(?) ORDER BY seqno')
+        .all(index)
+        .map(({ name }) => name);
       if (columns.includes(null)) {
         return `table "${table}" has unique index "${index}" containing an EXPRESSION column, which PRAGMA index_info reports as unnamed. This walk cannot tell whether it involves ${column}, so it cannot certify a collision policy for it. Rewrite the index over plain columns (a partial index does the same job).`;
       }
@@ -138,10 +136,12 @@ function triggerProblems(db: Db, table: string, declarations: StudentRelationshi
       .flatMap(({ overlapKeys = [] }) => overlapKeys)
       .map(({ constraintName }) => constraintName),
   ]);
-  const live = db
-    .prepare("SELECT name FROM sqlite_master WHERE type = 'trigger' AND tbl_name = ? ORDER BY name")
-    .pluck()
-    .all(table) as string[];
+  const live = sql<{ name: string }>(
+    db,
+    `SELECT name FROM sqlite_master WHERE type = 'trigger' AND tbl_name = ? ORDER BY name`,
+  )
+    .all(table)
+    .map(({ name }) => name);
 
   const problems = live.flatMap((name) => {
     const trigger = declared.get(name);

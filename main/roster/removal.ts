@@ -3,8 +3,9 @@ import { nowIso, todayIso } from '../../shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
 import { aliasSetFor } from './aliases';
-import { designateHomeroom, enrollStudent, hasRemovedHomeroom } from './enrollment';
+import { enrollStudent } from './enrollment';
 import { RosterError } from './error';
+import { designateHomeroom, hasRemovedHomeroom } from './homeroom';
 import { addNote } from './notes';
 
 /** The child leaves every class list; the record and everything filed under it stay. */
@@ -111,13 +112,13 @@ export function restoreStudent(db: Db, { studentId, sectionId, yearId, reason }:
       hasUnresolvedMention: false,
     });
 
-    const today = { studentId, sectionId, yearId, joinDate: todayIso() };
-    const enrolled = sql<{ id: string }>(
+    const enrollment = { studentId, sectionId, yearId, joinDate: todayIso() };
+    const earlier = sql<{ id: string }>(
       db,
       `SELECT id FROM enrollment WHERE student_id = ? AND section_id = ? AND voided_at IS NULL`,
     ).get(studentId, sectionId);
-    if (!enrolled) enrollStudent(db, today);
-    // In this class all along, with a homeroom that was another one and is gone.
-    else if (hasRemovedHomeroom(db, today)) designateHomeroom(db, enrolled.id, today);
+    if (!earlier) enrollStudent(db, enrollment);
+    // Back in this class, but the homeroom was another one, which is gone.
+    else if (hasRemovedHomeroom(db, enrollment)) designateHomeroom(db, earlier.id, enrollment);
   });
 }

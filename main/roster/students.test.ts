@@ -50,9 +50,10 @@ const homerooms = (studentId: string) =>
     .all(studentId);
 
 describe('a child’s details', () => {
-  it('are stored trimmed, and blank ones as nothing', () => {
-    const mia = createStudent(db, { first_name: ' Mia ', preferred_name: '  ', notes_to_self: null });
+  it('are stored trimmed, a first note as typed, and blank ones as nothing', () => {
+    const mia = createStudent(db, { first_name: ' Mia ', preferred_name: '  ', notes_to_self: '  - shy\n' });
     expect(mia).toMatchObject({ first_name: 'Mia', last_name: '', preferred_name: null, active: 1 });
+    expect(mia.notes_to_self).toBe('  - shy\n');
     expect(updateStudent(db, mia.id, { last_name: ' Park ', gender: 'f' })).toMatchObject({
       last_name: 'Park',
       gender: 'f',
@@ -134,7 +135,8 @@ describe('a search', () => {
   test.each([
     ['ALV', ['Alvarez']],
     ['ana alv', ['Alvarez']],
-    ['benny', ['Brooks']],
+    ['benny br', ['Brooks']],
+    ['benjamin br', ['Brooks']],
     ["o'neill", ["O'Neill"]],
     ['Élodie', ['100%_Sure']],
     ['%', ['100%_Sure']],
@@ -173,6 +175,14 @@ describe('the homeroom', () => {
     ];
     expect(homerooms(ana)).toEqual(moved);
     expect(homerooms(ben)).toEqual(moved);
+  });
+
+  it('that begins with the school year is still there for a child who is removed and back before it', () => {
+    const { yearId, sectionId } = room;
+    const mia = addStudent(db, { first_name: 'Mia', sectionId, yearId, joinDate: '2026-10-12' });
+    voidStudent(db, mia.id, 'typed twice');
+    restoreStudent(db, { studentId: mia.id, sectionId, yearId, reason: 'a mistake' });
+    expect(homerooms(mia.id)).toEqual([[sectionId, '2026-10-12', null]]);
   });
 
   it('forgets a removed class that the child would only have joined later', () => {

@@ -1,4 +1,4 @@
-import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
@@ -43,6 +43,15 @@ describe('a launch that cannot go on is blocked with the reason', () => {
         const db = openData();
         setUserVersion(db, 99);
         db.close();
+      },
+    ],
+    [
+      'a damaged database',
+      'Orvane could not open your data',
+      /^This computer could not read the file that holds your class data\./,
+      () => {
+        const data = readFileSync(join(established, 'data', 'pellwick.sqlite3'));
+        writeFileSync(requirePaths().dbPath, data.fill(0, 4096));
       },
     ],
     [

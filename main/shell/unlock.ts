@@ -29,6 +29,15 @@ export function unlock(): void {
       error instanceof EncryptionUnavailable
         ? 'Orvane cannot start on this computer'
         : 'Orvane could not open your data';
-    block(title, error instanceof Error ? error.message : String(error));
+    block(title, reasonFor(error));
   }
+}
+
+/** What the database engine says in its own words is for the log. */
+function reasonFor(error: unknown): string {
+  const message = error instanceof Error ? error.message : String(error);
+  const fromEngine = error instanceof Error && 'code' in error && String(error.code).startsWith('SQLITE_');
+  if (!fromEngine) return message;
+  console.error(`[db] could not be opened: ${message}`);
+  return 'This computer could not read the file that holds your class data. Start the computer again. If Orvane still cannot open it, the file is damaged: restore from your newest backup.';
 }

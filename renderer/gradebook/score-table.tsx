@@ -1,4 +1,12 @@
-import { type CSSProperties, type MouseEvent, memo, type Ref, useEffect, useLayoutEffect, useRef } from 'react';
+import {
+  type CSSProperties,
+  type MouseEvent,
+  memo,
+  type Ref,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+} from 'react';
 import type { DisplayScale, RenderedGrade } from '../../shared/grades/scales';
 import { formatHundredths } from '../../shared/grades/units';
 import { displayName, goesBy } from '../../shared/roster/names';

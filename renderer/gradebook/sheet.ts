@@ -142,8 +142,8 @@ export const STATUS_WORDS: Record<ScoreStatus, string> = {
 
 const STATUS_LOOKS: Record<ScoreStatus, CellLook> = {
   missing: { text: 'M', marking: 'missing', spoken: STATUS_WORDS.missing },
-  excused: { text: 'Ex', marking: 'status', spoken: STATUS_WORDS.excused },
-  'not-assessed': { text: '—', marking: 'status', spoken: `${STATUS_WORDS['not-assessed']} —` },
+  excused: { text: 'Ex', marking: 'status', spoken: `Ex, ${STATUS_WORDS.excused}` },
+  'not-assessed': { text: '—', marking: 'status', spoken: STATUS_WORDS['not-assessed'] },
 };
 
 export function lookOf({ earned, status }: Score, column: Column, scale: DisplayScale): CellLook {

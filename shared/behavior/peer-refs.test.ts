@@ -22,6 +22,7 @@ const roster = [
   child('22222222', 'Sam', 'Lee'),
   child('33333333', 'José', "O'Neill"),
   child('44444444', 'Élodie', ''),
+  child('55555555', 'Juan', 'Ruiz', 'J.R.'),
 ];
 
 test('a reference prints as initials, in full only where asked, and never as an id', () => {
@@ -58,6 +59,7 @@ describe('names typed as words', () => {
         ['ÉLODIE', ['44444444']],
       ],
     ],
+    ['Then J.R. hit', [['J.R.', ['55555555']]]],
     ["JOSÉ O'NEILL", [["JOSÉ O'NEILL", ['33333333']]]],
     ['José\u0301s', []],
     [`${mentionToken(SAM)}Sam`, [['Sam', [SAM, '22222222']]]],

@@ -268,13 +268,10 @@ export function assignmentStats(
   };
 }
 
-const meanHalfUp = (values: readonly number[]): number | null =>
-  values.length === 0
-    ? null
-    : divideHalfUp(
-        values.reduce((total, value) => total + value, 0),
-        values.length,
-      );
+function meanHalfUp(values: readonly number[]): number | null {
+  const total = values.reduce((all, value) => all + value, 0);
+  return values.length === 0 ? null : divideHalfUp(total, values.length);
+}
 
 /** Integers only: the remainder is taken away first, so the division comes out even. */
 function divideHalfUp(value: number, divisor: number): number {

@@ -36,6 +36,16 @@ it('never shows a blank grade as a zero', () => {
 });
 
 describe('marks', () => {
+  it.each([
+    [[4, 4], '100.0 4'],
+    [[4, 3], '87.5 3'],
+    [[3, 3], '75.0 2'],
+    [[1, 1], '25.0 1'],
+  ])('of %j make a grade by their points', ([first = 0, second = 0], shown) => {
+    const { percentText, label } = renderGrade(percent(((first + second) / 8) * 100), DEFAULT_MARK_SCALE);
+    expect(`${percentText} ${label}`).toBe(shown);
+  });
+
   it('are typed in any case and store their points', () => {
     expect(pointsForMark(' e ', DEFAULT_ESNU_SCALE)).toBe(400);
     expect([isMarkLabel('s', DEFAULT_ESNU_SCALE), isMarkLabel('A', DEFAULT_LETTER_SCALE)]).toEqual([

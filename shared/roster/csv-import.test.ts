@@ -60,6 +60,12 @@ describe('a list from the school office', () => {
     expect(names(text)).toEqual(["José|O'Neill", '李|van der Berg']);
   });
 
+  it('with a title over two lines, a comma in a copied title, and a dash for the name a child does not have', () => {
+    const { candidates } = read('Name (Last, First)\t"Student\nID"\n"Okafor, Tomi"\t7');
+    expect(candidates).toMatchObject([{ school_id: '7' }]);
+    expect(read('First,Last\nSuharto,-').summary.canCommit).toBe(true);
+  });
+
   it('with whole names in one column', () => {
     expect(names('Student Name,ID\n"Okafor, Tomi",7\nTomi Ann Okafor,8\nZane,9')).toEqual([
       'Tomi|Okafor',
@@ -70,6 +76,7 @@ describe('a list from the school office', () => {
 
   test.each([
     ['Ana,Ruiz\nTotal,28', 3],
+    ['Ana,Ruiz\nBoys,14', 3],
     ['Total Students: 2,\nAna,Ruiz', 2],
     ['Ana,Ruiz\n,', 3],
     ['Ana,Ruiz\n-----,-----', 3],

@@ -39,9 +39,14 @@ export function missingWork(db: Db, sectionId: string, yearId: string, asOf = to
             WHERE section_id = :sectionId AND year_id = :yearId AND voided_at IS NULL)
      ORDER BY student.last_name, student.first_name, assignment.due_date`,
   ).all({ sectionId, yearId });
+  // Counting days takes longer than all the rest, and many rows share a due date.
+  const ages = new Map<string, number>();
+  for (const { dueDate } of rows) {
+    if (!ages.has(dueDate)) ages.set(dueDate, schoolDaysBetween(dueDate, asOf, isSchoolDay));
+  }
   return rows.map(({ first_name, last_name, preferred_name, ...row }) => ({
     ...row,
     studentName: displayName({ first_name, last_name, preferred_name }),
-    ageInSchoolDays: schoolDaysBetween(row.dueDate, asOf, isSchoolDay),
+    ageInSchoolDays: ages.get(row.dueDate) ?? 0,
   }));
 }

@@ -1,0 +1,144 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import type { Assignment, GradeGridData } from '../shared/gradebook/replies';
+import { DEFAULT_LETTER_SCALE } from '../shared/grades/scales';
+
+const CHILDREN = 35;
+const ASSIGNMENTS = 60;
+const ORIGIN = 'http://orvane.bench';
+
+/** Ready answers, so that the page alone is measured. */
+const year = { id: 'year', label: '2026–27', start_date: '2026-09-01', end_date: '2027-06-30' };
+const students = Array.from({ length: CHILDREN }, (_, child) => ({
+  id: `child-${child}`,
+  first_name: `Child ${child}`,
+  last_name: 'Bench',
+  preferred_name: null,
+}));
+const assignments = Array.from(
+  { length: ASSIGNMENTS },
+  (_, sort): Assignment => ({
+    id: `work-${sort}`,
+    subject_id: 'math',
+    category_id: `category-${sort % 3}`,
+    grading_period_id: 'q1',
+    name: `Work ${sort}`,
+    assigned_date: '2026-09-10',
+    due_date: '2026-09-10',
+    points_possible: 2000,
+    description: null,
+    sort,
+  }),
+);
+const grid: GradeGridData = {
+  subjectId: 'math',
+  scale: DEFAULT_LETTER_SCALE,
+  config: {
+    mode: 'weighted-categories',
+    missingCountsAsZero: true,
+    categories: [0, 1, 2].map((id) => ({
+      id: `category-${id}`,
+      name: `Category ${id}`,
+      weight: 3000,
+      dropLowest: 1,
+    })),
+  },
+  students,
+  assignments,
+  cells: assignments.flatMap(({ id: assignmentId, sort }) =>
+    students.map(({ id: studentId }, child) => {
+      const earned = ((sort * 7 + child * 13) % 20) * 100;
+      return { assignmentId, studentId, earned, status: null, late: false };
+    }),
+  ),
+  studentGrades: [],
+  assignmentStats: [],
+};
+const ANSWERS = {
+  'app:status': { status: 'ready', appVersion: '', concealed: false },
+  'settings:read': { settings: {} },
+  'year:list': { years: [year], active: year, removed: [] },
+  'year:periods': { periods: [{ ...year, id: 'q1', label: 'Q1' }] },
+  'section:list': { sections: [{ id: 'room', name: 'Room 12' }], removed: [] },
+  'subject:list': { subjects: [{ id: 'math', name: 'Math', sort: 0 }] },
+  'grade:grid': grid,
+  'grade:set-scores': { written: 1 },
+  'grade:removed-assignments': { assignments: [] },
+};
+
+async function openGrid(browser: Browser): Promise<Page> {
+  const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
+  await page.addInitScript((answers: Record<string, unknown>) => {
+    const invoke = async (channel: string) =>
+      channel in answers ? { ok: true, data: answers[channel] } : { ok: false, error: 'Not here.' };
+    Object.assign(window, { pellwick: { events: {}, invoke, on: () => () => {} } });
+  }, ANSWERS);
+  await page.route(`${ORIGIN}/**`, (route) => {
+    const name = new URL(route.request().url()).pathname;
+    const contentType = { html: 'text/html', css: 'text/css', js: 'text/javascript' }[
+      name.split('.').at(-1) ?? ''
+    ];
+    return route.fulfill({ body: readFileSync(join('dist/pages', name)), contentType });
+  });
+  await page.goto(`${ORIGIN}/index.html`);
+  await page.getByRole('button', { name: 'Gradebook' }).click();
+  await page.getByRole('grid').focus();
+  return page;
+}
+
+async function openField(browser: Browser): Promise<Page> {
+  const page = await browser.newPage();
+  await page.setContent('<input>');
+  await page.locator('input').focus();
+  return page;
+}
+
+/** From each key to the end of the frame that shows what it did, in milliseconds. */
+async function typeScores(page: Page): Promise<number> {
+  await page.evaluate(() => {
+    const times: number[] = [];
+    Object.assign(window, { times });
+    const { port1, port2 } = new MessageChannel();
+    const pressed: number[] = [];
+    port1.onmessage = () => {
+      const now = performance.now();
+      for (const key of pressed.splice(0)) times.push(now - key);
+    };
+    addEventListener(
+      'keydown',
+      (event) => {
+        pressed.push(event.timeStamp);
+        requestAnimationFrame(() => port2.postMessage(null));
+      },
+      true,
+    );
+  });
+  for (let score = 0; score < 150; score += 1) {
+    for (const key of [...String(10 + (score % 10)), score % CHILDREN === CHILDREN - 1 ? 'Tab' : 'Enter']) {
+      await page.keyboard.press(key);
+    }
+  }
+  const times = await page.evaluate(() => (window as unknown as { times: number[] }).times);
+  times.sort((a, b) => a - b);
+  return Number((times[Math.floor(times.length * 0.95)] ?? 0).toFixed(1));
+}
+
+export default {
+  name: `Typing scores for ${CHILDREN} children and ${ASSIGNMENTS} assignments: from the key to the frame, 95th percentile`,
+  async run() {
+    const browser = await chromium.launch({
+      executablePath: '/usr/lib/chromium/chromium',
+      // Frames come as soon as they are ready: the wait for the screen's next refresh is no work of the page.
+      args: ['--disable-frame-rate-limit', '--disable-gpu-vsync'],
+    });
+    try {
+      return [
+        { step: 'the score grid', ms: await typeScores(await openGrid(browser)) },
+        { step: 'yardstick: one field on an empty page', ms: await typeScores(await openField(browser)) },
+      ];
+    } finally {
+      await browser.close();
+    }
+  },
+};

@@ -1,0 +1,54 @@
+import { existsSync, mkdtempSync, rmSync, statSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { App } from '../../platform/types';
+import { turnOff } from '../backup/testing/computer';
+import { state } from '../state';
+import { resolvePaths } from './data-root';
+
+let temp: string;
+const setUserDataFolder = vi.fn();
+const setSessionDataFolder = vi.fn();
+const app = () =>
+  ({ folder: temp, knownFolder: () => temp, setUserDataFolder, setSessionDataFolder }) as unknown as App;
+
+beforeEach(() => {
+  temp = mkdtempSync(join(tmpdir(), 'data-root-'));
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  turnOff();
+  rmSync(temp, { recursive: true });
+});
+
+it('keeps everything in the one data folder, closed to other accounts', () => {
+  const dataDir = join(temp, 'deep', 'data');
+  vi.stubEnv('ORV_DATA_DIR', dataDir);
+  expect(resolvePaths(app())).toBe(true);
+  expect(state.paths?.dataDir).toBe(dataDir);
+  expect(statSync(dataDir).mode & 0o777).toBe(0o700);
+  for (const set of [setUserDataFolder, setSessionDataFolder]) {
+    expect(set).toHaveBeenLastCalledWith(join(dataDir, 'chromium-profile'));
+  }
+});
+
+it.each([
+  ['class-data', '"class-data" is relative'],
+  [' ', 'ORV_DATA_DIR is set but empty.'],
+  // In memory: no fixed disk.
+  ['/dev/shm/orvane-refused', 'Orvane will not keep student data here.'],
+  // A file stands in the way.
+  [join(process.execPath, 'data'), 'This computer did not let Orvane make its folder'],
+])('refuses %j, writes nothing there and says why', (dataDir, reason) => {
+  vi.stubEnv('ORV_DATA_DIR', dataDir);
+  expect(resolvePaths(app())).toBe(false);
+  expect(state).toMatchObject({
+    status: 'blocked',
+    blockedTitle: 'Orvane cannot store your data here',
+    blockedReason: expect.stringContaining(reason),
+  });
+  expect(state.paths).toBeUndefined();
+  expect(existsSync(dataDir.trim())).toBe(false);
+  expect(setUserDataFolder).toHaveBeenLastCalledWith(join(temp, 'Pellwick-refused-profile'));
+});

@@ -1,0 +1,9 @@
+export interface DesktopSession {
+  env: NodeJS.ProcessEnv;
+  end(): Promise<void>;
+}
+
+export function startDesktopSession(
+  password: string,
+  options?: { env?: NodeJS.ProcessEnv; display?: boolean },
+): Promise<DesktopSession | undefined>;
