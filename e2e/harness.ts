@@ -1,8 +1,9 @@
-import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { type ChildProcess, execFile, type SpawnOptions, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Readable } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { chromium, type Page } from 'playwright-core';
@@ -55,7 +56,7 @@ export async function startProgram({
   if (from) cpSync(from, home, { recursive: true });
   const session = await startSession(home, keysLocked);
   const start = () =>
-    spawn(process.execPath, ['--enable-source-maps', LAUNCH], {
+    spawnTied(process.execPath, ['--enable-source-maps', LAUNCH], {
       env: { ...session.env, ORV_DATA_DIR: join(home, 'data'), ...env },
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     });
@@ -116,6 +117,11 @@ async function findMainWindow(child: ChildProcess): Promise<Page> {
   return page;
 }
 
+/** A test that is cut short takes along what it started. */
+function spawnTied(command: string, args: string[], options: SpawnOptions): ChildProcess {
+  return spawn('setpriv', ['--pdeathsig', 'TERM', command, ...args], options);
+}
+
 /** A message bus with the real secret service on it. */
 async function startSession(home: string, keysLocked: boolean) {
   const runtime = mkdtempSync(join(tmpdir(), 'orvane-session-'));
@@ -126,18 +132,18 @@ async function startSession(home: string, keysLocked: boolean) {
     XDG_DATA_HOME: join(home, 'keys'),
     XDG_RUNTIME_DIR: runtime,
   };
-  const bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
+  const bus = spawnTied('dbus-daemon', ['--session', '--nofork', '--print-address'], {
     env,
     stdio: ['ignore', 'pipe', 'ignore'],
   });
-  const [address] = await once(bus.stdout, 'data');
+  const [address] = await once(bus.stdout as Readable, 'data');
   env.DBUS_SESSION_BUS_ADDRESS = String(address).trim();
   const unlock = keysLocked ? [] : ['--unlock'];
-  const keyring = spawn('gnome-keyring-daemon', ['--foreground', '--components=secrets', ...unlock], {
+  const keyring = spawnTied('gnome-keyring-daemon', ['--foreground', '--components=secrets', ...unlock], {
     env,
     stdio: ['pipe', 'ignore', 'ignore'],
   });
-  keyring.stdin.end('the password of the tests');
+  keyring.stdin?.end('the password of the tests');
   await eventually(async () => (await areKeysLocked(env)) === keysLocked);
 
   return {

@@ -42,14 +42,18 @@ test('nothing typed lies outside the database', async () => {
   const name = 'Zebulon Quackenbush';
   await page.evaluate(() => document.body.append(document.createElement('textarea')));
   await page.locator('textarea').fill(name);
-  // The browser notes what its pages hold every few seconds, unless it is kept from it.
+  // The browser notes what its pages hold every few seconds, and once more when one crashes, unless it is kept from it.
   await setTimeout(4000);
+  const tools = await page.context().newCDPSession(page);
+  tools.send('Page.crash').catch(() => undefined);
+  await setTimeout(1000);
   const files = readdirSync(home, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
   const holding = files.filter((file) => {
     const content = readFileSync(join(file.parentPath, file.name));
-    return content.includes(name) || content.includes(Buffer.from(name, 'utf16le'));
+    return [Buffer.from(name), Buffer.from(name, 'utf16le')].some((text) => content.includes(text));
   });
   expect(holding.map((file) => file.name)).toEqual([]);
+  expect(files.filter((file) => file.name.endsWith('.dmp'))).toEqual([]);
 });
 
 test('closing the window ends the program', async () => {

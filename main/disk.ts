@@ -87,10 +87,10 @@ export function deleteRetrying(path: string, retries = 10): void {
 }
 
 /** Clears away what has served its purpose. What cannot be deleted stays, and changes no result. */
-export function tidyAway(path: string): void {
+export function tidyAway(path: string, tag = 'backup'): void {
   try {
     deleteRetrying(path);
   } catch (error) {
-    console.warn(`[backup] a work folder could not be removed: ${(error as Error).message}`);
+    console.warn(`[${tag}] a work folder could not be removed: ${(error as Error).message}`);
   }
 }

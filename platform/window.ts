@@ -68,6 +68,7 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
       page.send('Page.enable'),
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       page.send('Page.addScriptToEvaluateOnNewDocument', { source: frameScript(options.bridge) }),
+      paintEmptyWindow(page, options.backgroundColor),
       page.begin(),
     ]);
     return { page, tell };
@@ -178,4 +179,10 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
       }
     },
   };
+}
+
+async function paintEmptyWindow(page: Page, hexColor?: string): Promise<void> {
+  if (!hexColor) return;
+  const [r = 0, g = 0, b = 0] = Buffer.from(hexColor.slice(1), 'hex');
+  await page.send('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } });
 }

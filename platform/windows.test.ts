@@ -101,14 +101,30 @@ describe('a page', () => {
   });
 
   test.each([
-    ['p', true],
-    ['s', true],
-    ['r', true],
-    ['c', false],
-    ['Backspace', false],
-  ])('with Ctrl+%s reaches the browser’s own command: %s', async (key, cancelled) => {
-    const press = `new KeyboardEvent('keydown', { key: '${key}', ctrlKey: true, cancelable: true })`;
-    expect(await windows.run(main, `return !dispatchEvent(${press})`)).toBe(cancelled);
+    ["{ key: 'p', ctrlKey: true }", true],
+    ["{ key: 'r', ctrlKey: true }", true],
+    ["{ key: 'C', ctrlKey: true, shiftKey: true }", true],
+    ["{ key: 'F12' }", true],
+    ["{ key: 'ArrowLeft', altKey: true }", true],
+    ["{ key: 'c', ctrlKey: true }", false],
+    ["{ key: 'ArrowLeft', ctrlKey: true }", false],
+    ["{ key: 'p' }", false],
+  ])('keeps the key %s from the browser: %s', async (key, kept) => {
+    const press = `new KeyboardEvent('keydown', { ...${key}, cancelable: true })`;
+    expect(await windows.run(main, `return !dispatchEvent(${press})`)).toBe(kept);
+  });
+
+  test('comes back when its process dies', async () => {
+    const window = windows.openWindow();
+    await window.load(windows.address('index.html'));
+    await windows.run(window, 'globalThis.before = true');
+    const loadedAgain = new Promise<void>((resolve) => window.onReadyToShow(resolve));
+    for (const id of processesNaming('--type=renderer')) {
+      if (readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(windows.folder)) process.kill(id);
+    }
+    await loadedAgain;
+    expect(await windows.run(window, `return 'before' in globalThis`)).toBe(false);
+    window.destroy();
   });
 
   test('cannot be a file outside the pages, nor go or open anything on its own', async () => {

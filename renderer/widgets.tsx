@@ -3,12 +3,16 @@ import { useAskPanel } from './common/ask-panel';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from './common/buttons';
 import { DocumentExit } from './common/document-exit';
 import { EmptyState } from './common/empty-state';
-import { CheckField, ChoiceField, DateField, LongTextField, TextField } from './common/fields';
+import { EntryForm } from './common/entry-form';
+import { CheckField, ChoiceField, DateField, LongTextField, PickOne, TextField } from './common/fields';
+import { Initial } from './common/initial';
 import { LeaveCheck } from './common/leave-check';
-import { Notice } from './common/notice';
+import { Answer, Notice } from './common/notice';
 import { Overlay } from './common/overlay';
 import { startPage } from './common/page';
 import { usePress } from './common/press';
+import { RecordRow } from './common/record-row';
+import { stillNeeds } from './common/refusal';
 import { Segments, Tabs } from './common/tabs';
 import './frame/frame.css';
 import './widgets.css';
@@ -29,7 +33,8 @@ function Palette({ scheme }: { scheme: 'light' | 'dark' }) {
   return (
     <section className="swatch" style={{ colorScheme: scheme }} aria-label={scheme}>
       <h1>Widgets, {scheme}</h1>
-      <Buttons id={id} />
+      <Buttons />
+      <Entries id={id} />
       <Fields id={id} />
       <Said />
       <Panels id={id} />
@@ -41,11 +46,8 @@ function Palette({ scheme }: { scheme: 'light' | 'dark' }) {
 
 type Ids = { id: (name: string) => string };
 
-function Buttons({ id }: Ids) {
-  const [name, setName] = useState('');
-  const [added, setAdded] = useState(0);
+function Buttons() {
   const { press, answerFor, busy } = usePress<'save' | 'print'>();
-  const reason = name.trim() === '' ? 'This class still needs a name.' : null;
   return (
     <>
       <div className="toolbar">
@@ -90,19 +92,85 @@ function Buttons({ id }: Ids) {
           Print, done
         </ReasonedButton>
       </ReasonLineToolbar>
-      <form
-        className="form"
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (!reason) setAdded(added + 1);
-        }}
+    </>
+  );
+}
+
+/** A list of things, each with its buttons, and the forms that add one and correct one. */
+function Entries({ id }: Ids) {
+  const [classes, setClasses] = useState(['Room 12']);
+  const [name, setName] = useState('');
+  const [correcting, setCorrecting] = useState<string | null>(null);
+  const { press, answerFor, busy, outcome } = usePress();
+  const add = () =>
+    press('add', async () => {
+      setClasses([...classes, name]);
+      setName('');
+      return `${name} was added.`;
+    });
+  const remove = (each: string) =>
+    press(`remove ${each}`, async () => {
+      if (each === 'Room 12') await refuse('Room 12 has 26 children on its roll.');
+      setClasses(classes.filter((other) => other !== each));
+    });
+
+  return (
+    <>
+      <Answer sentence={outcome} />
+      <section className="card">
+        <h2>Classes</h2>
+        <ul className="rows">
+          {classes.map((each) => (
+            <RecordRow
+              key={each}
+              about={<b>{each}</b>}
+              instead={
+                correcting === each && (
+                  <EntryForm
+                    inCard
+                    confirm="Save the class"
+                    busy={false}
+                    afterPress={null}
+                    onSubmit={() => setCorrecting(null)}
+                    opened={{
+                      startAt: id('corrected'),
+                      leave: 'Leave it unchanged',
+                      onLeave: () => setCorrecting(null),
+                    }}
+                  >
+                    <TextField id={id('corrected')} label="Class name" value={each} onChange={nothing} />
+                  </EntryForm>
+                )
+              }
+            >
+              <button type="button" className="btn in-row" onClick={() => setCorrecting(each)}>
+                Correct this class…
+              </button>
+              <ReasonedButton
+                className="btn in-row"
+                reason={null}
+                busy={busy(`remove ${each}`)}
+                afterPress={answerFor(`remove ${each}`)}
+                onClick={() => remove(each)}
+              >
+                Remove class
+              </ReasonedButton>
+            </RecordRow>
+          ))}
+        </ul>
+      </section>
+      <EntryForm
+        title="Add a class"
+        refusal={stillNeeds('This class', [
+          { missing: name.trim() === '', words: 'a name', field: id('name') },
+        ])}
+        confirm="Add class"
+        busy={busy('add')}
+        afterPress={answerFor('add')}
+        onSubmit={add}
       >
         <TextField id={id('name')} label="Class name" value={name} onChange={setName} />
-        <ReasonedButton type="submit" className="btn main" reason={reason} focusOnRefusal={id('name')}>
-          Add class
-        </ReasonedButton>
-        <p className="hint">{added} added</p>
-      </form>
+      </EntryForm>
     </>
   );
 }
@@ -114,6 +182,7 @@ function Fields({ id }: Ids) {
   const [homeroom, setHomeroom] = useState(true);
   const [tab, setTab] = useState('math');
   const [view, setView] = useState('scores');
+  const [kind, setKind] = useState('observation');
   return (
     <>
       <div className="beside">
@@ -143,6 +212,15 @@ function Fields({ id }: Ids) {
           onChange={setGrade}
         />
         <LongTextField id={id('note')} label="Note" value={text} onChange={setText} />
+        <PickOne
+          label="Kind of note"
+          options={[
+            { value: 'observation', label: 'Observation — can appear in documents' },
+            { value: 'private', label: 'Private — never printed' },
+          ]}
+          value={kind}
+          onChange={setKind}
+        />
       </div>
       <div className="toolbar">
         <DateField id={id('date')} label="Date" inline value={date} onChange={setDate} />
@@ -336,6 +414,23 @@ function Records() {
           <button type="button" className="btn">
             Import a list…
           </button>
+        </div>
+        <div className="people">
+          <div className="person">
+            <button type="button">
+              <Initial name="Ify" />
+              <b>Ify Eze</b>
+            </button>
+            <span className="tags">
+              <span className="tag danger">health</span>
+            </span>
+          </div>
+          <div className="person picked">
+            <button type="button">
+              <Initial name="Seo-yun" />
+              <b>Seo-yun Kim</b>
+            </button>
+          </div>
         </div>
         <table className="list">
           <thead>

@@ -117,8 +117,8 @@ export function preMigrationBackup(
 const ROOM_FOR_ATTACHMENTS = 3 * 1024 ** 3;
 
 /**
- * Every attachment, or restoring this archive would lose them all; and when one archive cannot hold them all, the
- * newest. None is demanded: neither a missing file nor one too many may stop an upgrade for good. The attachment
+ * Every attachment, or restoring this archive would lose them all. When there are more than it can hold, the
+ * newest: neither these nor a missing file may stop an upgrade for good, so none is demanded. The attachment
  * store opens only after the upgrade, so the table is asked directly.
  */
 function attachmentsOf({ dbPath, blobDir }: AppPaths, key: Uint8Array): string[] {

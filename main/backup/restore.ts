@@ -148,7 +148,7 @@ export interface StagedRestore {
   /** The database and every attachment. */
   restoredFiles: number;
   verifiedRows: VerifiedRows;
-  /** The backup folder of the computer the archive came from. */
+  /** The backup folder that the data named. It is not used here. */
   inheritedBackupFolder: string | null;
 }
 
@@ -205,7 +205,7 @@ export function verifyStagedDatabase(path: string, key: Uint8Array, appSchemaVer
   }
 }
 
-/** The teacher chooses a folder for this computer. Forgotten before the data is live, or a crash could bring it into use. */
+/** The teacher chooses one for this computer. Done before the data is live, so that no crash brings it into use. */
 function forgetBackupFolder(path: string, key: Uint8Array): string | null {
   const db = openDatabase(path, { key, mustExist: true, journalMode: 'DELETE' });
   try {

@@ -12,7 +12,7 @@ import {
 import { join } from 'node:path';
 import { nowIso } from '../../shared/time';
 import { type Db, sql } from '../db/sql';
-import { deleteRetrying, readInto, readWholeFile, syncFolder, writeFileAndSync } from '../disk';
+import { deleteRetrying, readInto, readWholeFile, syncFolder, tidyAway, writeFileAndSync } from '../disk';
 import {
   BLOB_ID_BYTES,
   type BlobMetadata,
@@ -39,8 +39,8 @@ export class BlobStore {
     private readonly db: Db,
   ) {
     mkdirSync(blobDir, { recursive: true, mode: 0o700 });
-    // A crash in the last run skipped the wipe at quit.
-    this.wipeSessionTemp();
+    // A crash in the last run skipped the wipe at quit. What a viewer still holds open must not stop a launch.
+    tidyAway(sessionTempDir, 'blobs');
     mkdirSync(sessionTempDir, { recursive: true, mode: 0o700 });
   }
 

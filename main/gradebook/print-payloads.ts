@@ -1,12 +1,7 @@
-import type {
-  ClassGrades,
-  ClassGradesParams,
-  StudentGrades,
-  StudentGradesParams,
-  StudentSubject,
-} from '../../shared/gradebook/print';
+import type { StudentSubject } from '../../shared/gradebook/print';
 import { periodGrade } from '../../shared/grades/math';
 import { renderGrade } from '../../shared/grades/scales';
+import type { DocumentData } from '../../shared/print/templates';
 import { goesBy, legalName, type StudentName } from '../../shared/roster/names';
 import { todayIso } from '../../shared/time';
 import { type Db, sql } from '../db/sql';
@@ -21,10 +16,7 @@ export function gradebookPrintData(
   sectionId: string,
   subjectId: string,
   gradingPeriodId: string,
-): {
-  payload: { 'ID-GN': string[]; 'ID-LN': string[]; GRD: ClassGrades };
-  params: ClassGradesParams;
-} {
+): DocumentData<'gradebook-print'> {
   const config = readSubjectConfig(db, subjectId);
   const scale = readScale(db, subjectId);
   const students = classRoll(db, sectionId);
@@ -78,7 +70,7 @@ export function gradeSummaryData(
   studentId: string,
   yearId: string,
   gradingPeriodId: string,
-): { payload: { 'ID-GN': string; GRD: StudentGrades }; params: StudentGradesParams } {
+): DocumentData<'grade-summary'> {
   const student = sql<StudentName>(
     db,
     'SELECT first_name, last_name, preferred_name FROM student WHERE id = ?',

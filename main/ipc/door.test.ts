@@ -15,8 +15,11 @@ handle('student:void', () => removeStudent() as never);
 handle('grade:copy-assignment', () => removeStudent() as never);
 const valid = { studentId: 'a', reason: 'moved away' };
 
+class RosterError extends Refusal {}
 /** As the database driver raises it. */
 const storageError = (message: string, code: string) => Object.assign(new Error(message), { code });
+/** As the file system raises it. */
+const fileError = (message: string, code: string) => Object.assign(new Error(message), { code, path: '' });
 
 async function sentenceAfter(error: unknown): Promise<string> {
   removeStudent.mockImplementationOnce(() => {
@@ -45,20 +48,23 @@ describe('the door', () => {
     expect(removeStudent).not.toHaveBeenCalled();
   });
 
-  it('shows a refusal as it is, and logs nothing of it but its class', async () => {
-    class RosterError extends Refusal {}
-    expect(await sentenceAfter(new RosterError('Ana would lose a slot.'))).toBe('Ana would lose a slot.');
-    expect(logged()).toBe('[ipc] student:void failed: RosterError');
+  it.each([
+    [new RosterError('Ana would lose a slot.'), 'RosterError'],
+    [fileError("EACCES: permission denied, open '/home/t/Ana.pdf'", 'EACCES'), 'EACCES'],
+    [new Error('Orvane is not unlocked yet.'), 'Orvane is not unlocked yet.'],
+  ])('shows “%s” as it is, and logs no name of a child', async (error, inTheLog) => {
+    expect(await sentenceAfter(error)).toBe(error.message);
+    expect(logged()).toBe(`[ipc] student:void failed: ${inTheLog}`);
   });
 
   it.each([
-    ['CHECK constraint failed: start_date < end_date', 'SQLITE_CONSTRAINT_CHECK'],
-    ['database or disk is full', 'SQLITE_FULL'],
-    ['near "FORM": syntax error', 'SQLITE_ERROR'],
-    ['the backup stopped: no such table: student', ''],
-  ])('keeps “%s” in the log', async (message, code) => {
-    expect(await sentenceAfter(storageError(message, code))).toMatch(/^Orvane could not save that/);
-    expect(logged()).toContain(`withheld from the screen: ${message}`);
+    storageError('CHECK constraint failed: start_date < end_date', 'SQLITE_CONSTRAINT_CHECK'),
+    storageError('database or disk is full', 'SQLITE_FULL'),
+    storageError('near "FORM": syntax error', 'SQLITE_ERROR'),
+    new RosterError('The import stopped: database is locked'),
+  ])('keeps “%s” in the log', async (error) => {
+    expect(await sentenceAfter(error)).toMatch(/^Orvane could not save that/);
+    expect(logged()).toContain(`withheld from the screen: ${error.message}`);
   });
 
   it.each([

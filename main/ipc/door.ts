@@ -49,7 +49,7 @@ const STORAGE_FAILED =
 /** The sentence for the screen. What the storage engine says in its own words stays in the log. */
 export function teacherFacingError(channel: string, error: unknown): string {
   if (!isStorageText(error)) return messageOf(error);
-  console.error(`[ipc] ${channel} raised storage text, withheld from the screen: ${forTheLog(error)}`);
+  console.error(`[ipc] ${channel} raised storage text, withheld from the screen: ${messageOf(error)}`);
   return STORAGE_FAILED;
 }
 
@@ -62,5 +62,9 @@ function isStorageText(error: unknown): boolean {
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
-/** The log may end in a system journal, unencrypted, and the sentence of a refusal may name a child. */
-const forTheLog = (error: unknown) => (error instanceof Refusal ? error.name : messageOf(error));
+/** The log may end in a system journal, unencrypted, and both a refusal and the name of a file may name a child. */
+function forTheLog(error: unknown): string {
+  if (error instanceof Refusal) return error.name;
+  const isAboutFile = error instanceof Error && 'code' in error && 'path' in error;
+  return isAboutFile ? String(error.code) : messageOf(error);
+}

@@ -2,11 +2,11 @@ import { Refusal } from '../../shared/refusal';
 import { gradebookDocuments } from './builders/gradebook';
 import { recoveryCardDocument } from './builders/recovery-card';
 import { registry } from './catalogue';
-import type { Builder, Builders, BuiltDocument, DocumentParams } from './document';
+import type { Builders, BuiltDocument, DocumentParams } from './document';
 
 const BUILDERS: Builders = { ...recoveryCardDocument, ...gradebookDocuments };
 
-const builders = new Map<string, Builder>(Object.entries(BUILDERS));
+const builders = new Map<string, (params: DocumentParams) => BuiltDocument>(Object.entries(BUILDERS));
 
 export class DocumentToCome extends Refusal {}
 

@@ -34,6 +34,8 @@ export function ownSwitches(): Switches {
     .add('disable-default-apps')
     .add('hide-crash-restore-bubble')
     .add('noerrdialogs')
+    // A crash report holds what was in memory: children's records, in the clear.
+    .add('disable-crashpad-for-testing')
     // A projected clock must not stall when another window covers the one that drives it.
     .add('disable-background-timer-throttling')
     .add('disable-backgrounding-occluded-windows')

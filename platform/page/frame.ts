@@ -61,17 +61,21 @@ function prepareFrame(
   delete globals.RTCPeerConnection;
   delete globals.webkitRTCPeerConnection;
 
-  // The browser's own commands would print, save or leave a screen. Editing, zoom and full screen stay.
-  const KEPT_WITH_CTRL =
+  // The browser's own commands would print, save, inspect or leave a screen. Editing, zoom and full screen stay.
+  const EDITING =
     /^([acvxyz0+=-]|arrow.*|home|end|backspace|delete|insert|enter|tab|control|meta|shift|alt)$/;
-  const CANCELLED = /^(f[1-9]|f10|f12|browser.*|contextmenu)$/;
+  const INSPECTING = /^[acxy]$/;
+  const COMMANDS = /^(f[13567]|f10|f12|browser.*|contextmenu)$/;
+  const GOING_BACK = /^(arrowleft|arrowright|home)$/;
   addEventListener(
     'keydown',
     (event) => {
       const key = event.key.toLowerCase();
-      const command = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
-      const history = event.altKey && /^(arrowleft|arrowright|home)$/.test(key);
-      if (CANCELLED.test(key) || history || (command && !KEPT_WITH_CTRL.test(key))) event.preventDefault();
+      const withCtrl = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
+      const isEditing = EDITING.test(key) && !(event.shiftKey && INSPECTING.test(key));
+      if (COMMANDS.test(key) || (withCtrl && !isEditing) || (event.altKey && GOING_BACK.test(key))) {
+        event.preventDefault();
+      }
     },
     true,
   );

@@ -7,7 +7,7 @@ import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { formatBytes } from '../common/bytes';
 import { invokeMain, mainEvents, onMainEvent } from '../common/client';
 import { useLoad } from '../common/load';
-import { Notice } from '../common/notice';
+import { Answer, Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { RestoreWizard } from './restore-wizard';
 import { afterBackup, afterFolderChange, archiveRemarks, beforeFolderChange } from './sentences';
@@ -76,12 +76,11 @@ export function Backups() {
     return (
       <>
         {head}
-        <div className="stack">
-          <button type="button" className="link" onClick={() => setRestoring(false)}>
-            ← Back to your backups
-          </button>
-          <RestoreWizard onRestored={() => void reload()} onCancel={() => setRestoring(false)} />
-        </div>
+        <RestoreWizard
+          back="Back to your backups"
+          onBack={() => setRestoring(false)}
+          onRestored={() => void reload()}
+        />
       </>
     );
   }
@@ -90,92 +89,98 @@ export function Backups() {
     <>
       {head}
       {panel}
-      {list.error && <Notice kind="error">{list.error}</Notice>}
-      {notice && <Notice kind="warn">{notice}</Notice>}
-      <section className="card form">
-        <h2>Backup folder</h2>
-        {folder && <p className="path">{folder}</p>}
-        {known && !folder && (
-          <p className="hint">
-            No backup folder chosen yet. A second disk is best — a backup on the same drive as your data does
-            not survive that drive failing.
-          </p>
-        )}
-        <ReasonLineToolbar>
-          <ReasonedButton
-            id="backup-folder"
-            reason={null}
-            afterPress={answerFor('folder')}
-            onClick={changeFolder}
-          >
-            {folder ? 'Change folder…' : 'Choose folder…'}
-          </ReasonedButton>
-          <ReasonedButton
-            className="btn main"
-            reason={
-              folder || !known ? null : 'Choose a backup folder first — there is nowhere to put a backup yet.'
-            }
-            focusOnRefusal="backup-folder"
-            busy={busy('backup')}
-            afterPress={answerFor('backup')}
-            onClick={backUp}
-          >
-            {busy('backup') ? 'Backing up…' : 'Back up now'}
-          </ReasonedButton>
-        </ReasonLineToolbar>
-      </section>
+      <div className="stack">
+        {list.error && <Notice kind="error">{list.error}</Notice>}
+        <Answer kind="warn" sentence={notice} />
+        <section className="card form">
+          <h2>Backup folder</h2>
+          {folder && <p className="path">{folder}</p>}
+          {known && !folder && (
+            <p className="hint">
+              No backup folder chosen yet. A second disk is best — a backup on the same drive as your data
+              does not survive that drive failing.
+            </p>
+          )}
+          <ReasonLineToolbar>
+            <ReasonedButton
+              id="backup-folder"
+              reason={null}
+              afterPress={answerFor('folder')}
+              onClick={changeFolder}
+            >
+              {folder ? 'Change folder…' : 'Choose folder…'}
+            </ReasonedButton>
+            <ReasonedButton
+              className="btn main"
+              reason={
+                folder || !known
+                  ? null
+                  : 'Choose a backup folder first — there is nowhere to put a backup yet.'
+              }
+              focusOnRefusal="backup-folder"
+              busy={busy('backup')}
+              afterPress={answerFor('backup')}
+              onClick={backUp}
+            >
+              {busy('backup') ? 'Backing up…' : 'Back up now'}
+            </ReasonedButton>
+          </ReasonLineToolbar>
+        </section>
 
-      <section className="card form">
-        <h2>Backups on hand</h2>
-        {known && archives.length === 0 && <p>None yet.</p>}
-        <ul className="rows">
-          {archives.map((archive) => (
-            <Archive
-              key={archive.filename}
-              archive={archive}
-              remarks={archiveRemarks(archive, formatKeepUntil)}
-            />
-          ))}
-        </ul>
-        <p className="hint">
-          Orvane keeps one backup per day for the last week, plus one per week for the four weeks before that.
-          Older ones are removed automatically — never the newest, never the last one remaining, and never the
-          last backup an earlier passphrase opens while its recovery card is still to be kept.
-        </p>
-        <p className="hint">
-          That applies to the backups Orvane has a record of writing. Everything else in this folder is marked{' '}
-          <b>Kept</b> above and is never removed automatically: backups made before this version, and any file
-          you copied in, downloaded, or restored from. Remove those yourself when you no longer want them.
-        </p>
-        <div>
-          <button type="button" className="btn" onClick={() => setRestoring(true)}>
+        <section className="card form">
+          <h2>Backups on hand</h2>
+          {archives.length > 0 ? (
+            <ul className="rows">
+              {archives.map((archive) => (
+                <Archive
+                  key={archive.filename}
+                  archive={archive}
+                  remarks={archiveRemarks(archive, formatKeepUntil)}
+                />
+              ))}
+            </ul>
+          ) : (
+            known && <p>None yet.</p>
+          )}
+          <p className="hint">
+            Orvane keeps one backup per day for the last week, plus one per week for the four weeks before
+            that. Older ones are removed automatically — never the newest, never the last one remaining, and
+            never the last backup an earlier passphrase opens while its recovery card is still to be kept.
+          </p>
+          <p className="hint">
+            That applies to the backups Orvane has a record of writing. Everything else in this folder is
+            marked <b>Kept</b> above and is never removed automatically: backups made before this version, and
+            any file you copied in, downloaded, or restored from. Remove those yourself when you no longer
+            want them.
+          </p>
+          <button type="button" className="btn" id="restore" onClick={() => setRestoring(true)}>
             Restore from a backup…
           </button>
-        </div>
-      </section>
-
-      {fallback && (
-        <section className="card form">
-          <h2>Backups Orvane made before updates</h2>
-          <p className="hint path">{fallback.folder}</p>
-          <p className="hint">
-            Before an update that changes how your data is stored, Orvane backs up first. When no backup
-            folder was set, or it could not be reached, the backup went here instead. These are on the same
-            drive as your data, so they do not protect you if this computer is lost — copy them to your backup
-            folder or a USB stick. “Restore from a backup…” can open any of them by file. Orvane keeps them
-            under the same rule as the folder above.
-          </p>
-          <ul className="rows">
-            {fallback.archives.map((archive) => (
-              <Archive
-                key={archive.filename}
-                archive={archive}
-                remarks={archive.opensWith === 'earlier' ? ['Opens only with an earlier passphrase.'] : []}
-              />
-            ))}
-          </ul>
         </section>
-      )}
+
+        {fallback && (
+          <section className="card form">
+            <h2>Backups Orvane made before updates</h2>
+            <p className="hint path">{fallback.folder}</p>
+            <p className="hint">
+              Before an update that changes how your data is stored, Orvane backs up first. When no backup
+              folder was set, or it could not be reached, the backup went here instead. These are on the same
+              drive as your data, so they do not protect you if this computer is lost — copy them to your
+              backup folder or a USB stick. “Restore from a backup…” can open any of them by file. Orvane
+              keeps them under the same rule as the folder above.
+            </p>
+            <ul className="rows">
+              {fallback.archives.map((archive) => (
+                <Archive
+                  key={archive.filename}
+                  archive={archive}
+                  remarks={archive.opensWith === 'earlier' ? ['Opens only with an earlier passphrase.'] : []}
+                />
+              ))}
+            </ul>
+          </section>
+        )}
+      </div>
     </>
   );
 }

@@ -4,6 +4,7 @@ import { IPC } from '../../shared/ipc/channels';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { TextField } from '../common/fields';
+import { useBorrowedFocus } from '../common/focus';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { broughtBack, contents } from './sentences';
@@ -11,12 +12,14 @@ import { broughtBack, contents } from './sentences';
 interface RestoreWizardProps {
   /** This computer has no key of its own, so the card's passphrase opens the backup. */
   needsPassphrase?: boolean;
+  /** Where the way back leads: "Back to setting up". */
+  back: string;
+  onBack: () => void;
   onRestored: (outcome: RestoreOutcome) => void;
-  onCancel?: () => void;
 }
 
 /** Opens a backup, says what it holds and what it replaces, and only then restores it. */
-export function RestoreWizard({ needsPassphrase = false, onRestored, onCancel }: RestoreWizardProps) {
+export function RestoreWizard({ needsPassphrase = false, back, onBack, onRestored }: RestoreWizardProps) {
   const [archivePath, setArchivePath] = useState('');
   const [passphrase, setPassphrase] = useState('');
   const [preview, setPreview] = useState<RestorePreviewView | null>(null);
@@ -24,6 +27,7 @@ export function RestoreWizard({ needsPassphrase = false, onRestored, onCancel }:
   const { press, answerFor, busy: running } = usePress<'pick' | 'inspect' | 'restore'>();
   const busy = running();
   const archive = { archivePath, ...(passphrase && { passphrase }) };
+  useBorrowedFocus('restore-file');
 
   const pick = () =>
     press('pick', async () => {
@@ -48,62 +52,74 @@ export function RestoreWizard({ needsPassphrase = false, onRestored, onCancel }:
 
   // Where the card's passphrase is asked for, the wizard is the whole page.
   const Heading = needsPassphrase ? 'h1' : 'h2';
-  if (outcome) return <Restored outcome={outcome} heading={Heading} />;
   return (
-    <section className="card form restore">
-      <Heading>Restore from a backup</Heading>
-      <p className="hint">
-        Nothing on this computer changes until the backup has been opened and checked. If anything is wrong,
-        you will be told and nothing will have moved.
-      </p>
-      <div className="strip">
-        <ReasonedButton reason={null} busy={busy} afterPress={answerFor('pick')} onClick={pick}>
-          Choose a backup file…
-        </ReasonedButton>
-        {archivePath && <span className="hint path">{archivePath}</span>}
-      </div>
-      {needsPassphrase && (
-        <TextField
-          id="restore-pass"
-          label="Recovery passphrase"
-          type="password"
-          autoComplete="off"
-          placeholder="from your recovery card"
-          hint="This is the passphrase you wrote on your recovery card. This computer has no key of its own yet, so the card is how the backup gets opened."
-          value={passphrase}
-          onChange={setPassphrase}
-        />
-      )}
-      <ReasonedButton
-        reason={archivePath ? null : 'Choose a backup file above and this will open it and check it.'}
-        busy={busy}
-        afterPress={answerFor('inspect')}
-        onClick={inspect}
-      >
-        Check this backup
-      </ReasonedButton>
-      {preview && (
-        <>
-          <Preview preview={preview} />
-          <ReasonLineToolbar>
+    <div className="stack restore">
+      <button type="button" className="link" disabled={busy} onClick={onBack}>
+        ← {back}
+      </button>
+      {outcome ? (
+        <Restored outcome={outcome} heading={Heading} />
+      ) : (
+        <section className="card form">
+          <Heading>Restore from a backup</Heading>
+          <p className="hint">
+            Nothing on this computer changes until the backup has been opened and checked. If anything is
+            wrong, you will be told and nothing will have moved.
+          </p>
+          <div className="strip">
             <ReasonedButton
-              className="btn main"
+              id="restore-file"
               reason={null}
               busy={busy}
-              afterPress={answerFor('restore')}
-              onClick={restore}
+              afterPress={answerFor('pick')}
+              onClick={pick}
             >
-              Restore this backup
+              Choose a backup file…
             </ReasonedButton>
-            {onCancel && (
-              <button type="button" className="btn" disabled={busy} onClick={onCancel}>
-                Cancel
-              </button>
-            )}
-          </ReasonLineToolbar>
-        </>
+            {archivePath && <span className="hint path">{archivePath}</span>}
+          </div>
+          {needsPassphrase && (
+            <TextField
+              id="restore-pass"
+              label="Recovery passphrase"
+              type="password"
+              autoComplete="off"
+              placeholder="from your recovery card"
+              hint="This is the passphrase you wrote on your recovery card. This computer has no key of its own yet, so the card is how the backup gets opened."
+              value={passphrase}
+              onChange={setPassphrase}
+            />
+          )}
+          <ReasonedButton
+            reason={archivePath ? null : 'Choose a backup file above and this will open it and check it.'}
+            busy={busy}
+            afterPress={answerFor('inspect')}
+            onClick={inspect}
+          >
+            Check this backup
+          </ReasonedButton>
+          {preview && (
+            <>
+              <Preview preview={preview} />
+              <ReasonLineToolbar>
+                <ReasonedButton
+                  className="btn main"
+                  reason={null}
+                  busy={busy}
+                  afterPress={answerFor('restore')}
+                  onClick={restore}
+                >
+                  Restore this backup
+                </ReasonedButton>
+                <button type="button" className="btn" disabled={busy} onClick={onBack}>
+                  Cancel
+                </button>
+              </ReasonLineToolbar>
+            </>
+          )}
+        </section>
       )}
-    </section>
+    </div>
   );
 }
 
@@ -142,7 +158,7 @@ function Preview({ preview }: { preview: RestorePreviewView }) {
 function Restored({ outcome, heading: Heading }: { outcome: RestoreOutcome; heading: 'h1' | 'h2' }) {
   const { students, years } = outcome.verifiedRows;
   return (
-    <section className="card form restore">
+    <section className="card form">
       <Heading>Restored</Heading>
       <p>{broughtBack(students, years, outcome.restoredFiles)}</p>
       {outcome.safetyCopyPath && (

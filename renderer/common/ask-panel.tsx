@@ -1,11 +1,11 @@
 import { ArrowRight, ShieldCheck } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
-import { joinWithAnd } from '../../shared/text/sentence';
 import { ReasonedButton, ReasonLineToolbar } from './buttons';
 import { ChoiceField, DateField, LongTextField, type Option, TextField } from './fields';
 import { FocusInside } from './focus-inside';
 import { LeaveCheck } from './leave-check';
 import { usePress } from './press';
+import { stillNeeds } from './refusal';
 
 export interface AskField<Id extends string = string> {
   /** The control's element id, and its key in the values. */
@@ -66,11 +66,6 @@ export function useAskPanel(): {
 
 const startOf = (field: AskField) => field.existing ?? '';
 
-/** The fields that still have to be filled. */
-export function missingFields(fields: readonly AskField[], values: Record<string, string>): AskField[] {
-  return fields.filter((field) => !field.optional && (values[field.id] ?? '').trim() === '');
-}
-
 function AskPanel({ request, onClose }: { request: AskRequest; onClose: () => void }) {
   const { aria, title, keeps, changes = [], fields, confirm, cancel = 'Change my mind', run } = request;
   const [values, setValues] = useState<Record<string, string>>(() =>
@@ -84,11 +79,14 @@ function AskPanel({ request, onClose }: { request: AskRequest; onClose: () => vo
     if (!leaving && goOnAt.current) document.getElementById(goOnAt.current)?.focus();
   }, [leaving]);
 
-  const missing = missingFields(fields, values);
-  const refusal =
-    missing.length === 0
-      ? null
-      : `This still needs ${joinWithAnd(missing.map((field) => field.missing ?? field.label.toLowerCase()))}.`;
+  const refusal = stillNeeds(
+    'This',
+    fields.map(({ id, label, missing, optional }) => ({
+      missing: !optional && (values[id] ?? '').trim() === '',
+      words: missing ?? label.toLowerCase(),
+      field: id,
+    })),
+  );
 
   const running = busy();
   const confirmNow = async () => {
@@ -155,8 +153,8 @@ function AskPanel({ request, onClose }: { request: AskRequest; onClose: () => vo
             <ReasonLineToolbar>
               <ReasonedButton
                 className="btn main"
-                reason={refusal}
-                focusOnRefusal={missing[0]?.id}
+                reason={refusal?.sentence ?? null}
+                focusOnRefusal={refusal?.focus}
                 afterPress={answerFor('confirm')}
                 busy={running}
                 onClick={confirmNow}

@@ -24,12 +24,12 @@ test('a button that cannot act says why, leads to the field, and acts once the f
   for (let press = 0; press < 3; press += 1) await add.click();
   expect(await described()).toBe(`${reason} (3)`);
   expect(await focusedId()).toBe('light-name');
-  expect(await light().getByText('0 added').isVisible()).toBe(true);
+  expect(await light().getByText('was added').count()).toBe(0);
 
   await page.keyboard.type('Room 14');
   expect(await described()).toBeUndefined();
   await page.keyboard.press('Enter');
-  expect(await light().getByText('1 added').isVisible()).toBe(true);
+  await light().getByText('Room 14 was added.').waitFor();
 });
 
 test('a failed press answers beside its control, keeps the focus, and goes with the next press', async () => {
@@ -108,6 +108,22 @@ test('a panel without fields leaves the focus, Tab leads into it, and it may ask
   expect(await page.getByRole('dialog').count()).toBe(1);
 });
 
+test('a form that opens gives the focus back, and a row that goes hands it on', async () => {
+  const focused = () => page.evaluate(() => document.activeElement?.textContent);
+  await button('Correct this class…').click();
+  expect(await focusedId()).toBe('light-corrected');
+  await page.keyboard.press('Enter');
+  await expect.poll(focused).toBe('Correct this class…');
+
+  await light().locator('#light-name').fill('Room 14');
+  await page.keyboard.press('Enter');
+  await button('Remove class').nth(1).press('Enter');
+  await expect.poll(focused).toBe('Correct this class…');
+  await button('Remove class').press('Enter');
+  await light().getByText('Room 12 has 26 children on its roll.').waitFor();
+  expect(await light().getByText('was added').count()).toBe(0);
+});
+
 test('half a date stays in its field', async () => {
   const date = light().getByLabel('Date', { exact: true });
   const works = (what: string) => light().getByText(`the screen works with ${what}`).waitFor();
@@ -126,6 +142,14 @@ test('half a date stays in its field', async () => {
   expect(await date.inputValue()).toBe('2027-10-14');
   await date.fill('');
   await works('no date');
+
+  await date.focus();
+  await page.keyboard.type('10142026');
+  await page.keyboard.press('Tab');
+  expect(await page.evaluate(() => document.activeElement?.matches('[type=checkbox]'))).toBe(true);
+  const { x, y, width } = (await date.boundingBox()) ?? { x: 0, y: 0, width: 0 };
+  await page.mouse.click(x + width - 14, y + 14);
+  await page.waitForFunction(() => document.querySelector('#light-date:open'));
 });
 
 test('arrow keys go through tabs, Escape closes what covers the window', async () => {

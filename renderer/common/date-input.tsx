@@ -2,6 +2,7 @@ import { type ComponentProps, useState } from 'react';
 
 const FIRST_DATE = '1900-01-01';
 const LAST_DATE = '9999-12-31';
+const CALENDAR_WIDTH = 32;
 
 export interface DateInputProps extends Omit<ComponentProps<'input'>, 'type' | 'value' | 'onChange'> {
   /** `YYYY-MM-DD`, or empty. */
@@ -11,7 +12,7 @@ export interface DateInputProps extends Omit<ComponentProps<'input'>, 'type' | '
 }
 
 /** A date control without a label of its own. Shows what is typed; half-typed dates stay with it. */
-export function DateInput({ value, onChange, onBlur, ...attributes }: DateInputProps) {
+export function DateInput({ value, onChange, onBlur, onClick, ...attributes }: DateInputProps) {
   const [typed, setTyped] = useState(value);
   const [known, setKnown] = useState(value);
   if (value !== known) {
@@ -34,6 +35,13 @@ export function DateInput({ value, onChange, onBlur, ...attributes }: DateInputP
           setKnown(date);
           onChange(date);
         }
+      }}
+      onClick={(event) => {
+        // The calendar sign takes no focus, so that Tab leads from the year to the next field.
+        const field = event.currentTarget;
+        const onSign = event.clientX > field.getBoundingClientRect().right - CALENDAR_WIDTH;
+        if (onSign && !field.readOnly) field.showPicker();
+        onClick?.(event);
       }}
       onBlur={(event) => {
         // What stands in the field is what the screen works with.

@@ -18,7 +18,13 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
   before.current ??= document.activeElement;
 
   const focusAt = useCallback((end: 0 | -1) => {
-    [...(box.current?.querySelectorAll<HTMLElement>(CAN_HAVE_FOCUS) ?? [])].at(end)?.focus();
+    const controls = [...(box.current?.querySelectorAll<HTMLElement>(CAN_HAVE_FOCUS) ?? [])];
+    if (end === -1) controls.reverse();
+    // One that is out of sight does not take the focus: the next one gets it.
+    controls.find((control) => {
+      if (control.tabIndex >= 0) control.focus();
+      return document.activeElement === control;
+    });
   }, []);
 
   useEffect(() => {

@@ -1,3 +1,5 @@
+import { useEffect, useRef } from 'react';
+
 /** Ids of fields that another screen sends the focus to. */
 export const FIELD = {
   yearLabel: 'ylabel',
@@ -15,4 +17,29 @@ export function focusById(id: string, triesLeft = 120): void {
   } else if (triesLeft > 0) {
     requestAnimationFrame(() => focusById(id, triesLeft - 1));
   }
+}
+
+/**
+ * For what opens in the place of something else: the control of this id gets the focus once it is there,
+ * and whatever had it before gets it back in the end, also when it was drawn anew meanwhile.
+ */
+export function useBorrowedFocus(id: string | undefined): void {
+  const before = useRef<Element | null>(null);
+  const taken = useRef(false);
+  before.current ??= document.activeElement;
+
+  useEffect(() => {
+    if (!id || taken.current) return;
+    taken.current = true;
+    document.getElementById(id)?.focus();
+  }, [id]);
+
+  useEffect(() => {
+    const cameFrom = before.current;
+    return () => {
+      if (!taken.current || document.activeElement !== document.body || !cameFrom) return;
+      const back = cameFrom.isConnected ? cameFrom : document.getElementById(cameFrom.id);
+      if (back instanceof HTMLElement) back.focus();
+    };
+  }, []);
 }

@@ -7,5 +7,6 @@ import { createRoot } from 'react-dom/client';
 export function startPage(content: ReactNode): void {
   const root = document.getElementById('root');
   if (!root) throw new Error('root element missing');
-  createRoot(root).render(content);
+  // What fails while drawing is shown in its place. It may name a child, so it is not logged.
+  createRoot(root, { onCaughtError: () => {} }).render(content);
 }

@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
 
 /** What a failure says to the teacher: the sentence main sent, or the thing itself as text. */
 export function errorMessage(failure: unknown): string {
@@ -14,21 +14,30 @@ export interface Press<Where extends string = string> {
   say: (where: Where, sentence: string | null) => void;
   /** Whether an operation of this control is running, or of any control. */
   busy: (where?: Where) => boolean;
+  /** The text that the last operation gave, for the top of the screen (`Answer`), or null. */
+  outcome: string | null;
 }
 
 /**
  * The answers of one section's controls. At most one sentence is held, for the control that was
- * pressed last, so an old answer is gone as soon as anything else is tried.
+ * pressed last, so an old answer is gone as soon as anything else is tried. With `reload`, what the
+ * section shows is read again after every operation that completed.
  */
-export function usePress<Where extends string = string>(): Press<Where> {
+export function usePress<Where extends string = string>(reload?: () => Promise<unknown>): Press<Where> {
   const [held, setHeld] = useState<{ where: Where; sentence: string } | null>(null);
+  const [outcome, setOutcome] = useState<string | null>(null);
   const [running, setRunning] = useState<readonly Where[]>([]);
+  const latestReload = useRef(reload);
+  latestReload.current = reload;
 
   const press = useCallback(async (where: Where, operation: () => Promise<unknown>) => {
     setHeld(null);
+    setOutcome(null);
     setRunning((others) => [...others, where]);
     try {
-      await operation();
+      const given = await operation();
+      if (typeof given === 'string') setOutcome(given);
+      await latestReload.current?.();
       return true;
     } catch (failure) {
       setHeld({ where, sentence: errorMessage(failure) });
@@ -45,6 +54,7 @@ export function usePress<Where extends string = string>(): Press<Where> {
   return {
     press,
     say,
+    outcome,
     answerFor: (where) => (held?.where === where ? held.sentence : null),
     busy: (where) => (where === undefined ? running.length > 0 : running.includes(where)),
   };

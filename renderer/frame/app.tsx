@@ -6,6 +6,7 @@ import type { AppStatusReply } from '../../shared/shell/replies';
 import { invokeMain, mainEvents, onMainEvent } from '../common/client';
 import { Notice } from '../common/notice';
 import { errorMessage } from '../common/press';
+import { Waiting } from '../common/waiting';
 import { BlockedScreen } from '../shell/blocked';
 import { ConcealCover } from '../shell/cover';
 import { FirstRun } from '../shell/first-run';
@@ -76,13 +77,7 @@ function Welcome({ onHide, children }: { onHide: () => void; children: React.Rea
 }
 
 function BeforeWork({ status, onDone }: { status: AppStatusReply | null; onDone: () => Promise<void> }) {
-  if (!status) {
-    return (
-      <section className="card">
-        <p>Starting…</p>
-      </section>
-    );
-  }
+  if (!status) return <Waiting>Starting…</Waiting>;
   if (status.status === 'blocked') {
     return (
       <BlockedScreen

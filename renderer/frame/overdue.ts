@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { IPC } from '../../shared/ipc/channels';
 import { todayIso } from '../../shared/time';
 import { invokeMain } from '../common/client';
@@ -12,6 +12,8 @@ const CHANNEL = { forms: IPC.formsOverdueCount, admin: IPC.todoOverdueCount } as
  */
 export function useOverdueCount(screen: keyof typeof CHANNEL, yearId: string | null, visit: number) {
   const [count, setCount] = useState(0);
+  const yearNow = useRef(yearId);
+  yearNow.current = yearId;
 
   const countAgain = useCallback(async () => {
     if (yearId === null || !isBuilt(screen)) {
@@ -20,7 +22,7 @@ export function useOverdueCount(screen: keyof typeof CHANNEL, yearId: string | n
     }
     try {
       const reply = await invokeMain(CHANNEL[screen], { yearId, asOf: todayIso() });
-      setCount((reply as { count: number }).count);
+      if (yearNow.current === yearId) setCount((reply as { count: number }).count);
     } catch {
       // The last number stays.
     }

@@ -105,9 +105,12 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
           onLogBehavior={panels.askLogger}
           onHide={onHide}
         />
-        <main className="content">
-          {notice}
-          <CurrentScreen key={visit} screen={screen} />
+        {/* Drawn anew with each screen, or the new one would start where the last one was scrolled to. */}
+        <main className="content" key={visit}>
+          <div className="page">
+            {notice}
+            <CurrentScreen screen={screen} />
+          </div>
         </main>
       </div>
       {panels.drawn}

@@ -1,6 +1,5 @@
 import { memo, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { FiledPeriod } from '../../shared/grades/due-date';
-import { formatHundredths } from '../../shared/grades/units';
 import { IPC } from '../../shared/ipc/channels';
 import type { PeriodShape } from '../../shared/year-rules';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
@@ -8,9 +7,10 @@ import { invokeMain } from '../common/client';
 import { EmptyState } from '../common/empty-state';
 import { Notice } from '../common/notice';
 import { CorrectAssignmentDialog } from './correct-assignment';
-import { type Grid, type GridState, type OverMaximum, openGrid, putBackLabel } from './grid-model';
+import { type Grid, type GridState, openGrid } from './grid-model';
 import { NewAssignmentDialog } from './new-assignment';
 import { RemoveAssignmentDialog } from './remove-assignment';
+import { type OverMaximum, overMaximumSentence, putBackLabel } from './score-sentences';
 import { ScoreTable } from './score-table';
 import { Waiting } from './waiting';
 
@@ -169,13 +169,10 @@ function OverMaximumNotice({
   onKeep: () => void;
   onPutBack: () => void;
 }) {
-  const [earned, possible] = [formatHundredths(entry.earned), formatHundredths(entry.possible)];
   return (
     <Notice kind="warn">
       <div className="asking">
-        <p>
-          {`${earned} is above the ${possible} points possible for “${entry.assignmentName}”. It is recorded for ${entry.name} and counts as it stands.`}
-        </p>
+        <p>{overMaximumSentence(entry)}</p>
         <button type="button" className="btn in-row" onClick={onKeep}>
           Keep it
         </button>

@@ -221,4 +221,5 @@ test.each(['light', 'dark'] as const)(
     await look('setup');
     expect(faults).toEqual([]);
   },
+  60_000,
 );

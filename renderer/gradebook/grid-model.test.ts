@@ -5,7 +5,8 @@ import { createCategory, ensureSubjectConfig, setScores, voidAssignment } from '
 import { closeYear, testGradebook } from '../../main/gradebook/testing';
 import { DEFAULT_MARK_SCALE } from '../../shared/grades/scales';
 import { pressKey } from './grid-keys';
-import { type CellWrite, openGrid, putBackLabel } from './grid-model';
+import { type CellWrite, openGrid } from './grid-model';
+import { putBackLabel } from './score-sentences';
 import { lookOf } from './sheet';
 
 /** The grid on the real store, with three columns: out of 10, out of 4, and extra credit. */
@@ -39,6 +40,12 @@ async function openBook({ mark = false } = {}) {
       pressKey(grid, { key: name, ctrl: held.includes('Ctrl'), shift: held.includes('Shift') });
     }
   };
+  /** Types into the cell and goes down, as Enter does. */
+  const enter = (text: string) => {
+    grid.edit(text.charAt(0));
+    grid.type(text);
+    grid.commit(1, 0);
+  };
   /** What stands in a column, top to bottom. */
   const column = (index: number) => {
     const { sheet } = grid.get();
@@ -47,7 +54,7 @@ async function openBook({ mark = false } = {}) {
       return score && head ? `${lookOf(score, head, sheet.scale).text}${score.late ? '•' : ''}` : undefined;
     });
   };
-  return { ...book, columns, sent, main, grid, press, column, say: () => grid.get() };
+  return { ...book, columns, sent, main, grid, press, enter, column, say: () => grid.get() };
 }
 
 test.each([
@@ -58,11 +65,10 @@ test.each([
   ['-3', null, 'Score: cannot be negative.'],
   ['.5', null, 'Score: ".5" is not a number.'],
 ])('%j typed into a quiz out of 10', async (text, written, said) => {
-  const { grid, sent, say, columns, studentIds } = await openBook();
-  grid.edit();
-  grid.commit(text, [1, 0]);
+  const { grid, enter, sent, say, columns, studentIds } = await openBook();
+  enter(text);
   // The editor loses the focus as it closes, and an edit counts once.
-  grid.commit(text);
+  grid.leaveEditor();
   expect(sent).toEqual(written ? [[{ assignmentId: columns[0], studentId: studentIds[0], ...written }]] : []);
   const { overMaximum, answer, cursor, history } = say();
   expect(overMaximum ? putBackLabel(overMaximum) : answer).toBe(said);
@@ -92,12 +98,10 @@ test('statuses go down the column, late stays with the score, and an empty cell 
 });
 
 test('a fill is one write and one step back, also when it clears', async () => {
-  const { grid, press, column, sent } = await openBook();
-  grid.edit();
-  grid.commit('8', [1, 0]);
-  press('9');
-  grid.commit('9');
-  press('Ctrl+d');
+  const { press, enter, column, sent } = await openBook();
+  enter('8');
+  enter('9');
+  press('ArrowUp', 'Ctrl+d');
   expect(column(0)).toEqual(['8', '9', '9', '9']);
   expect(sent.at(-1)).toHaveLength(3);
   press('Ctrl+Shift+D');
@@ -109,15 +113,17 @@ test('a fill is one write and one step back, also when it clears', async () => {
 });
 
 test('no score is cleared without a word, and the word goes with the next change', async () => {
-  const { grid, press, say, column } = await openBook();
-  press('9');
-  grid.commit('9');
-  press('Delete');
+  const { grid, press, enter, say, column } = await openBook();
+  enter('9');
+  press('ArrowUp', 'Delete');
   expect(say().cleared).toBe('Cleared 9 — Ana’s score for “Quiz”. Undo (Ctrl+Z) puts it back.');
   press('Ctrl+z');
   expect(say().cleared).toBeNull();
   press('Enter');
-  grid.commit('', [1, 0]);
+  grid.leaveEditor();
+  expect(column(0)?.[0]).toBe('9');
+  press('Enter');
+  grid.commit(1, 0);
   expect(say().cleared).toContain('Cleared 9');
   expect(column(0)?.[0]).toBe('');
   press('Backspace');
@@ -125,14 +131,12 @@ test('no score is cleared without a word, and the word goes with the next change
 });
 
 test('on a mark scale a column takes marks while it is worth the scale’s maximum', async () => {
-  const { grid, press, column, say, sent } = await openBook({ mark: true });
+  const { press, enter, column, say, sent } = await openBook({ mark: true });
   expect(say().sheet?.scale.name).toBe(DEFAULT_MARK_SCALE.name);
-  press('3');
-  grid.commit('3');
-  press('ArrowRight', '3');
-  grid.commit(' 3 ', [1, 0]);
-  press('2');
-  grid.commit('2.5');
+  enter('3');
+  press('ArrowUp', 'ArrowRight');
+  enter(' 3 ');
+  enter('2.5');
   expect(sent.map(([cell]) => cell?.earned)).toEqual([300, 300, 250]);
   expect(column(1)).toEqual(['3', '2.5', '', '']);
   const [quiz] = say().sheet?.columns ?? [];
@@ -160,7 +164,7 @@ test('the sheet does not change under a cell that is being typed into', async ()
   press('8');
   await grid.show(subjectId, 'another period');
   expect(say().sheet?.columns).toHaveLength(3);
-  grid.commit('8', [1, 0]);
+  grid.moveTo({ row: 3, column: 2 });
   await expect.poll(() => say().sheet?.columns).toEqual([]);
   expect(buildGrid(db, subjectId, periodId).cells).toMatchObject([{ studentId: studentIds[0], earned: 800 }]);
 });
@@ -183,9 +187,8 @@ test('a refused write says so and shows what is stored; an older one that ends w
 });
 
 test('a score put back after a look at another subject can be undone to what it was', async () => {
-  const { grid, press, db, subjectId, periodId, column } = await openBook();
-  press('9');
-  grid.commit('99');
+  const { grid, press, enter, db, subjectId, periodId, column } = await openBook();
+  enter('99');
   await grid.show(subjectId, 'another period');
   grid.putBack();
   expect(buildGrid(db, subjectId, periodId).cells).toEqual([]);
@@ -220,7 +223,7 @@ test('after the last column is removed the cursor stands on the one before it', 
 });
 
 test('whatever is typed, the grid shows what is stored, with main’s own grades', async () => {
-  const { db, grid, press, subjectId, periodId, assign } = await openBook();
+  const { db, grid, press, enter, subjectId, periodId, assign } = await openBook();
   const categoryId = createCategory(db, subjectId, { name: 'Tests', weight: 3300, dropLowest: 1 }).id;
   for (const worth of [7, 20, 12]) assign(`Test ${worth}`, worth, { categoryId });
   await grid.show(subjectId, periodId);
@@ -232,10 +235,8 @@ test('whatever is typed, the grid shows what is stored, with main’s own grades
   fc.assert(
     fc.property(fc.array(step, { minLength: 10, maxLength: 60 }), (steps) => {
       for (const each of steps) {
-        if (/^\d/.test(each)) {
-          press(each.charAt(0));
-          grid.commit(each, [1, 0]);
-        } else press(each);
+        if (/^\d/.test(each)) enter(each);
+        else press(each);
       }
       const { sheet } = grid.get();
       const main = buildGrid(db, subjectId, periodId);

@@ -1,20 +1,12 @@
 import type { Assignment, GradeGridData } from '../../shared/gradebook/replies';
 import { BLANK_SCORE, type Score } from '../../shared/grades/math';
 import { isMarkLabel, pointsForMark } from '../../shared/grades/scales';
-import { formatHundredths, parseHundredths } from '../../shared/grades/units';
+import { parseHundredths } from '../../shared/grades/units';
 import type { Payload } from '../../shared/ipc/contract';
 import { goesBy } from '../../shared/roster/names';
 import { errorMessage } from '../common/press';
-import {
-  type CellId,
-  type CellScore,
-  cellKey,
-  openSheet,
-  type Sheet,
-  STATUS_WORDS,
-  scoreOf,
-  withScores,
-} from './sheet';
+import { clearedSentence, isOverMaximum, type OverMaximum } from './score-sentences';
+import { type CellId, type CellScore, cellKey, openSheet, type Sheet, scoreOf, withScores } from './sheet';
 
 /** What becomes of one cell: points, a status, or neither, which clears it. Without `late` the mark stays as it is. */
 export type CellWrite = Payload<'grade:set-scores'>['scores'][number];
@@ -22,14 +14,6 @@ export type CellWrite = Payload<'grade:set-scores'>['scores'][number];
 export interface Place {
   readonly row: number;
   readonly column: number;
-}
-
-export interface OverMaximum extends CellId {
-  name: string;
-  assignmentName: string;
-  earned: number;
-  possible: number;
-  before: Score;
 }
 
 export type AssignmentDialog = { kind: 'new' } | { kind: 'correct' | 'remove'; assignment: Assignment };
@@ -60,9 +44,6 @@ interface Main {
 
 const clamp = (index: number, length: number) => Math.max(0, Math.min(index, length - 1));
 
-const asText = ({ earned, status }: Score) =>
-  status ? STATUS_WORDS[status] : earned === null ? null : formatHundredths(earned);
-
 export type Grid = ReturnType<typeof openGrid>;
 
 /** The score grid without its drawing. A score is on the sheet at once and on its way to main in the same breath. */
@@ -92,28 +73,27 @@ export function openGrid(main: Main) {
   let writes = 0;
   let writesBeforeAnswer = 0;
   let readAfterEdit = false;
+  /** What stands in the open editor, or null while nothing has been typed into it. */
+  let typed: string | null = null;
   /** What was written here, for cells that are no longer on the sheet. */
   const written = new Map<string, Score>();
 
   async function read(): Promise<void> {
     reads += 1;
     const [turn, writesBefore] = [reads, writes];
+    let answer: Partial<GridState>;
     try {
-      const data = await main.read(...shown);
-      if (turn !== reads) return;
-      // The answer is older than what was typed meanwhile.
-      if (writes !== writesBefore) return read();
-      // Nothing moves under a cell that is being typed into.
-      if (state.editor) {
-        readAfterEdit = true;
-        return;
-      }
-      set({ sheet: openSheet(data), behind: false, loadError: null });
+      answer = { sheet: openSheet(await main.read(...shown)), loadError: null };
     } catch (failure) {
-      if (turn !== reads) return;
       // Another subject's scores must not stand under this one's name.
-      set({ loadError: errorMessage(failure), ...(state.behind && { sheet: undefined, behind: false }) });
+      answer = { loadError: errorMessage(failure), ...(state.behind && { sheet: undefined }) };
     }
+    if (turn !== reads) return;
+    // The answer is older than what was typed meanwhile.
+    if (writes !== writesBefore) return read();
+    // Nothing moves under a cell that is being typed into.
+    if (state.editor) readAfterEdit = true;
+    else set({ ...answer, behind: false });
   }
 
   const sayAnswer = (answer: string) => {
@@ -169,14 +149,8 @@ export function openGrid(main: Main) {
   function clear(place: Place): void {
     const cell = cellAt(place);
     if (!cell) return;
-    const [name, assignment] = [goesBy(cell.student), cell.assignment.name];
-    const value = asText(cell.score);
     write([cell.id]);
-    set({
-      cleared: value
-        ? `Cleared ${value} — ${name}’s score for “${assignment}”. Undo (Ctrl+Z) puts it back.`
-        : `${name}’s cell for “${assignment}” was already empty.`,
-    });
+    set({ cleared: clearedSentence(goesBy(cell.student), cell.assignment.name, cell.score) });
   }
 
   function enter(place: Place, text: string): void {
@@ -200,7 +174,7 @@ export function openGrid(main: Main) {
     }
     const { name: assignmentName, points_possible: possible } = cell.assignment;
     write([{ ...cell.id, earned }]);
-    if (possible > 0 && earned * 100 > possible * 150) {
+    if (isOverMaximum(earned, possible)) {
       const name = goesBy(cell.student);
       set({
         overMaximum: { ...cell.id, name, assignmentName, earned, possible, before: cell.score },
@@ -208,13 +182,22 @@ export function openGrid(main: Main) {
     }
   }
 
-  function closeEditor(): void {
+  function endEdit(take?: (place: Place) => void): void {
+    const { editor } = state;
+    if (!editor) return;
     set({ editor: null });
+    take?.(editor);
     if (readAfterEdit) void read();
     readAfterEdit = false;
   }
 
-  const moveTo = (cursor: Place) => set({ cursor });
+  /** Keeps what was typed, and changes nothing when nothing was. */
+  const leaveEditor = () => endEdit(typed === null ? undefined : (place) => enter(place, typed ?? ''));
+
+  function moveTo(cursor: Place): void {
+    leaveEditor();
+    set({ cursor });
+  }
 
   function moveBy(rows: number, columns: number): void {
     const { sheet, cursor } = state;
@@ -268,19 +251,25 @@ export function openGrid(main: Main) {
     // The editor
 
     edit(start = ''): void {
-      if (!state.behind && !state.editor && cellAt(state.cursor)) set({ editor: { ...state.cursor, start } });
+      if (state.behind || state.editor || !cellAt(state.cursor)) return;
+      typed = start || null;
+      set({ editor: { ...state.cursor, start } });
     },
 
-    /** Takes what was typed, once, and moves on from the edited cell. */
-    commit(text: string, [rows, columns]: [rows: number, columns: number] = [0, 0]): void {
-      const { editor } = state;
-      if (!editor) return;
-      closeEditor();
-      enter(editor, text);
-      if (rows || columns) moveBy(rows, columns);
+    type(text: string): void {
+      typed = text;
     },
 
-    cancelEdit: closeEditor,
+    /** Takes what was typed, and clears the cell when nothing was. Then the cursor moves on. */
+    commit(rows: number, columns: number): void {
+      endEdit((place) => {
+        enter(place, typed ?? '');
+        moveBy(rows, columns);
+      });
+    },
+
+    leaveEditor,
+    cancelEdit: () => endEdit(),
 
     // The notice about a score far above the points possible
 
@@ -335,10 +324,4 @@ export function openGrid(main: Main) {
       void read();
     },
   };
-}
-
-/** "Take it back out", or what putting it back gives. */
-export function putBackLabel({ before }: OverMaximum): string {
-  const held = asText(before);
-  return held === null ? 'Take it back out' : `Put it back to ${held}`;
 }

@@ -49,7 +49,7 @@ export function RemovedAssignments({ subjectId, gradingPeriodId, periods }: Remo
           const { id, name, voidedAt, voidReason, scoreCount } = assignment;
           const target = otherPeriods.find((period) => period.id === chosen[id]);
           return (
-            <li key={id}>
+            <li key={id} className="refiling">
               <div>
                 <b>{name}</b>{' '}
                 <span className="hint">

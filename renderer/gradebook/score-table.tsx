@@ -60,6 +60,7 @@ export function ScoreTable({
         style={{ '--columns': columns.length } as CSSProperties}
         onKeyDown={(event) => {
           const { key, ctrlKey, metaKey, shiftKey } = event;
+          if (event.target === event.currentTarget) grid.leaveEditor();
           if (key === 'F6') leaveTable(event.currentTarget, shiftKey);
           if (!pressKey(grid, { key, ctrl: ctrlKey || metaKey, shift: shiftKey })) return;
           event.preventDefault();
@@ -198,28 +199,18 @@ const Averages = memo(function Averages({ averages }: { averages: readonly strin
   );
 });
 
-/** Holds what is typed itself, so that typing draws nothing else. */
+/** Draws nothing anew while it is typed into. */
 function Editor({ grid, start, label }: { grid: Grid; start: string; label: string }) {
   const field = useRef<HTMLInputElement>(null);
-  const typed = useRef(start !== '');
 
   // The table scrolls to it, and knows what its heads cover.
   useLayoutEffect(() => field.current?.focus({ preventScroll: true }), []);
 
   // What is typed when the window closes is no less typed.
   useEffect(() => {
-    const keep = () => {
-      if (typed.current && field.current) grid.commit(field.current.value);
-    };
-    window.addEventListener('pagehide', keep);
-    return () => window.removeEventListener('pagehide', keep);
+    window.addEventListener('pagehide', grid.leaveEditor);
+    return () => window.removeEventListener('pagehide', grid.leaveEditor);
   }, [grid]);
-
-  const leave = (act: () => void) => {
-    const table = field.current?.closest('table');
-    act();
-    table?.focus({ preventScroll: true });
-  };
 
   return (
     <input
@@ -228,22 +219,21 @@ function Editor({ grid, start, label }: { grid: Grid; start: string; label: stri
       defaultValue={start}
       autoComplete="off"
       inputMode="decimal"
-      onInput={() => {
-        typed.current = true;
-      }}
+      onInput={({ currentTarget }) => grid.type(currentTarget.value)}
       onKeyDown={(event) => {
-        const { key, currentTarget, nativeEvent } = event;
-        if (nativeEvent.isComposing || !['Enter', 'Tab', 'Escape'].includes(key)) return;
+        const table = event.currentTarget.closest('table');
+        if (event.nativeEvent.isComposing) return;
+        if (event.key === 'Enter') grid.commit(1, 0);
+        else if (event.key === 'Tab') grid.commit(0, 1);
+        else if (event.key === 'Escape') grid.cancelEdit();
+        else return;
         event.preventDefault();
         event.stopPropagation();
-        if (key === 'Escape') leave(grid.cancelEdit);
-        else leave(() => grid.commit(currentTarget.value, key === 'Enter' ? [1, 0] : [0, 1]));
+        table?.focus({ preventScroll: true });
       }}
       onBlur={({ currentTarget }) => {
         // Another window in front is no reason to stop: the rest of the number is still to come.
-        if (document.activeElement === currentTarget) return;
-        if (typed.current) grid.commit(currentTarget.value);
-        else grid.cancelEdit();
+        if (document.activeElement !== currentTarget) grid.leaveEditor();
       }}
     />
   );

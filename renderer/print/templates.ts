@@ -1,13 +1,15 @@
-import type { BuiltTemplate } from '../../shared/print/templates';
+import type { ComponentType } from 'react';
+import type { BuiltTemplate, Printed } from '../../shared/print/templates';
 import type { Template } from './router';
 import { GradebookPrint, GradeSummary } from './templates/gradebook';
 import { RecoveryCard } from './templates/recovery-card';
 
-/** Every document and how it is drawn. Each has to survive an empty payload and empty params. */
-const ALL: Record<BuiltTemplate, Template> = {
+/** Every document and how it is drawn. */
+const ALL: { [T in BuiltTemplate]: ComponentType<Printed<T>> } = {
   'recovery-card': RecoveryCard,
   'gradebook-print': GradebookPrint,
   'grade-summary': GradeSummary,
 };
 
-export const TEMPLATES: ReadonlyMap<string, Template> = new Map(Object.entries(ALL));
+/** By the id that arrives with the data, which the builder of the same document made. */
+export const TEMPLATES: ReadonlyMap<string, Template> = new Map(Object.entries(ALL) as [string, Template][]);

@@ -2,10 +2,11 @@ import { useState } from 'react';
 import { IPC } from '../../shared/ipc/channels';
 import { todayIso } from '../../shared/time';
 import { invokeMain } from '../common/client';
+import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { FIELD } from '../common/focus';
 import { usePress } from '../common/press';
-import { EntryForm, type FormRefusal } from '../year/entry-form';
+import type { FormRefusal } from '../common/refusal';
 
 interface AddStudentProps {
   firstName: string;

@@ -5,13 +5,12 @@ import type { HealthSeverity, RosterRow } from '../../shared/roster/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { ClassPicker, type YearAndClass } from '../common/classes';
 import { EmptyState } from '../common/empty-state';
-import { useLoad } from '../common/load';
+import { Initial } from '../common/initial';
+import { useLoad, useSteady } from '../common/load';
 import { Notice } from '../common/notice';
 import { AddStudent } from './add-student';
 import { FormerStudents } from './former-students';
-import { Initial } from './initial';
 import { rosterRefusals } from './refusals';
-import { useSteady } from './steady';
 
 interface ClassListProps {
   where: YearAndClass;

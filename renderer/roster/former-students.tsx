@@ -6,10 +6,11 @@ import { endSentence } from '../../shared/text/sentence';
 import { ReasonedButton } from '../common/buttons';
 import type { SchoolClass } from '../common/classes';
 import { invokeMain } from '../common/client';
+import { EntryForm } from '../common/entry-form';
 import { ChoiceField, TextField } from '../common/fields';
 import { usePress } from '../common/press';
-import { EntryForm, type FormRefusal } from '../year/entry-form';
-import { RecordRow } from '../year/record-row';
+import { RecordRow } from '../common/record-row';
+import type { FormRefusal } from '../common/refusal';
 
 interface FormerStudentsProps {
   students: FormerStudent[];

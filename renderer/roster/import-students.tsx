@@ -17,11 +17,11 @@ import { todayIso } from '../../shared/time';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { CheckField, ChoiceField, LongTextField, TextField } from '../common/fields';
+import { useBorrowedFocus } from '../common/focus';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { Segments } from '../common/tabs';
-import { useBorrowedFocus } from '../year/borrowed-focus';
 import { importRefusal, raggedRowsSentence } from './import-sentences';
 
 type Mode = 'paste' | 'csv';

@@ -6,11 +6,12 @@ import { displayName } from '../../shared/roster/names';
 import type { Student } from '../../shared/roster/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
+import { PickOne } from '../common/fields';
+import { useBorrowedFocus } from '../common/focus';
 import { type Loaded, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
-import { useBorrowedFocus } from '../year/borrowed-focus';
-import { PickOne } from './pick-one';
+import { Waiting } from '../common/waiting';
 
 const MERGE_FIELDS = [
   { key: 'first_name', label: 'Legal first name' },
@@ -51,12 +52,7 @@ export function MergeRecords({ survivorId, mergedId, onDone, onCancel }: MergeRe
         </button>
       </div>
     );
-  if (!plan?.survivor || !plan.merged)
-    return (
-      <section className="card loading">
-        <p>Loading…</p>
-      </section>
-    );
+  if (!plan?.survivor || !plan.merged) return <Waiting>Loading…</Waiting>;
   const { survivor, merged, willDrop, needsReview, canMerge } = plan;
 
   const backUp = () => {

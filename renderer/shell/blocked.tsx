@@ -7,16 +7,12 @@ export function BlockedScreen({ title, reason }: { title: string; reason: string
   const [restoring, setRestoring] = useState(false);
   if (restoring) {
     return (
-      <div className="stack sheet-wide">
-        <button type="button" className="link" onClick={() => setRestoring(false)}>
-          ← Back
-        </button>
-        <RestoreWizard
-          needsPassphrase
-          onRestored={() => location.reload()}
-          onCancel={() => setRestoring(false)}
-        />
-      </div>
+      <RestoreWizard
+        needsPassphrase
+        back="Back"
+        onBack={() => setRestoring(false)}
+        onRestored={() => location.reload()}
+      />
     );
   }
   return (
@@ -33,7 +29,7 @@ export function BlockedScreen({ title, reason }: { title: string; reason: string
         You can restore onto this computer now. Nothing that is here already will be deleted — it is moved
         aside first — and if anything is wrong with the backup you will be told before anything moves at all.
       </p>
-      <button type="button" className="btn main" onClick={() => setRestoring(true)}>
+      <button type="button" className="btn main" id="restore" onClick={() => setRestoring(true)}>
         Restore from a backup…
       </button>
     </section>

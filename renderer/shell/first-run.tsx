@@ -1,12 +1,13 @@
-import { type FormEvent, useState } from 'react';
+import { useState } from 'react';
 import { PASSPHRASE_EXAMPLE, PASSPHRASE_SHAPE, passphraseLongEnough } from '../../shared/crypto/passphrase';
 import { IPC } from '../../shared/ipc/channels';
 import type { FirstRunState } from '../../shared/shell/replies';
 import { RestoreWizard } from '../backup/restore-wizard';
-import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
+import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { usePress } from '../common/press';
+import type { FormRefusal } from '../common/refusal';
 import { CardStep } from './card-step';
 
 interface FirstRunProps {
@@ -29,12 +30,12 @@ export function FirstRun({ facts, onDone }: FirstRunProps) {
   if (step === 'card') return <CardStep facts={facts} issuedAt={issuedAt} onDone={onDone} />;
   if (step === 'restore') {
     return (
-      <div className="stack sheet-wide">
-        <button type="button" className="link" onClick={() => setStep('details')}>
-          ← Back to setting up
-        </button>
-        <RestoreWizard needsPassphrase onRestored={onDone} onCancel={() => setStep('details')} />
-      </div>
+      <RestoreWizard
+        needsPassphrase
+        back="Back to setting up"
+        onBack={() => setStep('details')}
+        onRestored={onDone}
+      />
     );
   }
   return (
@@ -58,27 +59,27 @@ interface Details {
 }
 
 /** What still stands between these two texts and a recovery passphrase, and the field to look at. */
-export function passphraseRefusal({ passphrase, again }: Pick<Details, 'passphrase' | 'again'>) {
+function passphraseRefusal({ passphrase, again }: Details): FormRefusal | null {
   if (passphrase.trim() === '')
     return {
-      reason: 'Choose a recovery passphrase first — four words you will remember is the right shape.',
-      field: 'pass',
+      sentence: 'Choose a recovery passphrase first — four words you will remember is the right shape.',
+      focus: 'pass',
     };
   if (!passphraseLongEnough(passphrase))
     return {
-      reason:
+      sentence:
         'That is a little short to be the only way back into your data. Four words you will remember gets you there; the strength comes from the words, not from capitals or symbols.',
-      field: 'pass',
+      focus: 'pass',
     };
   if (again === '')
     return {
-      reason: 'Type the passphrase a second time, so a slip of the keyboard cannot lock you out.',
-      field: 'confirm',
+      sentence: 'Type the passphrase a second time, so a slip of the keyboard cannot lock you out.',
+      focus: 'confirm',
     };
   if (again !== passphrase)
     return {
-      reason: 'The two do not match yet. Check the second one against the first.',
-      field: 'confirm',
+      sentence: 'The two do not match yet. Check the second one against the first.',
+      focus: 'confirm',
     };
   return null;
 }
@@ -93,12 +94,9 @@ interface DetailsStepProps {
 function DetailsStep({ typed, onType, onCreated, onRestore }: DetailsStepProps) {
   const { press, answerFor, busy } = usePress<'continue'>();
   const creating = busy();
-  const refusal = creating ? null : passphraseRefusal(typed);
 
-  const create = (event: FormEvent) => {
-    event.preventDefault();
-    if (creating || refusal) return;
-    void press('continue', async () => {
+  const create = () =>
+    press('continue', async () => {
       const { recoveryCardIssuedAt } = await invokeMain(IPC.firstRunCreate, {
         passphrase: typed.passphrase,
         ...(typed.teacher && { teacherName: typed.teacher }),
@@ -106,7 +104,6 @@ function DetailsStep({ typed, onType, onCreated, onRestore }: DetailsStepProps) 
       });
       onCreated(recoveryCardIssuedAt);
     });
-  };
 
   return (
     <section className="card sheet">
@@ -114,7 +111,14 @@ function DetailsStep({ typed, onType, onCreated, onRestore }: DetailsStepProps) 
       <p className="lead">
         Everything stays on this computer. There is no account and nothing is sent anywhere.
       </p>
-      <form className="form" onSubmit={create}>
+      <EntryForm
+        inCard
+        refusal={creating ? null : passphraseRefusal(typed)}
+        confirm="Continue"
+        busy={creating}
+        afterPress={answerFor('continue')}
+        onSubmit={create}
+      >
         <div className="beside">
           <TextField
             id="teacher"
@@ -151,23 +155,13 @@ function DetailsStep({ typed, onType, onCreated, onRestore }: DetailsStepProps) 
           value={typed.again}
           onChange={(again) => onType({ again })}
         />
-        <ReasonedButton
-          type="submit"
-          className="btn main"
-          reason={refusal?.reason ?? null}
-          focusOnRefusal={refusal?.field}
-          busy={creating}
-          afterPress={answerFor('continue')}
-        >
-          Continue
-        </ReasonedButton>
-      </form>
+      </EntryForm>
       <hr />
       <p className="hint">
         Moving from another computer? If you have a Orvane backup and the recovery passphrase from its card,
         you can bring your class across instead of starting fresh.
       </p>
-      <button type="button" className="btn" onClick={onRestore}>
+      <button type="button" className="btn" id="restore" onClick={onRestore}>
         Restore from a backup…
       </button>
     </section>

@@ -22,7 +22,7 @@ const MOVE = 'It is not a card until it is off this computer — move it to a US
 
 test('a change that went well is told at the top, the old card first', () => {
   expect(changeOutcome(changed, card('/usb/card.pdf'))).toEqual({
-    notice: ['Keep the old card until Tuesday.', `${SAVED} ${MOVE}`],
+    notice: `Keep the old card until Tuesday.\n\n${SAVED} ${MOVE}`,
   });
 });
 

@@ -1,6 +1,7 @@
 import { passphraseLongEnough } from '../../shared/crypto/passphrase';
 import type { Reply } from '../../shared/ipc/contract';
 import { backupFolderWarning, type DocumentReply, describeDelivery } from '../common/documents';
+import type { FormRefusal } from '../common/refusal';
 
 export interface PassphraseFields {
   current: string;
@@ -9,30 +10,30 @@ export interface PassphraseFields {
 }
 
 /** What still stands in the way of the change, and the field to look at. */
-export function changeRefusal({ current, next, again }: PassphraseFields) {
+export function changeRefusal({ current, next, again }: PassphraseFields): FormRefusal | null {
   if (current === '')
     return {
-      reason: 'Type the passphrase you use now, so Orvane knows it is you making the change.',
-      field: 'cur',
+      sentence: 'Type the passphrase you use now, so Orvane knows it is you making the change.',
+      focus: 'cur',
     };
   if (!passphraseLongEnough(next))
     return {
-      reason:
+      sentence:
         'The new one is a little short to be the only way back into your data. Four words you will remember gets you there.',
-      field: 'new',
+      focus: 'new',
     };
   if (again === '')
     return {
-      reason: 'Type the new passphrase a second time, so a slip of the keyboard cannot lock you out.',
-      field: 'new2',
+      sentence: 'Type the new passphrase a second time, so a slip of the keyboard cannot lock you out.',
+      focus: 'new2',
     };
   if (again !== next)
-    return { reason: 'The two do not match yet. Check the second one against the first.', field: 'new2' };
+    return { sentence: 'The two do not match yet. Check the second one against the first.', focus: 'new2' };
   return null;
 }
 
 type Change = Reply<'settings:change-passphrase'>;
-type Outcome = { notice: string[] } | { answer: string };
+type Outcome = { notice: string } | { answer: string };
 
 /**
  * What the teacher reads once the passphrase has changed: the good news as a notice, or everything in
@@ -67,7 +68,7 @@ export function changeOutcome(
     );
   }
   if (problems.length > 0) return { answer: ['The passphrase changed.', ...good, ...problems].join(' ') };
-  return { notice: [guidance ?? '', ...good] };
+  return { notice: [guidance, ...good].join('\n\n') };
 }
 
 const cardNotSaved = (why: string) =>

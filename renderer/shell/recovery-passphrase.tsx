@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import { useState } from 'react';
 import { PASSPHRASE_EXAMPLE, PASSPHRASE_SHAPE } from '../../shared/crypto/passphrase';
 import { IPC } from '../../shared/ipc/channels';
 import type { RecoveryCardState } from '../../shared/shell/replies';
@@ -12,8 +12,9 @@ import {
   sendToPrinter,
   wasDelivered,
 } from '../common/documents';
+import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
-import { Notice } from '../common/notice';
+import { Answer, Notice } from '../common/notice';
 import { errorMessage, usePress } from '../common/press';
 import { changeOutcome, changeRefusal } from './passphrase-change';
 
@@ -23,8 +24,8 @@ const NOTHING_TYPED = { current: '', next: '', again: '' };
 interface RecoveryPassphraseProps {
   /** What is known about the card, once the settings are read. */
   card: RecoveryCardState | undefined;
-  /** Shows paragraphs at the top of the screen; none clears them. */
-  onNotice: (paragraphs: string[]) => void;
+  /** Shows what a press came to at the top of the screen, or clears it. */
+  onNotice: (notice: string | null) => void;
   onChanged: () => Promise<void>;
 }
 
@@ -39,14 +40,14 @@ export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassph
   const answer = answerFor('change');
 
   const saveCard = () => {
-    onNotice([]);
+    onNotice(null);
     void press('save', async () => {
       const reply = await saveAsPdf(CARD, {});
       if (reply.cancelled) return;
       if (wasDelivered(reply)) {
-        onNotice([
+        onNotice(
           `Recovery card saved to ${reply.delivery?.savedTo}. ${backupFolderWarning(reply)}It is not a card until it is off this computer — move it to a USB stick or print it.`,
-        ]);
+        );
       } else {
         say('save', describeDelivery(reply));
       }
@@ -55,13 +56,13 @@ export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassph
   };
 
   const printCard = () => {
-    onNotice([]);
+    onNotice(null);
     void press('print', async () => {
       const reply = await sendToPrinter(CARD, {});
       if (reply.delivery?.printed) {
-        onNotice([
+        onNotice(
           'Card sent to the printer. Orvane cannot tell whether it came out — check that you are holding it, and if you are not, print another or save one as a PDF. Keep the card away from this laptop.',
-        ]);
+        );
       } else {
         say('print', describeDelivery(reply));
       }
@@ -69,10 +70,8 @@ export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassph
     });
   };
 
-  const change = (event: FormEvent) => {
-    event.preventDefault();
-    if (refusal || changing) return;
-    onNotice([]);
+  const change = () => {
+    onNotice(null);
     void press('change', async () => {
       const changed = await invokeMain(IPC.changePassphrase, {
         currentPassphrase: typed.current,
@@ -103,7 +102,14 @@ export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassph
         </ReasonedButton>
       </ReasonLineToolbar>
       <hr />
-      <form className="form" onSubmit={change}>
+      <EntryForm
+        inCard
+        refusal={refusal}
+        confirm={changing ? 'Changing…' : 'Change passphrase'}
+        busy={changing}
+        afterPress={answer}
+        onSubmit={change}
+      >
         <TextField
           id="cur"
           label="Current passphrase"
@@ -136,19 +142,9 @@ export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassph
           is kept for five weeks after the change whatever the daily rule says, and Orvane will count them and
           tell you exactly how long to keep the old card.
         </p>
-        <ReasonedButton
-          type="submit"
-          className="btn main"
-          reason={refusal?.reason ?? null}
-          focusOnRefusal={refusal?.field}
-          busy={changing}
-          afterPress={answer}
-        >
-          {changing ? 'Changing…' : 'Change passphrase'}
-        </ReasonedButton>
-        {/* The fields are empty again, and the button says what it needs: what became of the change stands apart. */}
-        {refusal && answer && <Notice kind="warn">{answer}</Notice>}
-      </form>
+      </EntryForm>
+      {/* The fields are empty again, and the button says what it needs: what became of the change stands apart. */}
+      <Answer kind="warn" sentence={refusal && answer} />
     </section>
   );
 }

@@ -5,7 +5,7 @@ import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { CheckField, ChoiceField, type Option, TextField } from '../common/fields';
 import { type Loaded, useLoad } from '../common/load';
-import { Notice } from '../common/notice';
+import { Answer, Notice } from '../common/notice';
 import { type Press, usePress } from '../common/press';
 import { useFrame } from '../frame/context';
 import { applyTheme } from '../frame/theme';
@@ -40,112 +40,112 @@ export function Settings() {
   const { status } = useFrame();
   const read = useLoad(IPC.settingsRead);
   const answers = usePress<Key>();
-  const [notice, setNotice] = useState<string[]>([]);
-  const { shown, write } = useSettings(read, answers, () => setNotice([]));
+  const [notice, setNotice] = useState<string | null>(null);
+  const { shown, write } = useSettings(read, answers, () => setNotice(null));
   const text = (key: Key, otherwise: string) => {
     const value = shown(key);
     return typeof value === 'string' ? value : otherwise;
   };
 
+  const head = (
+    <header className="screen-head">
+      <h1>Settings</h1>
+    </header>
+  );
+  if (!read.data && !read.error) return head;
   return (
     <>
-      <header className="screen-head">
-        <h1>Settings</h1>
-      </header>
-      {read.error && <Notice kind="error">{read.error}</Notice>}
-      {notice.length > 0 && (
-        <Notice kind="warn">
-          {notice.map((paragraph) => (
-            <p key={paragraph}>{paragraph}</p>
-          ))}
-        </Notice>
-      )}
-      <div className="settings">
-        <section className="card">
-          <h2>You and your school</h2>
-          <div className="beside">
-            <NameField id="tname" label="Your name" setting="teacher.name" {...{ read, answers, write }} />
-            <NameField id="sname" label="School" setting="school.name" {...{ read, answers, write }} />
-          </div>
-        </section>
+      {head}
+      <div className="stack">
+        {read.error && <Notice kind="error">{read.error}</Notice>}
+        <Answer kind="warn" sentence={notice} />
+        <div className="settings">
+          <section className="card">
+            <h2>You and your school</h2>
+            <div className="beside">
+              <NameField id="tname" label="Your name" setting="teacher.name" {...{ read, answers, write }} />
+              <NameField id="sname" label="School" setting="school.name" {...{ read, answers, write }} />
+            </div>
+          </section>
 
-        <section className="card">
-          <h2>Appearance</h2>
-          <div className="beside">
+          <section className="card">
+            <h2>Appearance</h2>
+            <div className="beside">
+              <div>
+                <ChoiceField
+                  id="theme"
+                  label="Theme"
+                  options={THEMES}
+                  value={text('app.theme', 'system')}
+                  onChange={(theme) => {
+                    applyTheme(theme);
+                    write('app.theme', theme);
+                  }}
+                />
+                <RefusalHint sentence={answers.answerFor('app.theme')} />
+              </div>
+              <div>
+                <ChoiceField
+                  id="gp"
+                  label="Default grade profile for new classes"
+                  options={GRADE_PROFILES}
+                  value={text('app.defaultGradeProfile', 'numeric')}
+                  onChange={(profile) => write('app.defaultGradeProfile', profile)}
+                />
+                <RefusalHint sentence={answers.answerFor('app.defaultGradeProfile')} />
+              </div>
+            </div>
+          </section>
+
+          <section className="card form">
+            <h2>Privacy lock</h2>
             <div>
-              <ChoiceField
-                id="theme"
-                label="Theme"
-                options={THEMES}
-                value={text('app.theme', 'system')}
-                onChange={(theme) => {
-                  applyTheme(theme);
-                  write('app.theme', theme);
-                }}
+              <CheckField
+                id="cenabled"
+                label="Hide the screen automatically when I step away"
+                checked={shown('privacy.concealEnabled') !== false}
+                onChange={(enabled) => write('privacy.concealEnabled', enabled)}
               />
-              <RefusalHint sentence={answers.answerFor('app.theme')} />
+              <RefusalHint sentence={answers.answerFor('privacy.concealEnabled')} />
             </div>
             <div>
               <ChoiceField
-                id="gp"
-                label="Default grade profile for new classes"
-                options={GRADE_PROFILES}
-                value={text('app.defaultGradeProfile', 'numeric')}
-                onChange={(profile) => write('app.defaultGradeProfile', profile)}
+                id="cidle"
+                label="Hide after"
+                options={IDLE_TIMES}
+                value={String(shown('privacy.idleSeconds') ?? 600)}
+                onChange={(seconds) => write('privacy.idleSeconds', Number(seconds))}
               />
-              <RefusalHint sentence={answers.answerFor('app.defaultGradeProfile')} />
+              <RefusalHint sentence={answers.answerFor('privacy.idleSeconds')} />
             </div>
-          </div>
-        </section>
+            <p className="hint">
+              Press Esc any time to hide the screen. This covers what is on screen — it does not lock your
+              data again, so treat it as privacy from a passing glance, not security.
+            </p>
+          </section>
 
-        <section className="card form">
-          <h2>Privacy lock</h2>
-          <div>
-            <CheckField
-              id="cenabled"
-              label="Hide the screen automatically when I step away"
-              checked={shown('privacy.concealEnabled') !== false}
-              onChange={(enabled) => write('privacy.concealEnabled', enabled)}
-            />
-            <RefusalHint sentence={answers.answerFor('privacy.concealEnabled')} />
-          </div>
-          <div>
-            <ChoiceField
-              id="cidle"
-              label="Hide after"
-              options={IDLE_TIMES}
-              value={String(shown('privacy.idleSeconds') ?? 600)}
-              onChange={(seconds) => write('privacy.idleSeconds', Number(seconds))}
-            />
-            <RefusalHint sentence={answers.answerFor('privacy.idleSeconds')} />
-          </div>
-          <p className="hint">
-            Press Esc any time to hide the screen. This covers what is on screen — it does not lock your data
-            again, so treat it as privacy from a passing glance, not security.
-          </p>
-        </section>
+          <RecoveryPassphrase card={read.data?.recoveryCard} onNotice={setNotice} onChanged={read.reload} />
 
-        <RecoveryPassphrase card={read.data?.recoveryCard} onNotice={setNotice} onChanged={read.reload} />
-
-        <section className="card">
-          <h2>About</h2>
-          <dl className="facts">
-            <dt>Version</dt>
-            <dd>{status?.appVersion}</dd>
-            <dt>Data version</dt>
-            <dd>{status?.schemaVersion ?? '—'}</dd>
-            <dt>Your data is kept in</dt>
-            <dd className="path">{read.data?.dataDir ?? status?.dataDir ?? '—'}</dd>
-          </dl>
-          <p className="hint">
-            Orvane works entirely offline. It makes no network connections of any kind, and nothing about your
-            students leaves this computer unless you save or print it yourself.
-          </p>
-          <p className="hint">
-            Orvane is free software under the MIT License. Its text is in the file “LICENSE” in the folder where
-            Orvane is installed.
-          </p>
-        </section>
+          <section className="card form">
+            <h2>About</h2>
+            <dl className="facts">
+              <dt>Version</dt>
+              <dd>{status?.appVersion}</dd>
+              <dt>Data version</dt>
+              <dd>{status?.schemaVersion ?? '—'}</dd>
+              <dt>Your data is kept in</dt>
+              <dd className="path">{read.data?.dataDir ?? status?.dataDir ?? '—'}</dd>
+            </dl>
+            <p className="hint">
+              Orvane works entirely offline. It makes no network connections of any kind, and nothing about
+              your students leaves this computer unless you save or print it yourself.
+            </p>
+            <p className="hint">
+              Orvane is free software under the MIT License. Its text is in the file “LICENSE” in the folder
+              where Orvane is installed.
+            </p>
+          </section>
+        </div>
       </div>
     </>
   );

@@ -1,16 +1,11 @@
+import { Waiting } from '../common/waiting';
 import { useFrame } from '../frame/context';
 import { type ChecklistItem, requiredLeft } from './setup-items';
 
 /** What to do before the program is useful, and what is worth doing soon after. */
 export function SetupChecklist() {
   const { setup: items } = useFrame();
-  if (!items) {
-    return (
-      <section className="card">
-        <p>Reading what is set up…</p>
-      </section>
-    );
-  }
+  if (!items) return <Waiting>Reading what is set up…</Waiting>;
   const open = requiredLeft(items) > 0;
   return (
     <>

@@ -8,11 +8,11 @@ import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton } from '../common/buttons';
 import type { SchoolClass } from '../common/classes';
 import { invokeMain } from '../common/client';
+import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField, TextField } from '../common/fields';
 import { FIELD } from '../common/focus';
-import type { Actions } from './actions';
-import { EntryForm } from './entry-form';
-import { RecordRow } from './record-row';
+import type { Press } from '../common/press';
+import { RecordRow } from '../common/record-row';
 import { classFormRefusal } from './sentences';
 
 type RemovedClass = Reply<'section:list'>['removed'][number];
@@ -23,11 +23,11 @@ const GRADE_CHOICES = GRADE_LEVELS.map((level) => ({ value: level, label: level 
 interface ClassesProps {
   year: SchoolYear;
   classes: SchoolClass[];
-  actions: Actions;
+  actions: Press;
 }
 
 export function Classes({ year, classes, actions }: ClassesProps) {
-  const { act, answerFor } = actions;
+  const { press, answerFor } = actions;
   const { ask, panel } = useAskPanel();
   const [correcting, setCorrecting] = useState<SchoolClass | null>(null);
 
@@ -39,7 +39,7 @@ export function Classes({ year, classes, actions }: ClassesProps) {
       fields: [{ id: 'why', kind: 'long', label: 'Why is this class being removed?', missing: 'the reason' }],
       confirm: 'Remove this class',
       run: ({ why }) =>
-        act(`remove ${id}`, async () => {
+        press(`remove ${id}`, async () => {
           const { removedStudentsFiled } = await invokeMain(IPC.sectionVoid, {
             sectionId: id,
             reason: why.trim(),
@@ -95,15 +95,15 @@ export function Classes({ year, classes, actions }: ClassesProps) {
 interface CorrectClassProps {
   stored: SchoolClass;
   onClose: () => void;
-  actions: Actions;
+  actions: Press;
 }
 
-function CorrectClass({ stored, onClose, actions: { act, answerFor, busy } }: CorrectClassProps) {
+function CorrectClass({ stored, onClose, actions: { press, answerFor, busy } }: CorrectClassProps) {
   const [name, setName] = useState(stored.name);
   const [gradeLevel, setGradeLevel] = useState(stored.grade_level);
   const [isHomeroom, setHomeroom] = useState(stored.is_homeroom === 1);
   const save = () =>
-    act('save class', async () => {
+    press('save class', async () => {
       await invokeMain(IPC.sectionUpdate, { sectionId: stored.id, name, gradeLevel, isHomeroom });
       onClose();
     });
@@ -138,10 +138,10 @@ function CorrectClass({ stored, onClose, actions: { act, answerFor, busy } }: Co
 
 interface RemovedClassesProps {
   classes: RemovedClass[];
-  actions: Actions;
+  actions: Press;
 }
 
-export function RemovedClasses({ classes, actions: { act, answerFor } }: RemovedClassesProps) {
+export function RemovedClasses({ classes, actions: { press, answerFor } }: RemovedClassesProps) {
   const { ask, panel } = useAskPanel();
   const bringBack = ({ id, name }: RemovedClass) =>
     ask({
@@ -151,7 +151,7 @@ export function RemovedClasses({ classes, actions: { act, answerFor } }: Removed
       fields: [{ id: 'why', kind: 'long', label: 'Why is this class coming back?', missing: 'the reason' }],
       confirm: 'Bring this class back',
       run: ({ why }) =>
-        act(`bring back ${id}`, async () => {
+        press(`bring back ${id}`, async () => {
           const { removedStudentsFiled } = await invokeMain(IPC.sectionRestore, {
             sectionId: id,
             reason: why.trim(),
@@ -201,11 +201,11 @@ export function RemovedClasses({ classes, actions: { act, answerFor } }: Removed
 
 const NEW_CLASS = { name: '', gradeLevel: '', isHomeroom: true };
 
-export function AddClass({ year, actions }: { year: SchoolYear; actions: Actions }) {
-  const { act, answerFor, busy } = actions;
+export function AddClass({ year, actions }: { year: SchoolYear; actions: Press }) {
+  const { press, answerFor, busy } = actions;
   const [draft, setDraft] = useState(NEW_CLASS);
   const add = () =>
-    act('add class', async () => {
+    press('add class', async () => {
       await invokeMain(IPC.sectionCreate, { yearId: year.id, ...draft });
       setDraft(NEW_CLASS);
     });

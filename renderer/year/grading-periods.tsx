@@ -6,10 +6,10 @@ import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { EmptyState } from '../common/empty-state';
+import { EntryForm } from '../common/entry-form';
 import { Notice } from '../common/notice';
-import type { Actions } from './actions';
-import { EntryForm } from './entry-form';
-import { RecordRow } from './record-row';
+import type { Press } from '../common/press';
+import { RecordRow } from '../common/record-row';
 import { addPeriodRefusal } from './sentences';
 import { EMPTY_SPAN, SpanFields } from './span-fields';
 
@@ -18,18 +18,18 @@ interface GradingPeriodsProps {
   periods: GradingPeriod[];
   /** Stretches of the year that belong to no period. */
   gaps: DateSpan[];
-  actions: Actions;
+  actions: Press;
 }
 
 export function GradingPeriods({ year, periods, gaps, actions }: GradingPeriodsProps) {
-  const { act, answerFor } = actions;
+  const { press, answerFor } = actions;
   const { ask, panel } = useAskPanel();
   const [correcting, setCorrecting] = useState<GradingPeriod | null>(null);
   const [adding, setAdding] = useState(false);
 
   const remove = ({ id }: GradingPeriod) =>
     // Main tries the removal first: what it refuses is said here, before anything is asked.
-    act(`remove ${id}`, async () => {
+    press(`remove ${id}`, async () => {
       const { consequence } = await invokeMain(IPC.periodPreviewDelete, { periodId: id });
       const { label, keeps, changes } = consequence;
       ask({
@@ -41,7 +41,7 @@ export function GradingPeriods({ year, periods, gaps, actions }: GradingPeriodsP
         confirm: `Remove ${label}`,
         cancel: 'Keep this grading period',
         run: () =>
-          act(`remove ${id}`, async () => {
+          press(`remove ${id}`, async () => {
             await invokeMain(IPC.periodDelete, { periodId: id });
             return `${label} was removed.`;
           }),
@@ -141,7 +141,7 @@ interface PeriodFormProps {
   /** The other periods of the year, which may not share a day with this one. */
   others: PeriodShape[];
   onClose: () => void;
-  actions: Actions;
+  actions: Press;
 }
 
 interface CorrectPeriodProps extends PeriodFormProps {
@@ -149,11 +149,11 @@ interface CorrectPeriodProps extends PeriodFormProps {
 }
 
 function CorrectPeriod({ stored, year, others, onClose, actions }: CorrectPeriodProps) {
-  const { act, answerFor, busy } = actions;
+  const { press, answerFor, busy } = actions;
   const [period, setPeriod] = useState(() => toShape(stored));
   const wrong = validateGradingPeriod(period, year, others);
   const save = () =>
-    act('save period', async () => {
+    press('save period', async () => {
       await invokeMain(IPC.periodUpdate, { periodId: stored.id, ...period });
       onClose();
     });
@@ -184,10 +184,10 @@ function CorrectPeriod({ stored, year, others, onClose, actions }: CorrectPeriod
 }
 
 function AddPeriod({ yearId, year, others, onClose, actions }: PeriodFormProps & { yearId: string }) {
-  const { act, answerFor, busy } = actions;
+  const { press, answerFor, busy } = actions;
   const [period, setPeriod] = useState(EMPTY_SPAN);
   const add = () =>
-    act('add period', async () => {
+    press('add period', async () => {
       await invokeMain(IPC.periodCreate, { yearId, ...period });
       onClose();
     });

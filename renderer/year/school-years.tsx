@@ -5,18 +5,18 @@ import type { SchoolYear } from '../../shared/year/replies';
 import { toShape, validateYearDates } from '../../shared/year-rules';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
-import type { Actions } from './actions';
-import { EntryForm } from './entry-form';
-import { RecordRow } from './record-row';
+import { EntryForm } from '../common/entry-form';
+import type { Press } from '../common/press';
+import { RecordRow } from '../common/record-row';
 import { addYearRefusal, yearCorrected } from './sentences';
 import { EMPTY_SPAN, SpanFields } from './span-fields';
 
-export function SchoolYears({ years, actions }: { years: SchoolYear[]; actions: Actions }) {
-  const { act, answerFor, busy } = actions;
+export function SchoolYears({ years, actions }: { years: SchoolYear[]; actions: Press }) {
+  const { press, answerFor, busy } = actions;
   const [correcting, setCorrecting] = useState<SchoolYear | null>(null);
 
   const remove = ({ id, label }: SchoolYear) =>
-    act(`remove ${id}`, async () => {
+    press(`remove ${id}`, async () => {
       await invokeMain(IPC.yearVoid, { yearId: id, reason: 'Removed from Year & classes' });
       return `${label} was removed. Its record stays, so anything already printed still makes sense.`;
     });
@@ -68,14 +68,14 @@ export function SchoolYears({ years, actions }: { years: SchoolYear[]; actions: 
 interface CorrectYearProps {
   stored: SchoolYear;
   onClose: () => void;
-  actions: Actions;
+  actions: Press;
 }
 
-function CorrectYear({ stored, onClose, actions: { act, answerFor, busy } }: CorrectYearProps) {
+function CorrectYear({ stored, onClose, actions: { press, answerFor, busy } }: CorrectYearProps) {
   const [year, setYear] = useState(() => toShape(stored));
   const wrong = validateYearDates(year.startDate, year.endDate);
   const save = () =>
-    act('save year', async () => {
+    press('save year', async () => {
       const result = await invokeMain(IPC.yearUpdate, { yearId: stored.id, ...year });
       onClose();
       return yearCorrected(result);
@@ -127,12 +127,12 @@ export function RemovedYears({ years }: { years: Reply<'year:list'>['removed'] }
   );
 }
 
-export function AddYear({ active, actions }: { active: SchoolYear | null; actions: Actions }) {
-  const { act, answerFor, busy } = actions;
+export function AddYear({ active, actions }: { active: SchoolYear | null; actions: Press }) {
+  const { press, answerFor, busy } = actions;
   const [year, setYear] = useState(EMPTY_SPAN);
   const filled = year.label.trim() && year.startDate && year.endDate;
   const add = () =>
-    act('add year', async () => {
+    press('add year', async () => {
       await invokeMain(IPC.yearCreate, year);
       setYear(EMPTY_SPAN);
     });

@@ -1,4 +1,3 @@
-import { joinWithAnd } from '../../shared/text/sentence';
 import type { SchoolYear, YearCorrectionResult } from '../../shared/year/replies';
 import {
   type DateSpan,
@@ -7,33 +6,14 @@ import {
   validateYearDates,
 } from '../../shared/year-rules';
 import { FIELD } from '../common/focus';
-import type { FormRefusal } from './entry-form';
+import { type FormRefusal, stillNeeds } from '../common/refusal';
 
 /** Why the forms of this screen cannot be sent yet, and what a corrected year answers. */
-
-interface Need {
-  missing: boolean;
-  words: string;
-  /** The id of its field. */
-  field: string;
-}
-
-/** "This year still needs a name and the last day.", with the first of the missing fields to go to. */
-export function stillNeeds(what: string, needs: Need[]): FormRefusal | null {
-  const missing = needs.filter((need) => need.missing);
-  const [first] = missing;
-  return first
-    ? {
-        sentence: `This ${what} still needs ${joinWithAnd(missing.map(({ words }) => words))}.`,
-        focus: first.field,
-      }
-    : null;
-}
 
 const blank = (text: string) => text.trim() === '';
 
 export function addYearRefusal(active: SchoolYear | null, year: PeriodShape): FormRefusal | null {
-  const incomplete = stillNeeds('year', [
+  const incomplete = stillNeeds('This year', [
     { missing: blank(year.label), words: 'a name', field: FIELD.yearLabel },
     { missing: !year.startDate, words: 'the first day', field: 'ystart' },
     { missing: !year.endDate, words: 'the last day', field: 'yend' },
@@ -53,7 +33,7 @@ export function addPeriodRefusal(
   year: DateSpan,
   others: PeriodShape[],
 ): FormRefusal | null {
-  const incomplete = stillNeeds('grading period', [
+  const incomplete = stillNeeds('This grading period', [
     { missing: blank(period.label), words: 'a name', field: 'add-period-label' },
     { missing: !period.startDate, words: 'a first day', field: 'add-period-start' },
     { missing: !period.endDate, words: 'a last day', field: 'add-period-end' },
@@ -63,7 +43,7 @@ export function addPeriodRefusal(
 }
 
 export function classFormRefusal({ name, gradeLevel }: { name: string; gradeLevel: string }) {
-  return stillNeeds('class', [
+  return stillNeeds('This class', [
     { missing: blank(name), words: 'a name', field: FIELD.className },
     { missing: !gradeLevel, words: 'which grade this class is', field: 'sgrade' },
   ]);

@@ -1,9 +1,9 @@
+import './year.css';
 import { IPC } from '../../shared/ipc/channels';
 import { invokeMain } from '../common/client';
 import { useAnswer } from '../common/load';
-import { Notice } from '../common/notice';
-import { useActions } from './actions';
-import { Answer } from './answer';
+import { Answer, Notice } from '../common/notice';
+import { usePress } from '../common/press';
 import { AddClass, Classes, RemovedClasses } from './classes';
 import { GradingPeriods } from './grading-periods';
 import { AddYear, RemovedYears, SchoolYears } from './school-years';
@@ -11,7 +11,7 @@ import { AddYear, RemovedYears, SchoolYears } from './school-years';
 /** Where the teacher sets up and corrects her school year, its grading periods and its classes. */
 export function YearSetup() {
   const { data, error, reload } = useAnswer('years and classes', readYears);
-  const actions = useActions(reload);
+  const actions = usePress(reload);
 
   return (
     <>
@@ -20,7 +20,7 @@ export function YearSetup() {
       </header>
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
-        <Answer sentence={actions.answer} />
+        <Answer sentence={actions.outcome} />
         {data && (
           <div className="beside">
             <div className="stack">

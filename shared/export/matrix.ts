@@ -65,11 +65,11 @@ export interface MatrixRow {
   readonly studentBearingFreeText?: true;
 }
 
-const row = <Id extends string>(
+const row = <Id extends string, const Groups extends readonly FieldGroup[]>(
   templateId: Id,
   owningModule: string,
   audience: Audience,
-  groups: readonly FieldGroup[],
+  groups: Groups,
   more: Pick<MatrixRow, 'printConfirmation' | 'studentBearingFreeText'> = {},
 ) => ({ templateId, owningModule, audience, groups, ...more }) satisfies MatrixRow;
 

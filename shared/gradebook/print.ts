@@ -1,6 +1,18 @@
 import type { CellValue } from '../grades/math';
 
-/** The grades of one subject of a class, as its printed grid carries them. */
+/** What the printed documents of the gradebook are made of. */
+export interface GradebookDocuments {
+  'gradebook-print': {
+    payload: { 'ID-GN': string[]; 'ID-LN': string[]; GRD: ClassGrades };
+    params: { sectionName: string; subjectName: string; periodLabel: string; generatedOn: string };
+  };
+  'grade-summary': {
+    payload: { 'ID-GN': string; GRD: StudentGrades };
+    params: { periodLabel: string; generatedOn: string };
+  };
+}
+
+/** One subject of a class. */
 export interface ClassGrades {
   assignments: { id: string; name: string; pointsPossible: number }[];
   rows: ClassGradesRow[];
@@ -10,6 +22,7 @@ export interface ClassGrades {
 export interface ClassGradesRow {
   goesBy: string;
   legalName: string;
+  /** One for each assignment, in their order. */
   cells: (CellValue & { assignmentId: string })[];
   /** "91.5", or null without a grade. */
   periodGrade: string | null;
@@ -17,7 +30,7 @@ export interface ClassGradesRow {
   periodLabel: string | null;
 }
 
-/** The grades of one child in every subject. */
+/** One child in every subject. */
 export interface StudentGrades {
   subjects: StudentSubject[];
 }
@@ -30,13 +43,3 @@ export interface StudentSubject {
   categories: { name: string; value: string | null; dropped: number }[];
   assignments: (CellValue & { name: string; dueDate: string; pointsPossible: number })[];
 }
-
-/** What the builders tell each page beside the grades. */
-export type ClassGradesParams = {
-  sectionName: string;
-  subjectName: string;
-  periodLabel: string;
-  generatedOn: string;
-};
-
-export type StudentGradesParams = Pick<ClassGradesParams, 'periodLabel' | 'generatedOn'>;

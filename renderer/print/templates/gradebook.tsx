@@ -1,35 +1,36 @@
 import './gradebook.css';
-import type {
-  ClassGrades,
-  ClassGradesParams,
-  ClassGradesRow,
-  StudentGrades,
-  StudentGradesParams,
-  StudentSubject,
-} from '../../../shared/gradebook/print';
-import type { CellValue } from '../../../shared/grades/math';
+import { Fragment } from 'react';
+import type { ClassGrades, ClassGradesRow, StudentSubject } from '../../../shared/gradebook/print';
+import { BLANK_SCORE, type CellValue } from '../../../shared/grades/math';
 import { printHundredths } from '../../../shared/grades/units';
-import type { PrintedCopy } from '../../../shared/ipc/contract';
+import type { Printed } from '../../../shared/print/templates';
 import { Sheet } from '../sheet';
+import { type Column, Table } from '../table';
 
 /** What fits between the names and the grade on one sheet. */
 const MOST_COLUMNS = 11;
 /** Beyond this, the name of an assignment is longer than its column is wide, and is turned. */
 const MOST_WIDE_COLUMNS = 6;
 
-export function GradebookPrint({ payload, params }: PrintedCopy) {
-  const grades = payload.GRD as ClassGrades | undefined;
+export function GradebookPrint({ payload: { GRD: grades }, params }: Printed<'gradebook-print'>) {
   if (!grades) return <NothingToPrint />;
-  const { subjectName, sectionName, periodLabel, generatedOn } = params as Partial<ClassGradesParams>;
-  const parts = evenParts(grades.assignments.length);
+  const { subjectName, sectionName, periodLabel, generatedOn } = params;
+  const title = subjectName === sectionName ? subjectName : `${subjectName} — ${sectionName}`;
   return (
     <Sheet
       className="gradebook-print"
-      title={`${subjectName} — ${sectionName}`}
+      title={title}
       meta={[periodLabel, `printed ${generatedOn}`, grades.scaleName]}
     >
-      {parts.map(([from, to]) => (
-        <ClassTable key={from} grades={grades} from={from} to={to} last={to === grades.assignments.length} />
+      {evenParts(grades.assignments.length).map(([from, to]) => (
+        <Fragment key={from}>
+          {from > 0 && <h2>{title}, continued</h2>}
+          <Table
+            className={to - from > MOST_WIDE_COLUMNS ? 'narrow' : undefined}
+            columns={[['Student', nameCell, 'student'], ...scoreColumns(grades, from, to)]}
+            rows={grades.rows}
+          />
+        </Fragment>
       ))}
       <p className="foot">
         M = missing · Ex = excused · — = not assessed · blank = not yet entered. A blank is not a zero.
@@ -45,134 +46,95 @@ function evenParts(columns: number): [from: number, to: number][] {
   return Array.from({ length: count }, (_, part) => [start(part), start(part + 1)]);
 }
 
-interface TablePart {
-  grades: ClassGrades;
-  from: number;
-  to: number;
-  last: boolean;
+/** The grade stands behind the last of them. */
+function scoreColumns({ assignments }: ClassGrades, from: number, to: number): Column<ClassGradesRow>[] {
+  const columns = assignments.slice(from, to).map(
+    ({ name, pointsPossible }, index): Column<ClassGradesRow> => [
+      <>
+        <b>{name}</b>
+        <small>{worth(pointsPossible)}</small>
+      </>,
+      ({ cells }) => scoreCellText(cells[from + index]),
+      'work',
+    ],
+  );
+  return to === assignments.length ? [...columns, ['Grade', gradeCell, 'grade']] : columns;
 }
 
-function ClassTable({ grades, from, to, last }: TablePart) {
-  return (
-    <table className={to - from > MOST_WIDE_COLUMNS ? 'narrow' : undefined}>
-      <thead>
-        <tr>
-          <th className="student">Student</th>
-          {grades.assignments.slice(from, to).map((assignment) => (
-            <th key={assignment.id} className="work">
-              <b>{assignment.name}</b>
-              <small>{worth(assignment.pointsPossible)}</small>
-            </th>
-          ))}
-          {last && <th className="grade">Grade</th>}
-        </tr>
-      </thead>
-      <tbody>
-        {grades.rows.map((row, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: two children can share a name, and a printed row never moves
-          <tr key={index}>
-            <th scope="row" className="student">
-              <b>{row.goesBy}</b> <small>{row.legalName}</small>
-            </th>
-            {row.cells.slice(from, to).map((cell) => (
-              <td key={cell.assignmentId}>{scoreCellText(cell)}</td>
-            ))}
-            {last && <td className="grade">{gradeText(row)}</td>}
-          </tr>
-        ))}
-      </tbody>
-    </table>
-  );
-}
+const nameCell = ({ goesBy, legalName }: ClassGradesRow) => (
+  <>
+    <b>{goesBy}</b> <small>{legalName}</small>
+  </>
+);
+
+const gradeCell = ({ periodGrade, periodLabel }: ClassGradesRow) =>
+  periodGrade === null ? '—' : [periodGrade, periodLabel].filter(Boolean).join(' ');
 
 const worth = (pointsPossible: number) => (pointsPossible === 0 ? 'extra' : printHundredths(pointsPossible));
 
 const STATUS_TEXT = { missing: 'M', excused: 'Ex', 'not-assessed': '—' };
 
-export function scoreCellText({ earned, status }: CellValue): string {
+export function scoreCellText({ earned, status }: CellValue = BLANK_SCORE): string {
   if (status) return STATUS_TEXT[status];
   return earned === null ? '' : printHundredths(earned);
 }
 
-const gradeText = ({ periodGrade, periodLabel }: ClassGradesRow) =>
-  periodGrade === null ? '—' : [periodGrade, periodLabel].filter(Boolean).join(' ');
-
-export function GradeSummary({ payload, params }: PrintedCopy) {
-  const grades = payload.GRD as StudentGrades | undefined;
+export function GradeSummary({ payload, params }: Printed<'grade-summary'>) {
+  const { GRD: grades, 'ID-GN': goesBy } = payload;
   if (!grades) return <NothingToPrint />;
-  const { periodLabel, generatedOn } = params as Partial<StudentGradesParams>;
   return (
     <Sheet
       className="grade-summary"
-      title={`${payload['ID-GN']} — grade detail`}
-      meta={[periodLabel, `printed ${generatedOn}`]}
+      title={`${goesBy} — grade detail`}
+      meta={[params.periodLabel, `printed ${params.generatedOn}`]}
     >
       {grades.subjects.length === 0 && <p>No subjects for this student.</p>}
       {grades.subjects.map((subject) => (
-        <SubjectBlock key={`${subject.sectionName}/${subject.subjectName}`} subject={subject} />
+        <SubjectBlock key={`${subject.sectionName}/${subject.subjectName}`} {...subject} />
       ))}
       <p className="foot">Blank means not yet entered — it is not a zero.</p>
     </Sheet>
   );
 }
 
-function SubjectBlock({ subject }: { subject: StudentSubject }) {
-  const { subjectName, sectionName, grade, label, assignments } = subject;
-  const categories = subject.categories.filter((category) => category.value !== null);
+function SubjectBlock({ subjectName, sectionName, grade, label, categories, assignments }: StudentSubject) {
+  const averages = categories.filter((category) => category.value !== null);
   return (
     <section>
       <header>
         <h2>
-          {subjectName} <small>· {sectionName}</small>
+          {subjectName} {sectionName !== subjectName && <small>· {sectionName}</small>}
         </h2>
         <b>{grade === null ? 'No grade yet' : label ? `${grade} (${label})` : grade}</b>
       </header>
-      {categories.length > 0 && (
-        <table className="categories">
-          <thead>
-            <tr>
-              <th>Category</th>
-              <th>Average</th>
-            </tr>
-          </thead>
-          <tbody>
-            {categories.map(({ name, value, dropped }) => (
-              <tr key={name}>
-                <td>
-                  {name} {dropped > 0 && <small>· {dropped} dropped</small>}
-                </td>
-                <td>{value}</td>
-              </tr>
-            ))}
-          </tbody>
-        </table>
-      )}
-      {assignments.length > 0 && (
-        <table>
-          <thead>
-            <tr>
-              <th>Assignment</th>
-              <th>Due</th>
-              <th>Score</th>
-            </tr>
-          </thead>
-          <tbody>
-            {assignments.map(({ name, dueDate, pointsPossible, earned, status }, index) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: two assignments can share a name, and a printed row never moves
-              <tr key={index}>
-                <td>{name}</td>
-                <td>{dueDate}</td>
-                <td>
-                  {status ?? (earned === null ? '' : `${printHundredths(earned)} / ${worth(pointsPossible)}`)}
-                </td>
-              </tr>
-            ))}
-          </tbody>
-        </table>
-      )}
+      {averages.length > 0 && <Table className="categories" columns={CATEGORY_COLUMNS} rows={averages} />}
+      {assignments.length > 0 && <Table columns={ASSIGNMENT_COLUMNS} rows={assignments} />}
     </section>
   );
 }
+
+const CATEGORY_COLUMNS: Column<StudentSubject['categories'][number]>[] = [
+  [
+    'Category',
+    ({ name, dropped }) => (
+      <>
+        {name} {dropped > 0 && <small>· {dropped} dropped</small>}
+      </>
+    ),
+  ],
+  ['Average', ({ value }) => value, 'figure'],
+];
+
+const ASSIGNMENT_COLUMNS: Column<StudentSubject['assignments'][number]>[] = [
+  ['Assignment', ({ name }) => name],
+  ['Due', ({ dueDate }) => dueDate, 'due'],
+  [
+    'Score',
+    ({ earned, status, pointsPossible }) =>
+      status ?? (earned === null ? '' : `${printHundredths(earned)} / ${worth(pointsPossible)}`),
+    'figure',
+  ],
+];
 
 const NothingToPrint = () => (
   <Sheet>

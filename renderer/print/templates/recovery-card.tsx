@@ -1,21 +1,12 @@
 import './recovery-card.css';
-import type { PrintedCopy } from '../../../shared/ipc/contract';
+import type { Printed } from '../../../shared/print/templates';
 import { nowIso } from '../../../shared/time';
 import { Sheet } from '../sheet';
-
-interface CardParams {
-  teacherName: string;
-  schoolName: string;
-  printedAt: string;
-  issuedAt: string;
-  dataDir: string;
-  deliveryKind: string;
-}
 
 const MADE: Partial<Record<string, string>> = { print: 'Printed', save: 'Saved' };
 
 /** The way back into the class data. The passphrase is written on it by hand, and is in nothing this page is given. */
-export function RecoveryCard({ params }: PrintedCopy) {
+export function RecoveryCard({ params }: Printed<'recovery-card'>) {
   const {
     teacherName,
     schoolName,
@@ -23,7 +14,7 @@ export function RecoveryCard({ params }: PrintedCopy) {
     printedAt = issuedAt,
     dataDir,
     deliveryKind = '',
-  } = params as Partial<CardParams>;
+  } = params;
   const saved = deliveryKind === 'save';
   const [madeOn, setOn] = [longDate(printedAt), longDate(issuedAt)];
   return (

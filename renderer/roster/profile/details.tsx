@@ -4,11 +4,11 @@ import { goesBy } from '../../../shared/roster/names';
 import type { Student } from '../../../shared/roster/replies';
 import { todayIso } from '../../../shared/time';
 import { invokeMain } from '../../common/client';
+import { EntryForm } from '../../common/entry-form';
 import { ChoiceField, DateField, TextField } from '../../common/fields';
 import { useLoad } from '../../common/load';
 import { Notice } from '../../common/notice';
 import { usePress } from '../../common/press';
-import { EntryForm } from '../../year/entry-form';
 import { describeRemovalCounts } from './removal-counts';
 import type { OpenProfile } from './tabs';
 

@@ -5,10 +5,10 @@ import { goesBy } from '../../../shared/roster/names';
 import type { HealthSeverity } from '../../../shared/roster/replies';
 import { invokeMain } from '../../common/client';
 import { EmptyState } from '../../common/empty-state';
+import { EntryForm } from '../../common/entry-form';
 import { ChoiceField, TextField } from '../../common/fields';
 import { usePress } from '../../common/press';
-import { EntryForm } from '../../year/entry-form';
-import { stillNeeds } from '../../year/sentences';
+import { stillNeeds } from '../../common/refusal';
 import type { OpenProfile } from './tabs';
 
 const HEALTH_KIND_LABELS: Record<HealthFlagType, string> = {
@@ -116,7 +116,7 @@ function AddHealthFlag({ studentId, onClose, onSaved }: AddHealthFlagProps) {
     <EntryForm
       inCard
       title="Add a health flag"
-      refusal={stillNeeds('flag', [
+      refusal={stillNeeds('This flag', [
         { missing: !kind, words: 'what kind it is', field: 'health-kind' },
         { missing: !severity, words: 'how urgent it is', field: 'health-severity' },
         { missing: description.trim() === '', words: 'a description', field: 'health-description' },

@@ -2,11 +2,10 @@ import { useState } from 'react';
 import { IPC } from '../../../shared/ipc/channels';
 import type { NoteKind, StudentNote } from '../../../shared/roster/replies';
 import { invokeMain } from '../../common/client';
-import { LongTextField } from '../../common/fields';
+import { EntryForm } from '../../common/entry-form';
+import { LongTextField, PickOne } from '../../common/fields';
 import { usePress } from '../../common/press';
-import { EntryForm } from '../../year/entry-form';
-import { RecordRow } from '../../year/record-row';
-import { PickOne } from '../pick-one';
+import { RecordRow } from '../../common/record-row';
 import type { OpenProfile } from './tabs';
 
 export function Notes(open: OpenProfile) {

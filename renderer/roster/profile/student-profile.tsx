@@ -3,12 +3,11 @@ import { Activity, useState } from 'react';
 import { IPC } from '../../../shared/ipc/channels';
 import type { Reply } from '../../../shared/ipc/contract';
 import { displayName, goesBy, legalName } from '../../../shared/roster/names';
+import { useBorrowedFocus } from '../../common/focus';
+import { Initial } from '../../common/initial';
 import { useLoad } from '../../common/load';
-import { Notice } from '../../common/notice';
+import { Answer, Notice } from '../../common/notice';
 import { Tabs } from '../../common/tabs';
-import { Answer } from '../../year/answer';
-import { useBorrowedFocus } from '../../year/borrowed-focus';
-import { Initial } from '../initial';
 import { StudentDetails } from './details';
 import { type OpenProfile, PROFILE_TABS } from './tabs';
 
@@ -31,7 +30,7 @@ export function StudentProfile({ studentId, yearId, periodId, onBack }: StudentP
   useBorrowedFocus(profile && 'profile-back');
 
   if (error) return <Notice kind="error">{error}</Notice>;
-  if (!profile) return <p className="loading">Loading…</p>;
+  if (!profile) return <p className="waiting">Loading…</p>;
 
   const { student, healthBanner: banner, duplicateEra, approximateTallyLabel } = profile;
   const open: OpenProfile = {

@@ -15,8 +15,9 @@ import {
   text,
 } from '../rules';
 
+const EXAM_ID = /^[A-Za-z0-9-]{1,64}$/;
 const examId = only<string>(
-  (value) => typeof value === 'string' && /^[A-Za-z0-9-]{1,64}$/.test(value),
+  (value) => typeof value === 'string' && EXAM_ID.test(value),
   '$ must be an exam-software id',
 );
 

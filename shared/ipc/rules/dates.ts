@@ -41,9 +41,11 @@ export const time: Rule<string> = all(only(isSet, '$ is required'), timeOfDay);
 /** The schedule's times, whose length is looked at first. */
 export const clockTime: Rule<string> = all(text(16), timeOfDay);
 
-/** A stored timestamp. The bound on its length is generous, so that a time with a zone is refused for the zone. */
+/** Generous, so that a time with a zone is refused for the zone. */
+const TIMESTAMP_MAX = 40;
+
 export const timestamp: Rule<string> = all(
-  text(40),
+  text(TIMESTAMP_MAX),
   only(
     (value) => /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}$/.test(String(value)),
     '$ must be YYYY-MM-DDTHH:MM:SS, local time',

@@ -5,10 +5,8 @@ type Shape = Readonly<Record<string, Rule<unknown>>>;
 type CanBeAbsent<S> = { [K in keyof S]: undefined extends Passing<S[K]> ? K : never }[keyof S];
 
 /** The payload behind a shape: a field that its rule lets be absent may be left out. */
-type Passed<S> = {
-  [K in keyof ({ [N in Exclude<keyof S, CanBeAbsent<S>>]: 1 } & { [N in CanBeAbsent<S>]?: 1 })]: Passing<
-    S[K & keyof S]
-  >;
+type Passed<S> = { [K in Exclude<keyof S, CanBeAbsent<S>>]: Passing<S[K]> } & {
+  [K in CanBeAbsent<S>]?: Passing<S[K]>;
 };
 
 export const isObject = (value: unknown): value is Fields =>

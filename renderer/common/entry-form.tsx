@@ -1,13 +1,7 @@
-import './year.css';
 import type { ReactNode } from 'react';
-import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
-import { useBorrowedFocus } from './borrowed-focus';
-
-/** Why a form cannot be sent yet, and the field that needs attention. */
-export interface FormRefusal {
-  sentence: string;
-  focus?: string;
-}
+import { ReasonedButton, ReasonLineToolbar } from './buttons';
+import { useBorrowedFocus } from './focus';
+import type { FormRefusal } from './refusal';
 
 interface EntryFormProps {
   title?: ReactNode;

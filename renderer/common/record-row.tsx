@@ -1,5 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
-import { ReasonLineToolbar } from '../common/buttons';
+import { ReasonLineToolbar } from './buttons';
 
 interface RecordRowProps {
   about: ReactNode;

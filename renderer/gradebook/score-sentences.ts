@@ -1,0 +1,35 @@
+import type { Score } from '../../shared/grades/math';
+import { formatHundredths } from '../../shared/grades/units';
+import { type CellId, STATUS_WORDS } from './sheet';
+
+/** What the grid says about a single score. */
+
+const inWords = ({ earned, status }: Score) =>
+  status ? STATUS_WORDS[status] : earned === null ? null : formatHundredths(earned);
+
+export function clearedSentence(name: string, assignmentName: string, before: Score): string {
+  const value = inWords(before);
+  return value === null
+    ? `${name}’s cell for “${assignmentName}” was already empty.`
+    : `Cleared ${value} — ${name}’s score for “${assignmentName}”. Undo (Ctrl+Z) puts it back.`;
+}
+
+/** A score so far above the points possible that it may be a slip of the finger. */
+export interface OverMaximum extends CellId {
+  name: string;
+  assignmentName: string;
+  earned: number;
+  possible: number;
+  before: Score;
+}
+
+export const isOverMaximum = (earned: number, possible: number) =>
+  possible > 0 && earned * 100 > possible * 150;
+
+export const overMaximumSentence = ({ name, assignmentName, earned, possible }: OverMaximum) =>
+  `${formatHundredths(earned)} is above the ${formatHundredths(possible)} points possible for “${assignmentName}”. It is recorded for ${name} and counts as it stands.`;
+
+export function putBackLabel({ before }: OverMaximum): string {
+  const value = inWords(before);
+  return value === null ? 'Take it back out' : `Put it back to ${value}`;
+}

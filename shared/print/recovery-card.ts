@@ -1,0 +1,14 @@
+export interface RecoveryCardDocument {
+  'recovery-card': {
+    payload: Record<never, never>;
+    params: {
+      teacherName: string;
+      schoolName: string;
+      printedAt: string;
+      /** When the passphrase in force was set. */
+      issuedAt: string;
+      dataDir: string;
+      deliveryKind?: string;
+    };
+  };
+}
