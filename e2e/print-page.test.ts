@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { PrintEngine } from '../main/print/engine';
 import { openRealPaper } from '../main/print/testing';
-import type { StudentGrades } from '../shared/gradebook/print';
+import type { ClassGrades, StudentGrades } from '../shared/gradebook/print';
 import { installPrinter } from './printer';
 
 /** The print page as it comes out of the browser and reaches the printer. */
@@ -75,4 +75,43 @@ it('repeats the head of a long table, and begins no page with a lone row', async
   expect(more).toEqual([]);
   expect(second[0]).toMatch(/Assignment +Due +Score/);
   expect(second.filter((line) => line.includes('Quiz')).length).toBeGreaterThanOrEqual(4);
+});
+
+it('puts 35 children on one sheet, and says on each further sheet of a wide gradebook whose it is', async () => {
+  const gradesWith = (columns: number): ClassGrades => ({
+    scaleName: 'Percent + letter',
+    assignments: Array.from({ length: columns }, (_, index) => ({
+      id: String(index),
+      name: index === 0 ? 'Group project: our class garden measured in square feet' : `Quiz ${index}`,
+      pointsPossible: 1000,
+    })),
+    rows: Array.from({ length: 35 }, (_, index) => ({
+      goesBy: 'Guadalupe',
+      legalName: `Guadalupe Hernández-Villanueva ${index}`,
+      cells: Array.from({ length: columns }, (_, cell) => ({
+        assignmentId: String(cell),
+        earned: 950,
+        status: null,
+      })),
+      periodGrade: '95.0',
+      periodLabel: 'A',
+    })),
+  });
+  const params = {
+    subjectName: 'Math',
+    sectionName: 'Room 12',
+    periodLabel: 'Q1',
+    generatedOn: '2026-10-05',
+  };
+  const firstLines = async (columns: number) => {
+    const request = { templateId: 'gradebook-print', payload: { GRD: gradesWith(columns) }, params };
+    const { result } = await engine.renderAndDeliver(request, { kind: 'preview' });
+    return pagesOf(result.pdf).map(([line]) => line);
+  };
+  expect(await firstLines(11)).toEqual(['Math — Room 12']);
+  expect(await firstLines(24)).toEqual([
+    'Math — Room 12',
+    'Math — Room 12, continued',
+    'Math — Room 12, continued',
+  ]);
 });

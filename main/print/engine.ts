@@ -15,8 +15,11 @@ import { dispatchPlatformPrint } from './platform-print';
 
 /** The longest wait for the page to say that it has drawn, once it has its data. */
 export const RENDER_SETTLE_TIMEOUT_MS = 2000;
-/** The browser takes in a few million characters a second: a class set with photos needs longer to arrive than to draw. */
-const SLOWEST_CHARACTERS_PER_MS = 1000;
+/**
+ * Photos of a whole class take seconds to reach the page, and only then does it draw: the wait grows by a millisecond
+ * for so many characters. Too long a one costs patience when a page has died, too short a one costs a right paper.
+ */
+const CHARACTERS_PER_MS = 1000;
 const SETTLE_FRAME_MS = 50;
 /** The longest waits for the printer's answer: without a dialog, and while the teacher has one open. */
 export const PRINT_DISPATCH_TIMEOUT_MS = 8000;
@@ -80,7 +83,7 @@ export class PrintEngine {
       lockNavigation(window, navigationPolicy);
       const nonce = Math.random().toString(36).slice(2);
       await loadAppRoute(window, printRouteUrl(rendererDir, templateId, nonce), navigationPolicy);
-      const arrival = JSON.stringify(data).length / SLOWEST_CHARACTERS_PER_MS;
+      const arrival = Math.floor(JSON.stringify(data).length / CHARACTERS_PER_MS);
       const drawn = untilDrawn(window, RENDER_SETTLE_TIMEOUT_MS + arrival);
       window.send(IPC_EVENTS.printData, data);
       const report = await drawn;

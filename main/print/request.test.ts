@@ -1,16 +1,15 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { Platform } from '../../platform/types';
-import { enforceExportPayload } from '../../shared/export/registry';
 import { testGradebook } from '../gradebook/testing';
 import { type KeyConfig, readRecoveryCardState } from '../keys';
 import { buildAppPaths } from '../paths';
 import { writeSetting } from '../settings';
 import { requireDb, state } from '../state';
-import { buildPrintPayload } from './build';
-import { registry } from './catalogue';
+import { RENDER_SETTLE_TIMEOUT_MS } from './engine';
+import { provenDocument } from './proof';
 import { printTemplate } from './request';
 import { PDF, type StandInWindow, standInWindow } from './testing';
 
@@ -80,8 +79,11 @@ it.each([
   draw(behavior);
   const before = state.config;
   const savePath = destination === 'save' ? join(home, 'card.pdf') : undefined;
-  const reply = await printTemplate({ ...CARD, destination, savePath });
-  expect(reply.delivery?.kind).toBe(destination);
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const replied = printTemplate({ ...CARD, destination, savePath });
+  await vi.advanceTimersByTimeAsync(RENDER_SETTLE_TIMEOUT_MS + 50);
+  expect((await replied).delivery?.kind).toBe(destination);
   expect(state.config).toBe(before);
 });
 
@@ -128,12 +130,10 @@ it('hands the page what was asked for, under what the builder and this request k
 });
 
 it('builds documents that hold nothing their row does not grant', () => {
-  const { sectionId, subjectId, periodId: gradingPeriodId, yearId, studentIds } = ids;
+  const { db, sectionId, subjectId, periodId: gradingPeriodId, yearId, studentIds } = ids;
   const params = { sectionId, subjectId, gradingPeriodId, yearId, studentId: studentIds[0] };
-  for (const templateId of ['recovery-card', 'gradebook-print', 'grade-summary']) {
-    enforceExportPayload(registry, templateId, buildPrintPayload(templateId, params).payload, {
-      strict: true,
-    });
+  for (const templateId of ['recovery-card', 'gradebook-print', 'grade-summary'] as const) {
+    provenDocument(db, templateId, params);
   }
 });
 

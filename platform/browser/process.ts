@@ -34,8 +34,6 @@ export function ownSwitches(): Switches {
     .add('disable-default-apps')
     .add('hide-crash-restore-bubble')
     .add('noerrdialogs')
-    // A crash report holds what was in memory: children's records, in the clear.
-    .add('disable-crashpad-for-testing')
     // A projected clock must not stall when another window covers the one that drives it.
     .add('disable-background-timer-throttling')
     .add('disable-backgrounding-occluded-windows')
@@ -54,7 +52,6 @@ const PROGRAMS = [
   '/usr/lib/chromium/chromium',
   '/usr/lib64/chromium-browser/chromium-browser',
   '/usr/lib/chromium-browser/chromium-browser',
-  '/opt/google/chrome/chrome',
   '/snap/chromium/current/usr/lib/chromium-browser/chrome',
 ];
 
@@ -78,6 +75,12 @@ const PREFERENCES = {
   translate: { enabled: false },
 };
 
+/**
+ * Where the browser notes what is typed into a page, to restore it, and what was in memory when it crashed: children's
+ * records, in the clear. It has no switch against either. A file in the folder's place stops it.
+ */
+const UNWANTED_NOTES = ['Default/Sessions', 'Default/Sessions_Encrypted', 'chromium/Crash Reports'];
+
 export interface BrowserProcess {
   readonly connection: Connection;
   /** Resolves when the process has ended, by whatever hand. */
@@ -88,17 +91,18 @@ export interface BrowserProcess {
 const PATIENCE_MS = 3000;
 
 export function startBrowser(profile: string, args: string[]): BrowserProcess {
-  const settings = join(profile, 'Default');
-  mkdirSync(settings, { recursive: true, mode: 0o700 });
-  writeFileSync(join(settings, 'Preferences'), JSON.stringify(PREFERENCES));
-  // Here the browser notes what is typed into a page, to restore it after a crash. A file in the folder's place stops it.
-  for (const notes of ['Sessions', 'Sessions_Encrypted']) {
-    rmSync(join(settings, notes), { recursive: true, force: true });
-    writeFileSync(join(settings, notes), '');
+  mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 });
+  mkdirSync(join(profile, 'chromium'), { recursive: true });
+  writeFileSync(join(profile, 'Default', 'Preferences'), JSON.stringify(PREFERENCES));
+  for (const folder of UNWANTED_NOTES) {
+    rmSync(join(profile, folder), { recursive: true, force: true });
+    writeFileSync(join(profile, folder), '');
   }
 
   const child = spawn(findProgram(), ['--remote-debugging-pipe', `--user-data-dir=${profile}`, ...args], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // Where it looks for the folder of its crash reports.
+    env: { ...process.env, CHROME_CONFIG_HOME: profile },
   });
   const [, , , toBrowser, fromBrowser] = child.stdio as unknown as [null, null, null, Writable, Readable];
   const connection = connect(toBrowser, fromBrowser);

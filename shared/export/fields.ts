@@ -35,26 +35,23 @@ const never = (id: string, field: string, ...promises: [text: string, where: str
 
 export const NEVER_EXPORTED: readonly NeverExported[] = [
   never('pickup-reason', 'pickup_authorization.note', ['Shown to you here; never printed.', 'FamilyTab']),
-  never('custody-note', 'family_note.body', [
+  never('custody-note', 'family_note.body of a custody note', [
     'What you write stays in this app and is never printed.',
     'FamilyTab',
   ]),
-  never('common-call-note', 'the note that the linked entries of one contact share', [
-    'on this call — stays in the app',
-    'ContactLog',
-  ]),
-  never('contact-entry-outcome', 'contact_entry.outcome', [
+  never('common-call-note', 'contact_call.common_note', ['on this call — stays in the app', 'ContactLog']),
+  never('contact-entry-outcome', 'all of contact_entry but the child’s own summary', [
     'This is the only part of the entry that ever leaves the app.',
     'ContactLog',
   ]),
   never(
     'private-note',
-    'student_note.body',
+    'student_note.body of a private note',
     ['Private — never printed, never exported', 'StudentProfile'],
     ['Private — never printed, never exported', 'InsightCardView'],
     ['Private — never printed or exported', 'QuickCapture'],
   ),
-  never('unresolved-mention-note', 'student_note.body', [
+  never('unresolved-mention-note', 'student_note.body with an unresolved mention', [
     'unresolved @mention — not printed',
     'StudentProfile',
   ]),
@@ -82,13 +79,16 @@ export const NEVER_EXPORTED: readonly NeverExported[] = [
     'RecoveryCard',
   ]),
   {
-    ...never('unmarked-accommodation', 'accommodation.detail', [
+    ...never('unmarked-accommodation', 'accommodation.detail not marked for substitutes', [
       'A substitute sees only the ones',
       'SupportTab',
     ]),
     scope: 'sub-documents',
   },
-  never('voided-accommodation', 'accommodation.detail', ['stops printing on the support', 'SupportTab']),
+  never('voided-accommodation', 'accommodation.detail of a removed one', [
+    'stops printing on the support',
+    'SupportTab',
+  ]),
   never('adult-note', 'adult.note'),
   never('medical-contact-note', 'medical_contact.note'),
   never('dismissal-override-note', 'dismissal_override.note'),
@@ -96,7 +96,7 @@ export const NEVER_EXPORTED: readonly NeverExported[] = [
   never('money-collection-note', 'money_collection.note'),
   never('pd-entry-note', 'pd_entry.note'),
   never('lost-time-note', 'interruption.note'),
-  never('attendance-day-note', 'attendance_day.absence_note'),
+  never('attendance-day-note', 'attendance_day.absence_note and tardy_note'),
   never('designation-note', 'support_designation.note'),
   never('attachment-note', 'attachment.note'),
   never('student-notes-to-self', 'student.notes_to_self'),
@@ -135,7 +135,7 @@ export const FIELD_CATALOG: readonly CatalogField[] = [
   inGroups('pickup-adult-name', 'adult.name', 'FAM-PD'),
   inGroups('pickup-adult-relationship', 'adult.relationship', 'FAM-PD'),
   inGroups('pickup-adult-phone', 'adult_phone.number', 'FAM-PD'),
-  inGroups('barred-adult-name', 'adult.name', 'FAM-PD', 'FAM-PB'),
+  inGroups('barred-adult-name', 'adult.name of one marked do not release', 'FAM-PD', 'FAM-PB'),
   inGroups('medical-name', 'medical_contact.name', 'FAM-M'),
   inGroups('medical-phone', 'medical_contact.phone', 'FAM-M'),
   inGroups('medical-policy', 'medical_contact.policy_number', 'FAM-M'),
@@ -143,15 +143,15 @@ export const FIELD_CATALOG: readonly CatalogField[] = [
   inGroups('dismissal-override-detail', 'dismissal_override.detail', 'DIS'),
   inGroups('dismissal-override-authorised-by', 'dismissal_override.authorized_by', 'DIS'),
   inGroups('contact-summary', 'contact_entry.summary', 'CON'),
-  inGroups('observation-note', 'student_note.body', 'OBS'),
-  inGroups('health-critical-description', 'health_flag.description', 'HLT-C', 'HLT-F'),
-  inGroups('health-critical-action', 'health_flag.action', 'HLT-C', 'HLT-F'),
+  inGroups('observation-note', 'student_note.body of an observation', 'OBS'),
+  inGroups('health-critical-description', 'health_flag.description of a critical flag', 'HLT-C', 'HLT-F'),
+  inGroups('health-critical-action', 'health_flag.action of a critical flag', 'HLT-C', 'HLT-F'),
   inGroups('health-minor-description', 'health_flag.description', 'HLT-F'),
   inGroups('health-minor-action', 'health_flag.action', 'HLT-F'),
   inGroups('designation-label', 'support_designation.label', 'SUP-L'),
   inGroups('designation-case-manager', 'support_designation.case_manager', 'SUP-CON'),
   inGroups('designation-provider', 'support_designation.provider', 'SUP-CON'),
-  inGroups('accommodation-marked', 'accommodation.detail', 'SUP-D', 'SUP-S'),
+  inGroups('accommodation-marked', 'accommodation.detail marked for substitutes', 'SUP-D', 'SUP-S'),
   inGroups('behavior-narrative', 'what happened, with other children as initials', 'INC', 'BEH-D'),
   inGroups('behavior-action', 'what was done about it', 'INC', 'BEH-D'),
   inGroups('behavior-involvement', 'the note on the child’s own part in it', 'INC', 'BEH-D'),

@@ -1,0 +1,61 @@
+import { isGroupAllowed } from '../../shared/export/matrix';
+import { enforceExportPayload } from '../../shared/export/registry';
+import type { BuiltTemplate, DocumentData } from '../../shared/print/templates';
+import type { Db } from '../db/sql';
+import { state } from '../state';
+import { buildPrintPayload } from './build';
+import { registry } from './catalogue';
+import type { DocumentParams } from './document';
+
+const SECRET = 'Stays in the program.';
+
+/** The never-exported texts. Attached files and unconverted behavior texts cannot be written over. */
+const KEPT = [
+  'pickup_authorization SET note = ?',
+  'family_note SET body = ? WHERE is_custody = 1',
+  'contact_call SET common_note = ?',
+  'contact_entry SET outcome = ?',
+  "student_note SET body = ? WHERE kind = 'private' OR has_unresolved_mention = 1",
+  'form SET note = ?',
+  'section_constraint SET note = ?',
+  'cold_call_free SET note = ?',
+  'seat_need SET note = ?',
+  'accommodation SET detail = ? WHERE voided_at IS NOT NULL',
+  'adult SET note = ?',
+  'medical_contact SET note = ?',
+  'dismissal_override SET note = ?',
+  'pickup_revision SET reason = ?',
+  'money_collection SET note = ?',
+  'pd_entry SET note = ?',
+  'interruption SET note = ?',
+  'attendance_day SET absence_note = ?',
+  'attendance_day SET tardy_note = ?',
+  'support_designation SET note = ?',
+  'attachment SET note = ?',
+  'student SET notes_to_self = ?',
+];
+
+const UNMARKED = 'accommodation SET detail = ? WHERE include_for_subs = 0';
+
+/**
+ * For the test of every builder: makes the document as a request would, and proves that it offers no field group beyond
+ * its row of the matrix, and no text that stays in the program. All such texts are written over first, so have notes and
+ * reasons on file wherever the builder reads.
+ */
+export function provenDocument<T extends BuiltTemplate>(
+  db: Db,
+  templateId: T,
+  params: DocumentParams,
+): DocumentData<T> {
+  for (const place of KEPT) db.prepare(`UPDATE ${place}`).run(SECRET);
+  // Marked for substitutes or not, it is what these documents are for.
+  if (!isGroupAllowed(templateId, 'SUP-D')) db.prepare(`UPDATE ${UNMARKED}`).run(SECRET);
+  state.db = db;
+  const document = buildPrintPayload(templateId, params);
+  enforceExportPayload(registry, templateId, document.payload, { strict: true });
+
+  if (JSON.stringify(document).includes(SECRET)) {
+    throw new Error(`"${templateId}" carries a text that stays in the program: ${JSON.stringify(document)}`);
+  }
+  return document as DocumentData<T>;
+}
