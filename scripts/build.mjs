@@ -1,5 +1,5 @@
 // Bundles the program into dist/: main.js, the bridges, and the pages with their styles and fonts.
-import { copyFileSync, existsSync, mkdirSync, rmSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
@@ -39,8 +39,8 @@ async function buildPages(pages, outdir) {
 }
 
 export async function buildProgram() {
-  const dist = join(root, 'dist');
-  rmSync(dist, { recursive: true, force: true });
+  // Built beside the last one and then put in its place, so that a program that runs meanwhile misses no file.
+  const dist = join(root, `dist-${process.pid}`);
   mkdirSync(join(dist, 'pages'), { recursive: true });
   await Promise.all([
     build({
@@ -73,6 +73,11 @@ export async function buildProgram() {
     buildPages(PAGES, join(dist, 'pages')),
     buildPages({ widgets: 'renderer/widgets' }, join(dist, 'widgets')),
   ]);
+  const current = join(root, 'dist');
+  const last = `${dist}-last`;
+  if (existsSync(current)) renameSync(current, last);
+  renameSync(dist, current);
+  rmSync(last, { recursive: true, force: true });
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) await buildProgram();

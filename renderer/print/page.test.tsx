@@ -11,7 +11,8 @@ it.each([
   ['Report card', 'Report card · document code x · 2026-10-05', 'drawing the Report card and stopped'],
   [' ', 'this document · document code x · 2026-10-05', 'drawing this document and stopped'],
 ])('names “%s” on the sheet that stands in for it', (title, meta, sentence) => {
-  const sheet = renderToStaticMarkup(<PageNotMade title={title} templateId="x" printedOn="2026-10-05" />);
+  const html = renderToStaticMarkup(<PageNotMade title={title} templateId="x" printedOn="2026-10-05" />);
+  const sheet = html.replace(/<[^>]+>/g, '');
   expect(sheet).toContain(meta);
   expect(sheet).toContain(sentence);
 });

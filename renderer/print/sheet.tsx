@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { Fragment, type ReactNode } from 'react';
 
 interface SheetProps {
   title?: ReactNode;
@@ -10,11 +10,21 @@ interface SheetProps {
 
 /** A document, or one copy of it. `paper.css` says what can stand on it and where pages may break. */
 export function Sheet({ title, meta = [], className = '', children }: SheetProps) {
-  const facts = meta.filter(Boolean).join(' · ');
+  const facts = meta.filter(Boolean);
   return (
     <article className={`sheet-letter ${className}`}>
       {title && <h1>{title}</h1>}
-      {facts && <p className="meta">{facts}</p>}
+      {facts.length > 0 && (
+        <p className="meta">
+          {facts.map((fact, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: nothing on paper moves
+            <Fragment key={index}>
+              {index > 0 && ' · '}
+              <span>{fact}</span>
+            </Fragment>
+          ))}
+        </p>
+      )}
       {title && <hr />}
       {children}
     </article>

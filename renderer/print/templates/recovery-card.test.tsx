@@ -7,7 +7,9 @@ const SET = '2026-08-20T08:00:00';
 const LATER = '2026-11-02T08:00:00';
 
 const text = (params: Record<string, unknown>) =>
-  renderToStaticMarkup(<RecoveryCard payload={{}} params={params} />).replace(/<[^>]+>/g, '\n');
+  renderToStaticMarkup(<RecoveryCard payload={{}} params={params} />)
+    .replace(/<\/?span>/g, '')
+    .replace(/<[^>]+>/g, '\n');
 
 it.each([
   [
