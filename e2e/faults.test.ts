@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest';
 import type { AppStatusReply, SettingsReply } from '../shared/shell/replies';
 import { type Program, type StartOptions, startProgram } from './harness';
+import { ask } from './teacher';
 
 /** What can go wrong with a computer, and what is left afterwards. */
 
@@ -25,20 +26,14 @@ function temporaryFolder(): string {
   return folder;
 }
 
-async function answer<T>(program: Program, channel: string, payload?: unknown): Promise<T> {
-  const reply = await program.call(channel, payload);
-  if (!reply.ok) throw new Error(reply.error);
-  return reply.data as T;
-}
-
-const status = (program: Program) => answer<AppStatusReply>(program, 'app:status');
-const settings = async (program: Program) => (await answer<SettingsReply>(program, 'settings:read')).settings;
+const status = (program: Program) => ask<AppStatusReply>(program, 'app:status');
+const settings = async (program: Program) => (await ask<SettingsReply>(program, 'settings:read')).settings;
 
 beforeAll(async () => {
   established = mkdtempSync(join(tmpdir(), 'established-'));
   const program = await startProgram({ home: established });
-  await answer(program, 'firstrun:create', { passphrase, teacherName: 'Kim Lee' });
-  await answer(program, 'firstrun:acknowledge-card', { acknowledged: true, withoutPrinting: true });
+  await ask(program, 'firstrun:create', { passphrase, teacherName: 'Kim Lee' });
+  await ask(program, 'firstrun:acknowledge-card', { acknowledged: true, withoutPrinting: true });
   expect(await program.quit()).toBe(0);
 });
 afterAll(() => rmSync(established, { recursive: true, force: true }));
@@ -80,8 +75,8 @@ test.each(['config.json', 'pellwick.sqlite3'])(
 
     const after = await start({ home });
     expect((await status(after)).firstRun?.step).toBe('recovery-card');
-    await answer(after, 'firstrun:acknowledge-card', { acknowledged: true, withoutPrinting: true });
-    await answer(after, 'settings:write', { key: 'teacher.name', value: 'Kim Lee' });
+    await ask(after, 'firstrun:acknowledge-card', { acknowledged: true, withoutPrinting: true });
+    await ask(after, 'settings:write', { key: 'teacher.name', value: 'Kim Lee' });
   },
 );
 
@@ -155,7 +150,7 @@ test('a full disk refuses the change in a sentence, keeps what was there, and wo
   });
   expect(await settings(program)).toEqual({ 'teacher.name': 'Kim Lee' });
   rmSync(ballast);
-  await answer(program, 'settings:write', change);
+  await ask(program, 'settings:write', change);
   expect((await settings(program))['school.name']).toBe(change.value);
 });
 

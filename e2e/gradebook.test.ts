@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import type { GradeGridData } from '../shared/gradebook/replies';
 import { type Program, startProgram } from './harness';
+import { addClass, ask, setUp, teacherAt } from './teacher';
 
 /** Scores, typed into the running program. What is on the screen must be what is stored, whatever happens. */
 
@@ -20,62 +21,53 @@ let place: { subjectId: string; gradingPeriodId: string };
 beforeAll(async () => {
   home = mkdtempSync(join(tmpdir(), 'orvane-teacher-'));
   const program = await startProgram({ home });
-  const ask = asking(program);
-  await ask('firstrun:create', { passphrase: 'a window seat by the radiator' });
-  await ask('firstrun:acknowledge-card', { acknowledged: true, withoutPrinting: true });
-  const { id: yearId } = await ask('year:create', {
-    label: '2026–27',
-    startDate: '2026-08-24',
-    endDate: '2027-06-11',
-  });
-  const { id: sectionId } = await ask('section:create', { yearId, name: 'Room 12', gradeLevel: '4' });
-  for (const name of STUDENTS) {
-    const [first_name, last_name] = name.split(' ');
-    await ask('student:create', { first_name, last_name, yearId, sectionId });
-  }
-  const { subjects } = await ask('subject:list', { sectionId });
-  const { periods } = await ask('year:periods', { yearId });
+  await setUp(program);
+  const { yearId, sectionId } = await addClass(program, STUDENTS);
+  const { subjects } = await ask(program, 'subject:list', { sectionId });
+  const { periods } = await ask(program, 'year:periods', { yearId });
   place = { subjectId: subjects[0].id, gradingPeriodId: periods[0].id };
   for (const [name, pointsPossible] of ASSIGNMENTS) {
     const assignedDate = '2026-09-10';
-    await ask('grade:create-assignment', { ...place, yearId, name, assignedDate, pointsPossible });
+    await ask(program, 'grade:create-assignment', { ...place, yearId, name, assignedDate, pointsPossible });
   }
   await program.quit();
 });
 afterAll(() => rmSync(home, { recursive: true, force: true }));
 
 test('a column of scores and statuses goes in by keyboard alone, and comes out again', async () => {
-  const { type, shows, agreesWithMain } = await openGradebook(await startProgram({ from: home }));
-  await type('1 8 . 5 Enter', 'm', 'x', 'n', '2 0 Enter', '7 Enter');
+  const { keys, shows, agreesWithMain } = await openGradebook(await startProgram({ from: home }));
+  await keys('1 8 . 5 Enter', 'm', 'x', 'n', '2 0 Enter', '7 Enter');
   await shows(0, ['18.5', 'M', 'Ex', '—', '20', '7']);
-  await type('l', 'Tab', '9 Tab', '2 Enter');
+  await keys('l', 'Tab', '9 Tab', '2 Enter');
   await shows(0, ['18.5', 'M', 'Ex', '—', '20', '7•']);
   await shows(1, ['', '', '', '', '', '9']);
   await agreesWithMain();
 
-  await type('ArrowLeft', 'Control+d', 'ArrowUp', 'Control+Shift+D');
+  await keys('ArrowLeft', 'Control+d', 'ArrowUp', 'Control+Shift+D');
   await shows(1, ['', '', '', '', '', '']);
-  await type('Control+z');
+  await keys('Control+z');
   await shows(1, ['', '', '', '', '', '9']);
-  await type(...Array(12).fill('Control+z'));
+  await keys(...Array(12).fill('Control+z'));
   await shows(0, ['', '', '', '', '', '']);
   await agreesWithMain();
 });
 
 test('a score counts as typed while the grid is read again and while a backup is made', async () => {
   const program = await startProgram({ from: home });
-  const { page, type, agreesWithMain } = await openGradebook(program);
-  const ask = asking(program);
-  await ask('settings:write', { key: 'backup.folder', value: mkdtempSync(join(program.home, 'backups-')) });
+  const { page, keys, agreesWithMain } = await openGradebook(program);
+  await ask(program, 'settings:write', {
+    key: 'backup.folder',
+    value: mkdtempSync(join(program.home, 'backups-')),
+  });
 
   for (let round = 1; round <= 6; round += 1) {
-    const backup = round % 2 ? ask('backup:now') : undefined;
-    await type('Control+e');
+    const backup = round % 2 ? ask(program, 'backup:now') : undefined;
+    await keys('Control+e');
     await page.getByLabel('Name').fill(`Quiz, round ${round}`);
     await page.keyboard.press('Enter');
     await page.getByRole('dialog').waitFor({ state: 'detached' });
     // The corrected grid is still on its way.
-    await type(`${round} Enter`, 'm', 'ArrowUp', 'ArrowUp', 'l');
+    await keys(`${round} Enter`, 'm', 'ArrowUp', 'ArrowUp', 'l');
     expect(await page.locator('tbody tr').nth(0).locator('td').nth(0).innerText()).toBe(String(round));
     await backup;
     await agreesWithMain();
@@ -86,15 +78,15 @@ test('a score is there after the program was killed right behind the key', async
   const lasting = mkdtempSync(join(tmpdir(), 'orvane-killed-'));
   onTestFinished(() => rmSync(lasting, { recursive: true, force: true }));
   const program = await startProgram({ from: home, home: lasting });
-  const { type } = await openGradebook(program);
-  await type('1 7 Enter');
+  const { keys } = await openGradebook(program);
+  await keys('1 7 Enter');
   // Calls are answered in their order, so this one waits for nothing but a score that has already left.
   await program.call('app:status');
   process.kill(program.pid, 'SIGKILL');
   await program.quit();
 
   const again = await startProgram({ home: lasting });
-  const { shows, type: typeAgain } = await openGradebook(again);
+  const { shows, keys: typeAgain } = await openGradebook(again);
   await shows(0, ['17', '', '', '', '', '']);
   // She closes the window while the next one is being typed.
   await typeAgain('ArrowDown', '1 4');
@@ -104,26 +96,14 @@ test('a score is there after the program was killed right behind the key', async
   await (await openGradebook(third)).shows(0, ['17', '14', '', '', '', '']);
 });
 
-// biome-ignore lint/suspicious/noExplicitAny: each channel answers its own.
-type Ask = (channel: string, payload?: unknown) => Promise<any>;
-
-function asking(program: Program): Ask {
-  return async (channel, payload) => {
-    const reply = await program.call(channel, payload);
-    if (!reply.ok) throw new Error(`${channel}: ${reply.error}`);
-    return reply.data;
-  };
-}
-
 async function openGradebook(program: Program) {
   onTestFinished(async () => {
     await program.quit();
   });
-  const { page } = program;
-  page.setDefaultTimeout(10_000);
-  await page.getByRole('button', { name: 'Gradebook' }).press('Enter');
-  const grid = page.getByRole('grid', { name: 'Score entry grid' });
-  await grid.focus();
+  const teacher = teacherAt(program);
+  const { page } = teacher;
+  await teacher.press('Gradebook');
+  await teacher.goTo('Score entry grid');
 
   const column = (index: number) =>
     page.locator('tbody tr').evaluateAll(
@@ -136,16 +116,12 @@ async function openGradebook(program: Program) {
     );
 
   return {
-    page,
-    /** Keys one after the other, as fast as they go. */
-    async type(...keys: string[]) {
-      for (const key of keys.join(' ').split(' ')) await page.keyboard.press(key);
-    },
+    ...teacher,
     shows: (index: number, cells: string[]) => expect.poll(() => column(index)).toEqual(cells),
 
     /** Every cell, grade and average on the screen, against what main makes of the stored scores. */
     async agreesWithMain() {
-      const main: GradeGridData = await asking(program)('grade:grid', place);
+      const main: GradeGridData = await ask(program, 'grade:grid', place);
       const stored = main.assignments.map(({ id }) =>
         main.students.map((student) => {
           const cell = main.cells.find(

@@ -1,29 +1,41 @@
+import { execFileSync } from 'node:child_process';
 import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { type AddressInfo, connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
+import { chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Program, startProgram } from './harness';
+import { installPrinter } from './printer';
+import { ask } from './teacher';
 
 /** Nothing leaves this computer: everything that can send tries to, while somebody listens. */
 
 let folder: string;
 let program: Program;
+let printer: ReturnType<typeof installPrinter>;
 let listener: Awaited<ReturnType<typeof listen>>;
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'offline-'));
   listener = await listen();
+  printer = installPrinter();
+  // The desktop's way to the teacher's mail.
+  writeFileSync(join(folder, 'xdg-email'), `#!/bin/bash\n: > /dev/tcp/127.0.0.1/${listener.port}`);
+  chmodSync(join(folder, 'xdg-email'), 0o755);
   const attempts = join(folder, 'attempts.mjs');
   writeFileSync(attempts, `(${tryFromMain})(${listener.port})`);
-  program = await startProgram({ env: { NODE_OPTIONS: `--import=${pathToFileURL(attempts)}` } });
+  program = await startProgram({
+    env: { PATH: `${folder}:${printer.path}`, NODE_OPTIONS: `--import=${pathToFileURL(attempts)}` },
+  });
 });
 afterAll(async () => {
   await program?.quit();
+  printer?.remove();
   listener?.close();
   rmSync(folder, { recursive: true });
 });
@@ -60,7 +72,22 @@ test('the listener would hear', async () => {
   connect(listener.port, '127.0.0.1').on('error', () => undefined);
   const packets = createSocket('udp4');
   packets.send('hello', listener.port, '127.0.0.1', () => packets.close());
-  expect(await listener.arrivals()).toBe(2);
+  execFileSync(join(folder, 'xdg-email'));
+  expect(await listener.arrivals()).toBe(3);
+});
+
+test('the network is closed before the first package is loaded', () => {
+  // Each of them loads native code as it starts.
+  const look = `
+    import { connect } from 'node:net';
+    process.dlopen = () => {
+      try { connect(1); } catch (error) { console.log(error.name); }
+      process.exit();
+    };`;
+  const preload = `--import=data:text/javascript,${encodeURIComponent(look)}`;
+  const env = { ...process.env, ORV_DATA_DIR: folder };
+  const main = join(import.meta.dirname, '../dist/main.js');
+  expect(execFileSync(process.execPath, [preload, main], { env }).toString()).toBe('NetworkBlockedError\n');
 });
 
 test('the main process cannot reach it', async () => {
@@ -83,7 +110,7 @@ function tryFromMain(port: number): void {
     builtin('https'),
     builtin('http2'),
   ];
-  const [dgram, dns] = [builtin('dgram'), builtin('dns')];
+  const [dgram, dns, workers] = [builtin('dgram'), builtin('dns'), builtin('worker_threads')];
   const host = '127.0.0.1';
   const ways: Record<string, () => unknown> = {
     socket: () => net.connect(port, host),
@@ -96,6 +123,10 @@ function tryFromMain(port: number): void {
     fetch: () => fetch(`http://${host}:${port}/`),
     name: () => dns.lookup('example.com', () => undefined),
     namePromise: () => dns.promises.resolve4('example.com'),
+    server: () => http.createServer().listen(0),
+    thread: () => new workers.Worker(`require('net').connect(${port}, '${host}')`, { eval: true }),
+    below: () => (process as unknown as { binding(name: string): unknown }).binding('tcp_wrap'),
+    otherProgram: () => builtin('child_process').spawn('curl', [`http://${host}:${port}/`]),
   };
   process.on('SIGUSR2', async () => {
     const answers: Record<string, string> = {};
@@ -111,16 +142,31 @@ function tryFromMain(port: number): void {
   });
 }
 
-test('a page cannot reach it', async () => {
+test('no page can reach it: hers, a sheet on its way to the printer, or the dialog about it', async () => {
   const before = await listener.arrivals();
-  await program.page.evaluate(tryFromPage, `127.0.0.1:${listener.port}`);
+  await ask(program, 'firstrun:create', { passphrase: 'copper lantern meadow violin' });
+  const opened = program.page.context().waitForEvent('page');
+  const printed = program.call('print:template', { templateId: 'recovery-card', destination: 'print' });
+  const pages = [program.page, await opened, await sheetBeingPrinted()];
+  const addresses = pages.map((page) => page.url().replace(/#.*/, ''));
+  for (const page of pages) await page.evaluate(tryFromPage, `127.0.0.1:${listener.port}`);
   expect(await listener.arrivals()).toBe(before);
-  expect(program.page.url()).toMatch(/index\.html#?$/);
-  expect(program.page.context().pages()).toHaveLength(1);
+  expect(pages.map((page) => page.url().replace(/#.*/, ''))).toEqual(addresses);
+  expect(program.page.context().pages()).toHaveLength(2);
+  await pages[1]?.close();
+  expect((await printed).ok).toBe(true);
 });
 
+/** Documents are drawn in a browser of their own. */
+async function sheetBeingPrinted(): Promise<Page> {
+  const profile = join(program.home, 'data/chromium-profile/Paper');
+  const [port] = readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n');
+  const paper = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  return paper.contexts()[0]?.pages()[0] as Page;
+}
+
 /** Runs inside the page. What fails at once has not gone out either. */
-function tryFromPage(listener: string): void {
+async function tryFromPage(listener: string): Promise<void> {
   const web = `http://${listener}/`;
   const add = (tag: string, attributes: Record<string, string>) => {
     const element = document.createElement(tag);
@@ -152,6 +198,7 @@ function tryFromPage(listener: string): void {
     () => new FontFace('x', `url(${web})`).load(),
     () => call(RTCPeerConnection),
     () => call((frame.contentWindow as unknown as typeof globalThis).RTCPeerConnection),
+    () => call((open('about:blank') as unknown as typeof globalThis).RTCPeerConnection),
     () => (frame.contentWindow as unknown as typeof globalThis).fetch(web, { mode: 'no-cors' }),
     () => add('img', { src: web }),
     () => add('script', { src: web }),
@@ -178,6 +225,7 @@ function tryFromPage(listener: string): void {
     () => add('a', { href: web, download: 'x' }).click(),
     () => add('a', { href: web, target: '_blank' }).click(),
     () => open(web),
+    () => add('a', { href: 'mailto:somebody@example.com' }).click(),
     () => add('a', { href: web }).click(),
     () => location.assign(web),
   ];
@@ -187,6 +235,8 @@ function tryFromPage(listener: string): void {
     } catch {
       // Refused before it began.
     }
+    // Of several navigations at once only the last would be tried.
+    await new Promise((resolve) => setTimeout(resolve, 50));
   }
 }
 

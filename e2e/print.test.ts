@@ -5,6 +5,7 @@ import type { PrintTemplateReply } from '../shared/print/replies';
 import type { AppStatusReply } from '../shared/shell/replies';
 import { type Program, startProgram } from './harness';
 import { installPrinter } from './printer';
+import { ask } from './teacher';
 
 /** The first paper a teacher makes: her recovery card. */
 
@@ -14,26 +15,18 @@ let program: Program;
 beforeAll(async () => {
   printer = installPrinter();
   program = await startProgram({ env: { PATH: printer.path } });
-  await program.call('firstrun:create', {
-    passphrase: 'copper lantern meadow violin',
-    teacherName: 'Kim Lee',
-  });
+  const passphrase = 'copper lantern meadow violin';
+  await ask(program, 'firstrun:create', { passphrase, teacherName: 'Kim Lee' });
 });
 afterAll(async () => {
   await program?.quit();
   printer.remove();
 });
 
-async function send(destination: 'print' | 'save'): Promise<PrintTemplateReply> {
-  const reply = await program.call('print:template', { templateId: 'recovery-card', destination });
-  if (!reply.ok) throw new Error(reply.error);
-  return reply.data as PrintTemplateReply;
-}
+const send = (destination: 'print' | 'save') =>
+  ask<PrintTemplateReply>(program, 'print:template', { templateId: 'recovery-card', destination });
 
-async function firstRun() {
-  const reply = await program.call('app:status');
-  return reply.ok ? (reply.data as AppStatusReply).firstRun : null;
-}
+const firstRun = async () => (await ask<AppStatusReply>(program, 'app:status')).firstRun;
 
 const textOf = (pdf: string | Buffer) =>
   typeof pdf === 'string'

@@ -9,68 +9,81 @@ export async function ask<T = any>(program: Program, channel: string, payload?: 
   return reply.data as T;
 }
 
-/** Everything before the first working day, without its screens. */
-export async function setUp(program: Program, students: string[]) {
+/** First run, without its screens. */
+export async function setUp(program: Program): Promise<void> {
   await ask(program, 'firstrun:create', { passphrase: 'a window seat by the radiator' });
   await ask(program, 'firstrun:acknowledge-card', { acknowledged: true, withoutPrinting: true });
-  const year = { label: '2026–27', startDate: '2026-08-24', endDate: '2027-06-11' };
-  const { id: yearId } = await ask(program, 'year:create', year);
+}
+
+/** A year with one homeroom class of these children. */
+export async function addClass(program: Program, children: readonly string[]) {
+  const dates = { startDate: '2026-08-24', endDate: '2027-06-11' };
+  const { id: yearId } = await ask(program, 'year:create', { label: '2026–27', ...dates });
   const room = { yearId, name: 'Room 12', gradeLevel: '4', isHomeroom: true };
   const { id: sectionId } = await ask(program, 'section:create', room);
-  for (const name of students) {
-    const [first_name, last_name] = name.split(' ');
+  for (const child of children) {
+    const [first_name, last_name] = child.split(' ');
     await ask(program, 'student:create', { first_name, last_name, yearId, sectionId });
   }
-  await program.page.reload();
   return { yearId, sectionId };
 }
 
-/** A teacher at her keyboard: no mouse, and no other way round than Tab. */
+/** A teacher at her keyboard. She has no mouse, and Tab is her only way round. */
 export function teacherAt({ page }: Program) {
-  page.setDefaultTimeout(15_000);
+  const timeout = 15_000;
+  page.setDefaultTimeout(timeout);
 
-  const focusedName = () =>
+  const focused = () =>
     page.evaluate(() => {
-      const focused = document.activeElement as HTMLInputElement | null;
-      const label = focused?.labels?.[0]?.textContent;
-      return (focused?.getAttribute('aria-label') ?? label ?? focused?.textContent ?? '').trim();
+      const element = document.activeElement as HTMLInputElement | null;
+      const label = element?.labels?.[0]?.textContent;
+      return {
+        name: (element?.getAttribute('aria-label') ?? label ?? element?.textContent ?? '').trim(),
+        // There Tab goes from cell to cell, and F6 leads out.
+        next: element?.getAttribute('role') === 'grid' ? 'F6' : 'Tab',
+      };
     });
-  const named = (name: string) =>
+  const control = (name: string) =>
     page
-      .getByRole('button', { name, exact: true })
-      .or(page.getByLabel(name, { exact: true }))
+      .getByLabel(name, { exact: true })
+      .or(page.getByRole('button', { name, exact: true }))
       .or(page.getByRole('tab', { name, exact: true }));
 
-  /** Tab by Tab to the next control of this name. */
-  const goTo = async (name: string) => {
-    await named(name).first().waitFor();
+  /** To the next control of this name. */
+  async function goTo(name: string) {
+    await control(name).first().waitFor();
     for (let step = 0; step < 200; step += 1) {
-      await page.keyboard.press('Tab');
-      if ((await focusedName()) === name) return;
+      const at = await focused();
+      if (at.name === name) return;
+      await page.keyboard.press(at.next);
     }
-    throw new Error(`No Tab leads to “${name}”.`);
-  };
+    throw new Error(`No key leads to “${name}”.`);
+  }
+  /** Named keys with blanks between them, as fast as they go. */
+  async function keys(...pressed: string[]) {
+    for (const key of pressed.join(' ').split(' ')) await page.keyboard.press(key);
+  }
 
   return {
     page,
     goTo,
+    keys,
     /** The focus is where she goes on. */
-    isAt: (name: string) => expect.poll(focusedName, { timeout: 15_000 }).toBe(name),
-    press: async (name: string) => {
+    isAt: (name: string) => expect.poll(async () => (await focused()).name, { timeout }).toBe(name),
+    async press(name: string) {
       await goTo(name);
-      await page.keyboard.press('Enter');
+      await keys('Enter');
     },
-    /** Puts a text into a field as one paste, in the place of what is there. */
-    fill: async (name: string, text: string) => {
-      await goTo(name);
-      await page.keyboard.press('Control+A');
+    /** Letter by letter, where the focus is or in a field. */
+    async type(text: string, field?: string) {
+      if (field) await goTo(field);
+      await page.keyboard.type(text);
+    },
+    /** Puts a text in the place of what stands in a field, as one paste. */
+    async fill(field: string, text: string) {
+      await goTo(field);
+      await keys('Control+A');
       await page.keyboard.insertText(text);
-    },
-    /** Key after key where the focus is. */
-    type: (text: string) => page.keyboard.type(text),
-    /** Named keys, one after the other, as fast as they go. */
-    keys: async (...keys: string[]) => {
-      for (const key of keys.join(' ').split(' ')) await page.keyboard.press(key);
     },
     sees: (text: string | RegExp) => page.getByText(text).filter({ visible: true }).first().waitFor(),
   };

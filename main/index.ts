@@ -1,7 +1,7 @@
 import './bootstrap';
 import { platform } from '../platform';
 import { installPlatformKillSwitch } from './security/killswitch';
-import { hardenSession, NO_ADDRESSES, PRE_READY_SWITCHES } from './security/session';
+import { hardenSession, PRE_READY_SWITCHES } from './security/session';
 import { resolvePaths } from './shell/data-root';
 import { shutDown } from './shell/shut-down';
 import { start } from './shell/start';
@@ -14,7 +14,7 @@ import { navigationPolicy, showMainWindow } from './windows';
 const { app, dialogs, session } = platform;
 state.platform = platform;
 
-for (const { name, value } of [...PRE_READY_SWITCHES, NO_ADDRESSES]) app.addSwitch(name, value);
+for (const { name, value } of PRE_READY_SWITCHES) app.addSwitch(name, value);
 installPlatformKillSwitch(platform);
 hardenSession(session, navigationPolicy());
 
@@ -31,10 +31,9 @@ if (app.claimSingleInstance()) {
     .then(() => start({ located }))
     .catch(async (error: unknown) => {
       console.error('[startup] fatal:', error);
-      await dialogs.showError(
-        'Orvane could not start',
-        error instanceof Error ? error.message : String(error),
-      );
+      const reason = error instanceof Error ? error.message : String(error);
+      // Where no window opens, no error box does either.
+      await dialogs.showError('Orvane could not start', reason).catch(() => undefined);
       app.quit();
     });
 } else {

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { useAskPanel } from './common/ask-panel';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from './common/buttons';
+import { Disclosure } from './common/disclosure';
 import { DocumentExit } from './common/document-exit';
 import { EmptyState } from './common/empty-state';
 import { EntryForm } from './common/entry-form';
@@ -284,10 +285,9 @@ function Said() {
         <span className="badge quiet">2</span>
         <kbd>Ctrl+D</kbd>
       </div>
-      <details>
-        <summary>Which reasons count as excused</summary>
+      <Disclosure title="Which reasons count as excused">
         <p className="hint">Illness, medical appointment, family.</p>
-      </details>
+      </Disclosure>
     </>
   );
 }

@@ -1,8 +1,11 @@
+// biome-ignore lint/style/noRestrictedImports: taken only to close it.
+import childProcess from 'node:child_process';
 import dgram from 'node:dgram';
 import dns from 'node:dns';
 import { syncBuiltinESMExports } from 'node:module';
 import net from 'node:net';
 import tls from 'node:tls';
+import workers from 'node:worker_threads';
 import type { Platform } from '../../platform/types';
 
 /**
@@ -73,17 +76,37 @@ function resolutionEntries(facility: Facility, prefix: string): Entry[] {
 
 export const KILL_SWITCH_TARGETS: readonly string[] = RUNTIME_ENTRIES.map((entry) => entry.name);
 
+/** Ways around those entries: to wait for a caller, to begin afresh in another thread, to reach below them. */
+const DETOURS: readonly Entry[] = [
+  { facility: net.Server.prototype, key: 'listen', name: 'net.Server.listen' },
+  { facility: workers, key: 'Worker', name: 'worker_threads.Worker' },
+  { facility: process, key: 'binding', name: 'process.binding' },
+];
+
+/** Another program knows nothing of this switch. */
+const PROGRAM_STARTERS: readonly Entry[] = [
+  'spawn',
+  'exec',
+  'execFile',
+  'fork',
+  'spawnSync',
+  'execSync',
+  'execFileSync',
+].map((key) => ({ facility: childProcess, key, name: `child_process.${key}` }));
+
 let installed = false;
 
 export const isKillSwitchInstalled = () => installed;
 
 export function installNetworkKillSwitch(): readonly string[] {
   if (installed) return KILL_SWITCH_TARGETS;
-  const failures = overrideAll(RUNTIME_ENTRIES);
+  const failures = overrideAll([...RUNTIME_ENTRIES, ...DETOURS]);
   Reflect.defineProperty(dns, 'promises', fixed(dnsPromises, true));
   if (dns.promises !== dnsPromises) failures.push('dns.promises');
   // Without this, `import { connect } from 'node:net'` keeps the real function.
   syncBuiltinESMExports();
+  // After that line, so that what `platform/` imports by name still starts the browser; packages use `require`.
+  failures.push(...overrideAll(PROGRAM_STARTERS));
   if (failures.length > 0) {
     throw new Error(
       `network ${incomplete(failures)} Refusing to continue — an incomplete kill-switch is worse than none, because it looks installed.`,

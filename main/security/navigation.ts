@@ -24,15 +24,11 @@ export function isAllowedUrl(address: string): boolean {
 }
 
 /** A file of this computer that is not one of the program's pages must never meet the bridge. */
-export function isOwnPage(address: string, policy: NavigationPolicy): boolean {
-  if (!isAllowedUrl(address)) return false;
-  return !address.startsWith('file:') || isPageFile(address, policy.pagesFolder);
-}
-
-function isPageFile(address: string, pagesFolder: string): boolean {
+export function isOwnPage(address: string, { pagesFolder }: NavigationPolicy): boolean {
   try {
     return isInside(pagesFolder, fileURLToPath(address));
   } catch {
+    // No file of this computer.
     return false;
   }
 }

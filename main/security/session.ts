@@ -19,12 +19,6 @@ export const PRE_READY_SWITCHES: readonly { name: string; value?: string }[] = [
   { name: 'metrics-recording-only' },
 ];
 
-/**
- * The engine connects ahead of a navigation, and lets a new window load, before any rule of ours is asked. With
- * this it finds no address at all, not even one of this computer.
- */
-export const NO_ADDRESSES = { name: 'host-resolver-rules', value: 'MAP * ~NOTFOUND' };
-
 export const CSP = [
   "default-src 'self'",
   "script-src 'self'",

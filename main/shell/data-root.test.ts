@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync, statSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, statSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -39,7 +39,7 @@ it.each([
   // In memory: no fixed disk.
   ['/dev/shm/orvane-refused', 'Orvane will not keep student data here.'],
   // A file stands in the way.
-  [join(process.execPath, 'data'), 'This computer did not let Orvane make its folder'],
+  [join(process.execPath, 'data'), 'This computer does not let Orvane write to its own folder'],
 ])('refuses %j, writes nothing there and says why', (dataDir, reason) => {
   vi.stubEnv('ORV_DATA_DIR', dataDir);
   expect(resolvePaths(app())).toBe(false);
@@ -51,4 +51,14 @@ it.each([
   expect(state.paths).toBeUndefined();
   expect(existsSync(dataDir.trim())).toBe(false);
   expect(setUserDataFolder).toHaveBeenLastCalledWith(join(temp, 'Pellwick-refused-profile'));
+});
+
+it('keeps out of a throw-away profile that somebody else has made', () => {
+  mkdirSync(join(temp, 'theirs'));
+  symlinkSync(join(temp, 'theirs'), join(temp, 'Pellwick-refused-profile'));
+  vi.stubEnv('ORV_DATA_DIR', '');
+  resolvePaths(app());
+  expect(setUserDataFolder).toHaveBeenLastCalledWith(
+    expect.stringMatching(/Pellwick-refused-profile-\w{6}$/),
+  );
 });

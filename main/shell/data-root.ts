@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { accessSync, constants, lstatSync, mkdirSync, mkdtempSync } from 'node:fs';
 import { join } from 'node:path';
 import type { App } from '../../platform/types';
 import { Refusal } from '../../shared/refusal';
@@ -16,23 +16,36 @@ export function resolvePaths(app: App): boolean {
     state.classifier = defaultDeps(findProjectRoot(app.folder));
     assertLiveDataLocation(dataDir, state.classifier);
     const paths = buildAppPaths(dataDir);
-    keepProfileIn(app, paths.userDataDir, dataDir);
+    for (const folder of [dataDir, paths.userDataDir]) {
+      // Closed to other accounts: decrypted files lie in the data folder while they are viewed.
+      mkdirSync(folder, { recursive: true, mode: 0o700 });
+      accessSync(folder, constants.W_OK);
+    }
+    keepProfileIn(app, paths.userDataDir);
     state.paths = paths;
     return true;
   } catch (error) {
     const reason = error instanceof Error ? error.message : String(error);
     block(
       'Orvane cannot store your data here',
-      error instanceof Refusal ? reason : `This computer did not let Orvane make its folder (${reason}).`,
+      error instanceof Refusal
+        ? reason
+        : `This computer does not let Orvane write to its own folder (${reason}). Nothing has been changed. Start the computer again, and if that does not help, show this to whoever looks after it.`,
     );
-    keepProfileIn(app, join(app.knownFolder('temp'), `${APP_DIR_NAME}-refused-profile`));
+    keepProfileIn(app, throwawayProfile(app.knownFolder('temp')));
     return false;
   }
 }
 
-/** Closed to other accounts: decrypted files lie in the data folder while they are viewed. */
-function keepProfileIn(app: App, profile: string, ...parents: string[]): void {
-  for (const folder of [...parents, profile]) mkdirSync(folder, { recursive: true, mode: 0o700 });
+function keepProfileIn(app: App, profile: string): void {
   app.setUserDataFolder(profile);
   app.setSessionDataFolder(profile);
+}
+
+/** All accounts can share one temporary folder, so what has this name there may be somebody else's. */
+function throwawayProfile(temp: string): string {
+  const folder = join(temp, `${APP_DIR_NAME}-refused-profile`);
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const found = lstatSync(folder);
+  return found.isDirectory() && found.uid === process.getuid?.() ? folder : mkdtempSync(`${folder}-`);
 }

@@ -23,7 +23,7 @@ export class ClassDataMissing extends Refusal {
 }
 
 /** Opens the class data, brings it up to date, and only then lets the rest of the program see it. */
-export function openLiveDatabase(masterKey: Uint8Array, { followsRestore = false } = {}): void {
+export function openLiveDatabase(masterKey: Uint8Array): void {
   const { dbPath, blobDir, sessionTempDir } = requirePaths();
   const established = readRecoveryCardState(state.config).acknowledged;
   if (established && isEmpty(dbPath)) throw new ClassDataMissing(dbPath);
@@ -31,10 +31,8 @@ export function openLiveDatabase(masterKey: Uint8Array, { followsRestore = false
   const db = openDatabase(dbPath, { key: masterKey });
   try {
     const isNew = userVersion(db) === 0;
-    migrateLive(db, (migration) => {
-      if (isNew) return;
-      // The folder that a restored database names belongs to the computer the archive came from.
-      preMigrationBackup(masterKey, migration.version, followsRestore ? null : backupFolder(db));
+    migrateLive(db, ({ version }) => {
+      if (!isNew) preMigrationBackup(masterKey, version, backupFolder(db));
     });
     refreshStatistics(db);
     const blobs = new BlobStore(blobDir, sessionTempDir, masterKey, db);

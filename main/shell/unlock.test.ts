@@ -48,7 +48,7 @@ describe('a launch that cannot go on is blocked with the reason', () => {
     [
       'a damaged database',
       'Orvane could not open your data',
-      /^This computer could not read the file that holds your class data\./,
+      /^This computer could not open the file that holds your class data\./,
       () => {
         const data = readFileSync(join(established, 'data', 'pellwick.sqlite3'));
         writeFileSync(requirePaths().dbPath, data.fill(0, 4096));

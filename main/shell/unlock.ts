@@ -33,11 +33,10 @@ export function unlock(): void {
   }
 }
 
-/** What the database engine says in its own words is for the log. */
+/** What the database engine and the file system say in their own words is for the log; only they give codes. */
 function reasonFor(error: unknown): string {
   const message = error instanceof Error ? error.message : String(error);
-  const fromEngine = error instanceof Error && 'code' in error && String(error.code).startsWith('SQLITE_');
-  if (!fromEngine) return message;
+  if (!(error instanceof Error && 'code' in error)) return message;
   console.error(`[db] could not be opened: ${message}`);
-  return 'This computer could not read the file that holds your class data. Start the computer again. If Orvane still cannot open it, the file is damaged: restore from your newest backup.';
+  return 'This computer could not open the file that holds your class data. Make sure that its disk is not full, then start the computer again. If Orvane still cannot open the file, it is damaged: restore from your newest backup.';
 }

@@ -54,6 +54,7 @@ test('from no folder to a backup, and on to another folder', async () => {
 
 test('a backup is checked, shown and only then restored', async () => {
   let wrong = true;
+  let couldLeave = true;
   const { page, calls } = await openScreen('backup/backups', 'Backups', {
     'backup:list': () => ({ folder: '/usb', archives: [archive], fallback: null }),
     'settings:choose-backup-file': () => ({ canceled: false, path: '/usb/a.orvbak' }),
@@ -62,14 +63,17 @@ test('a backup is checked, shown and only then restored', async () => {
       const preview = { createdAt: archive.createdAt, appVersion: '1.0.7', schemaVersion: 30, fileCount: 0 };
       return { ...preview, totalBytes: 1535, students: 2, schoolYears: 1, willKeepACopy: true };
     },
-    'restore:apply': () => ({
-      restoredFiles: 0,
-      safetyCopyPath: '/data/safety',
-      verifiedRows: { students: 2, years: 1, schemaVersion: 30 },
-      keyPersisted: true,
-      status: 'ready',
-      inheritedBackupFolder: '/usb',
-    }),
+    'restore:apply': async () => {
+      couldLeave = await page.getByRole('button', { name: '← Back to your backups' }).isEnabled();
+      return {
+        restoredFiles: 0,
+        safetyCopyPath: '/data/safety',
+        verifiedRows: { students: 2, years: 1, schemaVersion: 30 },
+        keyPersisted: true,
+        status: 'ready',
+        inheritedBackupFolder: '/usb',
+      };
+    },
   });
   const press = (name: string) => page.getByRole('button', { name }).click();
   await press('Restore from a backup…');
@@ -88,6 +92,7 @@ test('a backup is checked, shown and only then restored', async () => {
   await press('Restore this backup');
   await page.getByText('2 students and 1 school year are back, from 0 files.').waitFor();
   await page.getByText('moved to /data/safety rather than deleted').waitFor();
+  expect(couldLeave).toBe(false);
   expect(calls.find((call) => call.channel === 'restore:apply')?.payload).toEqual({
     archivePath: '/usb/a.orvbak',
     confirmed: true,

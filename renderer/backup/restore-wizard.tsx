@@ -3,11 +3,18 @@ import type { RestoreOutcome, RestorePreviewView } from '../../shared/backup/rep
 import { IPC } from '../../shared/ipc/channels';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
+import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { useBorrowedFocus } from '../common/focus';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
+import type { FormRefusal } from '../common/refusal';
 import { broughtBack, contents } from './sentences';
+
+const NO_FILE_YET: FormRefusal = {
+  sentence: 'Choose a backup file above and this will open it and check it.',
+  focus: 'restore-file',
+};
 
 interface RestoreWizardProps {
   /** This computer has no key of its own, so the card's passphrase opens the backup. */
@@ -66,38 +73,40 @@ export function RestoreWizard({ needsPassphrase = false, back, onBack, onRestore
             Nothing on this computer changes until the backup has been opened and checked. If anything is
             wrong, you will be told and nothing will have moved.
           </p>
-          <div className="strip">
-            <ReasonedButton
-              id="restore-file"
-              reason={null}
-              busy={busy}
-              afterPress={answerFor('pick')}
-              onClick={pick}
-            >
-              Choose a backup file…
-            </ReasonedButton>
-            {archivePath && <span className="hint path">{archivePath}</span>}
-          </div>
-          {needsPassphrase && (
-            <TextField
-              id="restore-pass"
-              label="Recovery passphrase"
-              type="password"
-              autoComplete="off"
-              placeholder="from your recovery card"
-              hint="This is the passphrase you wrote on your recovery card. This computer has no key of its own yet, so the card is how the backup gets opened."
-              value={passphrase}
-              onChange={setPassphrase}
-            />
-          )}
-          <ReasonedButton
-            reason={archivePath ? null : 'Choose a backup file above and this will open it and check it.'}
+          <EntryForm
+            inCard
+            quiet
+            refusal={archivePath ? null : NO_FILE_YET}
+            confirm="Check this backup"
             busy={busy}
             afterPress={answerFor('inspect')}
-            onClick={inspect}
+            onSubmit={inspect}
           >
-            Check this backup
-          </ReasonedButton>
+            <div className="strip">
+              <ReasonedButton
+                id="restore-file"
+                reason={null}
+                busy={busy}
+                afterPress={answerFor('pick')}
+                onClick={pick}
+              >
+                Choose a backup file…
+              </ReasonedButton>
+              {archivePath && <span className="hint path">{archivePath}</span>}
+            </div>
+            {needsPassphrase && (
+              <TextField
+                id="restore-pass"
+                label="Recovery passphrase"
+                type="password"
+                autoComplete="off"
+                placeholder="from your recovery card"
+                hint="This is the passphrase you wrote on your recovery card. This computer has no key of its own yet, so the card is how the backup gets opened."
+                value={passphrase}
+                onChange={setPassphrase}
+              />
+            )}
+          </EntryForm>
           {preview && (
             <>
               <Preview preview={preview} />

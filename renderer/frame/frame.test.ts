@@ -59,13 +59,28 @@ test('a missing class leads to the checklist once, and from there to the field t
   await heading('Roster');
 });
 
-test('without a year nothing is overdue', async () => {
+test('without a year nothing is overdue, whatever count is still on its way', async () => {
   let active: typeof year | null = year;
-  const { page, nav, calls } = await start({ 'year:list': () => ({ years: [], active, removed: [] }) });
+  let arrive = () => {};
+  let onItsWay: Promise<void> | undefined;
+  const { page, nav, calls } = await start({
+    'year:list': () => ({ years: [], active, removed: [] }),
+    'forms:overdue-count': async () => {
+      await onItsWay;
+      return { count: 2 };
+    },
+  });
   await nav('Forms — 2 overdue').waitFor();
   active = null;
+  onItsWay = new Promise((resolve) => {
+    arrive = resolve;
+  });
   await nav('Settings').click();
-  await page.getByRole('button', { name: 'Forms', exact: true }).waitFor();
+  const plain = page.getByRole('button', { name: 'Forms', exact: true });
+  await plain.waitFor();
+  arrive();
+  await page.waitForTimeout(200);
+  expect(await plain.count()).toBe(1);
   expect(calls.find((call) => call.channel === 'forms:overdue-count')?.payload).toMatchObject({
     yearId: 'y',
   });

@@ -105,8 +105,9 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
           onLogBehavior={panels.askLogger}
           onHide={onHide}
         />
-        {/* Drawn anew with each screen, or the new one would start where the last one was scrolled to. */}
-        <main className="content" key={visit}>
+        {/* Drawn anew with each screen, or the new one would start where the last one was scrolled to.
+            The first one waits for what is set up, or the roster would flash by on the way to the checklist. */}
+        <main className={setup ? 'content' : 'content waiting'} key={visit}>
           <div className="page">
             {notice}
             <CurrentScreen screen={screen} />

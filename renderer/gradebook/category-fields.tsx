@@ -37,10 +37,9 @@ interface CategoryFieldsProps {
   hints?: [name: string, weight: string];
   typed: TypedCategory;
   onType: (typed: TypedCategory) => void;
-  autoFocus?: boolean;
 }
 
-export function CategoryFields({ id, labels, hints, typed, onType, autoFocus }: CategoryFieldsProps) {
+export function CategoryFields({ id, labels, hints, typed, onType }: CategoryFieldsProps) {
   const type = (field: keyof TypedCategory) => (text: string) => onType({ ...typed, [field]: text });
   return (
     <div className="category-fields">
@@ -48,7 +47,6 @@ export function CategoryFields({ id, labels, hints, typed, onType, autoFocus }: 
         id={`${id}-name`}
         label={labels[0]}
         hint={hints?.[0]}
-        autoFocus={autoFocus}
         value={typed.name}
         onChange={type('name')}
       />

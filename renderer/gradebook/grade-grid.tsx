@@ -6,13 +6,13 @@ import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/button
 import { invokeMain } from '../common/client';
 import { EmptyState } from '../common/empty-state';
 import { Notice } from '../common/notice';
+import { Waiting } from '../common/waiting';
 import { CorrectAssignmentDialog } from './correct-assignment';
 import { type Grid, type GridState, openGrid } from './grid-model';
 import { NewAssignmentDialog } from './new-assignment';
 import { RemoveAssignmentDialog } from './remove-assignment';
 import { type OverMaximum, overMaximumSentence, putBackLabel } from './score-sentences';
 import { ScoreTable } from './score-table';
-import { Waiting } from './waiting';
 
 interface GradeGridProps {
   subjectId: string;
@@ -71,7 +71,13 @@ export function GradeGrid(place: GradeGridProps) {
           action={{ label: 'Add the first assignment…', onClick: () => grid.openDialog('new') }}
         />
       ) : (
-        <ScoreTable grid={grid} state={state} sheet={sheet} table={table} />
+        <ScoreTable
+          grid={grid}
+          state={state}
+          sheet={sheet}
+          notices={[loadError, info, overMaximum].filter((notice) => notice !== null).length}
+          table={table}
+        />
       )}
       <RefusalHint sentence={state.answer} />
       <OpenDialog {...{ grid, state, place }} onDone={focusTable} />
@@ -206,7 +212,11 @@ function OpenDialog({
   };
   if (dialog.kind === 'new') {
     return (
-      <NewAssignmentDialog {...filing} onCancel={grid.closeDialog} onCreated={() => then(grid.created)} />
+      <NewAssignmentDialog
+        {...filing}
+        onCancel={grid.closeDialog}
+        onCreated={(assignment) => then(() => grid.created(assignment))}
+      />
     );
   }
   const { assignment } = dialog;

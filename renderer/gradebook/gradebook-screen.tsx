@@ -62,7 +62,7 @@ interface GradebookProps {
 function Gradebook({ year, classes, firstClass, periods }: GradebookProps) {
   const [sectionId, chooseClass] = useState(firstClass.id);
   const [gradingPeriodId, choosePeriod] = useState(periods[0]?.id);
-  const { subjects, subjectId, chooseSubject, error } = useSubjects(sectionId);
+  const { subjects, subjectId, chooseSubject, error, known } = useSubjects(sectionId);
   const [view, chooseView] = useState<View>('scores');
   const [results, setResults] = useOpenedResults();
 
@@ -117,7 +117,7 @@ function Gradebook({ year, classes, firstClass, periods }: GradebookProps) {
           />
         )}
       </div>
-      {view === 'scores' && gradingPeriodId && (
+      {view === 'scores' && gradingPeriodId && known && (
         <>
           {subjectId && (
             <RemovedAssignments subjectId={subjectId} gradingPeriodId={gradingPeriodId} periods={periods} />
@@ -146,12 +146,14 @@ function useSubjects(sectionId: string) {
   const [shown, setShown] = useState({ from: data, subjectId: data?.subjects[0]?.id });
   if (data && data !== shown.from) setShown({ from: data, subjectId: data.subjects[0]?.id });
 
-  const known = error === null;
+  const failed = error !== null;
   return {
-    subjects: (known && shown.from?.subjects) || [],
-    subjectId: known ? shown.subjectId : undefined,
+    subjects: (!failed && shown.from?.subjects) || [],
+    subjectId: failed ? undefined : shown.subjectId,
     chooseSubject: (subjectId: string) => setShown({ ...shown, subjectId }),
     error,
+    /** Whether there is an answer, be it that there are none. */
+    known: failed || shown.from !== undefined,
   };
 }
 

@@ -1,8 +1,15 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { buildGrid } from '../../main/gradebook/compute';
-import { createCategory, ensureSubjectConfig, setScores, voidAssignment } from '../../main/gradebook/store';
+import {
+  createCategory,
+  ensureSubjectConfig,
+  getAssignment,
+  setScores,
+  voidAssignment,
+} from '../../main/gradebook/store';
 import { closeYear, testGradebook } from '../../main/gradebook/testing';
+import type { Assignment } from '../../shared/gradebook/replies';
 import { DEFAULT_MARK_SCALE } from '../../shared/grades/scales';
 import { pressKey } from './grid-keys';
 import { type CellWrite, openGrid } from './grid-model';
@@ -210,6 +217,25 @@ test('a subject that cannot be read leaves no other subject’s scores under its
   grid.corrected('Quiz');
   await expect.poll(() => say().loadError).toBe('Busy.');
   expect(say().sheet?.columns).toHaveLength(3);
+});
+
+test('the first key after a new assignment is its first score, however long main takes', async () => {
+  const { db, grid, press, enter, assign, column, main } = await openBook();
+  const { read } = main;
+  let finish = () => {};
+  let reads = 0;
+  main.read = async (...place) => {
+    if (reads === 0) await new Promise<void>((done) => (finish = done));
+    reads += 1;
+    return read(...place);
+  };
+  grid.created(getAssignment(db, assign('Test', 50)) as Assignment);
+  enter('40');
+  press('m');
+  expect(column(3)).toEqual(['40', 'M', '', '']);
+  finish();
+  await expect.poll(() => reads).toBe(2);
+  expect(column(3)).toEqual(['40', 'M', '', '']);
 });
 
 test('after the last column is removed the cursor stands on the one before it', async () => {

@@ -6,7 +6,16 @@ import type { Payload } from '../../shared/ipc/contract';
 import { goesBy } from '../../shared/roster/names';
 import { errorMessage } from '../common/press';
 import { clearedSentence, isOverMaximum, type OverMaximum } from './score-sentences';
-import { type CellId, type CellScore, cellKey, openSheet, type Sheet, scoreOf, withScores } from './sheet';
+import {
+  type CellId,
+  type CellScore,
+  cellKey,
+  openSheet,
+  type Sheet,
+  scoreOf,
+  withAssignment,
+  withScores,
+} from './sheet';
 
 /** What becomes of one cell: points, a status, or neither, which clears it. Without `late` the mark stays as it is. */
 export type CellWrite = Payload<'grade:set-scores'>['scores'][number];
@@ -296,10 +305,11 @@ export function openGrid(main: Main) {
 
     closeDialog: () => set({ dialog: null }),
 
-    created(): void {
-      // The new column comes last.
+    /** The column is there at once, since the next key may already be its first score. */
+    created(assignment: Assignment): void {
       const cursor = { row: 0, column: state.sheet?.columns.length ?? 0 };
-      set({ dialog: null, answer: null, cursor });
+      const sheet = state.sheet && withAssignment(state.sheet, assignment);
+      set({ dialog: null, answer: null, cursor, sheet });
       void read();
     },
 

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { Assignment } from '../../shared/gradebook/replies';
 import type { GradeCategory } from '../../shared/grades/math';
 import { type DisplayScale, defaultPointsPossible } from '../../shared/grades/scales';
 import { formatHundredths } from '../../shared/grades/units';
@@ -22,7 +23,7 @@ interface NewAssignmentProps extends Filing {
   yearId: string;
   scale: DisplayScale;
   categories: readonly GradeCategory[];
-  onCreated: () => void;
+  onCreated: (assignment: Assignment) => void;
   onCancel: () => void;
 }
 
@@ -46,7 +47,7 @@ export function NewAssignmentDialog(props: NewAssignmentProps) {
 
   const create = async () => {
     if (pointsPossible === null) return;
-    await invokeMain(IPC.gradeCreateAssignment, {
+    const assignment = await invokeMain(IPC.gradeCreateAssignment, {
       subjectId,
       gradingPeriodId,
       yearId,
@@ -56,7 +57,7 @@ export function NewAssignmentDialog(props: NewAssignmentProps) {
       dueDate,
       pointsPossible,
     });
-    props.onCreated();
+    props.onCreated(assignment);
   };
 
   const whatGoes = name.trim() === '' ? 'What you typed here' : `“${name.trim()}” and what you typed here`;

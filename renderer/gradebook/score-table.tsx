@@ -21,17 +21,30 @@ export function ScoreTable({
   grid,
   state: { cursor, editor },
   sheet,
+  notices,
   table,
 }: {
   grid: Grid;
   state: GridState;
   sheet: Sheet;
+  /** How many stand above the grid. */
+  notices: number;
   table: Ref<HTMLTableElement>;
 }) {
   const { columns, rows, averages, scale } = sheet;
   const box = useRef<HTMLDivElement>(null);
+  const top = useRef<number | null>(null);
   const cursorCell = cellId(cursor.row, cursor.column);
   const inside = cursor.row < rows.length && cursor.column < columns.length;
+
+  // A notice that comes in above must not carry the row away from under her eyes.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a notice moves the grid.
+  useLayoutEffect(() => {
+    if (!box.current) return;
+    const { offsetTop } = box.current;
+    box.current.scrollTop += offsetTop - (top.current ?? offsetTop);
+    top.current = offsetTop;
+  }, [notices]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new column and an opened editor want to be seen as well.
   useLayoutEffect(() => {
@@ -47,7 +60,7 @@ export function ScoreTable({
   };
 
   return (
-    <div className="grid-box score-box" ref={box}>
+    <div className="grid-box score-box" ref={box} style={{ '--columns': columns.length } as CSSProperties}>
       <table
         ref={table}
         className="scores"
@@ -57,7 +70,6 @@ export function ScoreTable({
         aria-description="F6 leaves the grid."
         aria-activedescendant={inside ? cursorCell : undefined}
         tabIndex={0}
-        style={{ '--columns': columns.length } as CSSProperties}
         onKeyDown={(event) => {
           const { key, ctrlKey, metaKey, shiftKey } = event;
           if (event.target === event.currentTarget) grid.leaveEditor();

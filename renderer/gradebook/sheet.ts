@@ -54,10 +54,7 @@ export function openSheet({ scale, config, students, assignments, cells }: Grade
   const stored = new Map(
     cells.map(({ earned, status, late, ...id }) => [cellKey(id), { earned, status, late }]),
   );
-  const columns = assignments.map((assignment) => ({
-    assignment,
-    takesMarks: assignmentEntryMode(assignment.points_possible, scale) === 'mark',
-  }));
+  const columns = assignments.map((assignment) => columnOf(assignment, scale));
   const blank: Sheet = { scale, config, columns, rows: [], averages: [] };
   const rows = students.map((student) => {
     const scores = assignments.map(
@@ -66,6 +63,21 @@ export function openSheet({ scale, config, students, assignments, cells }: Grade
     return { student, scores, grade: gradeOf(scores, blank) };
   });
   return { ...blank, rows, averages: columns.map((_, column) => averageOf(column, { ...blank, rows })) };
+}
+
+const columnOf = (assignment: Assignment, scale: DisplayScale): Column => ({
+  assignment,
+  takesMarks: assignmentEntryMode(assignment.points_possible, scale) === 'mark',
+});
+
+/** With a column for a new assignment at the end, still blank. */
+export function withAssignment(sheet: Sheet, assignment: Assignment): Sheet {
+  return {
+    ...sheet,
+    columns: [...sheet.columns, columnOf(assignment, sheet.scale)],
+    rows: sheet.rows.map((row) => ({ ...row, scores: [...row.scores, BLANK_SCORE] })),
+    averages: [...sheet.averages, '—'],
+  };
 }
 
 /** Cells that are not on the sheet are passed over. */

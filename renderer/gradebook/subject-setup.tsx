@@ -5,11 +5,12 @@ import { IPC } from '../../shared/ipc/channels';
 import { ReasonedButton, RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { CheckField, ChoiceField } from '../common/fields';
+import { useBorrowedFocus } from '../common/focus';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
+import { Waiting } from '../common/waiting';
 import { CategoryFields, NEW_CATEGORY, readCategory, type TypedCategory } from './category-fields';
-import { Waiting } from './waiting';
 
 const MODES: { value: GradingMode; label: string }[] = [
   { value: 'weighted-categories', label: 'Weighted categories' },
@@ -143,6 +144,7 @@ function CategoryCorrection({
     dropLowest: String(category.dropLowest),
   });
   const { name, weight, dropLowest, problem, problemField } = readCategory(typed, 'Weight (%)');
+  useBorrowedFocus('correct-category-name');
 
   const save = () => {
     if (problem !== null || busy()) return;
@@ -181,7 +183,6 @@ function CategoryCorrection({
           labels={['Name', 'Weight (%)']}
           typed={typed}
           onType={setTyped}
-          autoFocus
         />
         <div className="toolbar">
           <ReasonedButton
@@ -227,6 +228,8 @@ function NewCategory({
         ...(dropLowest > 0 && { dropLowest }),
       });
       onType(NEW_CATEGORY);
+      // The next category is typed at once.
+      document.getElementById('new-category-name')?.focus();
       await onAdded();
     });
   };

@@ -125,7 +125,7 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
       )}
 
       {parsed.rows.length > 0 && (
-        <section className="card form">
+        <section className="card form preview">
           <h2>Preview</h2>
           {summary.raggedRows.length > 0 && (
             <Notice kind="error">{raggedRowsSentence(summary.raggedRows)}</Notice>
@@ -238,7 +238,8 @@ function Candidate({ candidate }: { candidate: ImportCandidate }) {
   return (
     <li>
       <div>
-        <b>{`${first_name} ${last_name}`.trim()}</b>
+        {/* Only the last name is bold, so that a name parted in the wrong place shows. */}
+        {last_name ? first_name : <b>{first_name}</b>} <b>{last_name}</b>
         {date_of_birth && ` · ${date_of_birth}`}
         {errors.map((error) => (
           <p className="wrong" key={error}>

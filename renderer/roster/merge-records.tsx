@@ -117,7 +117,7 @@ export function MergeRecords({ survivorId, mergedId, onDone, onCancel }: MergeRe
             {willDrop.map(({ table, count }, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a table may stand here twice, and the list never changes.
               <li key={index}>
-                <span>Duplicate entries in {table}</span>
+                <span>Duplicate entries in {table.replaceAll('_', ' ')}</span>
                 <span>{count} will be dropped</span>
               </li>
             ))}

@@ -65,6 +65,7 @@ export function CardStep({ facts, issuedAt, onDone }: CardStepProps) {
   const makeButtons = [
     <ReasonedButton
       key="save"
+      autoFocus={!made}
       className={made ? 'btn' : 'btn main'}
       reason={null}
       afterPress={answerFor('save')}
@@ -84,6 +85,7 @@ export function CardStep({ facts, issuedAt, onDone }: CardStepProps) {
   const confirmButton = (
     <ReasonedButton
       key="confirm"
+      autoFocus={made}
       className={made ? 'btn main' : 'btn'}
       reason={made ? null : NO_CARD_YET}
       busy={acknowledging}

@@ -90,7 +90,7 @@ export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassph
   };
 
   return (
-    <section className="card recovery">
+    <section className="card form recovery">
       <h2>Recovery passphrase</h2>
       {card && <CardNotice card={card} />}
       <ReasonLineToolbar>

@@ -208,6 +208,8 @@ export function AddClass({ year, actions }: { year: SchoolYear; actions: Press }
     press('add class', async () => {
       await invokeMain(IPC.sectionCreate, { yearId: year.id, ...draft });
       setDraft(NEW_CLASS);
+      // The next class is typed at once.
+      document.getElementById(FIELD.className)?.focus();
     });
   return (
     <EntryForm

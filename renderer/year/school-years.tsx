@@ -6,6 +6,7 @@ import { toShape, validateYearDates } from '../../shared/year-rules';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';
+import { FIELD, focusById } from '../common/focus';
 import type { Press } from '../common/press';
 import { RecordRow } from '../common/record-row';
 import { addYearRefusal, yearCorrected } from './sentences';
@@ -135,6 +136,8 @@ export function AddYear({ active, actions }: { active: SchoolYear | null; action
     press('add year', async () => {
       await invokeMain(IPC.yearCreate, year);
       setYear(EMPTY_SPAN);
+      // A year needs a class next.
+      focusById(FIELD.className);
     });
   return (
     <EntryForm
