@@ -1,5 +1,13 @@
 import { spawnSync } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { cp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -134,7 +142,7 @@ describe('what is missing blocks the program with the reason, and nothing is los
   });
 });
 
-test('a full disk refuses the change in a sentence, keeps what was there, and works again with room', async (test) => {
+test('a full disk refuses a change and then a launch in a sentence, and all is well with room', async (test) => {
   const disk = temporaryFolder();
   const mounted = spawnSync('mount', ['-t', 'tmpfs', '-o', 'size=100m', 'tmpfs', disk]).status === 0;
   test.skip(!mounted, 'only root can make a small disk');
@@ -142,7 +150,8 @@ test('a full disk refuses the change in a sentence, keeps what was there, and wo
 
   const program = await start({ home: disk, from: established });
   const ballast = join(disk, 'ballast');
-  expect(() => writeFileSync(ballast, Buffer.alloc(100_000_000))).toThrow('ENOSPC');
+  const fill = () => expect(() => writeFileSync(ballast, Buffer.alloc(100_000_000))).toThrow('ENOSPC');
+  fill();
   const change = { key: 'school.name', value: 'x'.repeat(60_000) };
   expect(await program.call('settings:write', change)).toEqual({
     ok: false,
@@ -151,7 +160,37 @@ test('a full disk refuses the change in a sentence, keeps what was there, and wo
   expect(await settings(program)).toEqual({ 'teacher.name': 'Kim Lee' });
   rmSync(ballast);
   await ask(program, 'settings:write', change);
-  expect((await settings(program))['school.name']).toBe(change.value);
+
+  await program.quit();
+  fill();
+  const blocked = await start({ home: disk });
+  expect((await status(blocked)).blockedReason).toContain('Make sure that its disk is not full');
+  await blocked.quit();
+  rmSync(ballast);
+  expect((await settings(await start({ home: disk })))['school.name']).toBe(change.value);
+});
+
+test('a disk that has become read-only blocks the program until it can write again', async (test) => {
+  const home = temporaryFolder();
+  await cp(established, home, { recursive: true });
+  const data = join(home, 'data');
+  const mount = (...args: string[]) => spawnSync('mount', [...args, data]).status === 0;
+  test.skip(!mount('--bind', data), 'only root can make a disk read-only');
+  onTestFinished(() => void spawnSync('umount', [data]));
+
+  mount('-o', 'remount,bind,ro');
+  const blocked = await start({ home });
+  expect((await status(blocked)).blockedReason).toMatch(/^This computer does not let Orvane write/);
+  await blocked.quit();
+  mount('-o', 'remount,bind,rw');
+  expect((await settings(await start({ home })))['teacher.name']).toBe('Kim Lee');
+});
+
+test('a browser that crashed while the computer had another name keeps nobody out', async () => {
+  const home = temporaryFolder();
+  await cp(established, home, { recursive: true });
+  symlinkSync('another-name-4711', join(home, 'data/chromium-profile/SingletonLock'));
+  expect((await status(await start({ home }))).status).toBe('ready');
 });
 
 test('two copies started at once: one gives way, the other works', async () => {

@@ -147,14 +147,23 @@ test('no page can reach it: hers, a sheet on its way to the printer, or the dial
   await ask(program, 'firstrun:create', { passphrase: 'copper lantern meadow violin' });
   const opened = program.page.context().waitForEvent('page');
   const printed = program.call('print:template', { templateId: 'recovery-card', destination: 'print' });
-  const pages = [program.page, await opened, await sheetBeingPrinted()];
-  const addresses = pages.map((page) => page.url().replace(/#.*/, ''));
-  for (const page of pages) await page.evaluate(tryFromPage, `127.0.0.1:${listener.port}`);
+  const dialog = await opened;
+  await dialog.getByLabel('Printer').waitFor();
+  const pages = [program.page, dialog, await sheetBeingPrinted()];
+  const addresses = () => pages.map((page) => page.url().replace(/#.*/, ''));
+  const home = addresses();
+  await Promise.all(pages.map((page) => page.evaluate(tryFromPage, `127.0.0.1:${listener.port}`)));
   expect(await listener.arrivals()).toBe(before);
-  expect(pages.map((page) => page.url().replace(/#.*/, ''))).toEqual(addresses);
+  expect(addresses()).toEqual(home);
   expect(program.page.context().pages()).toHaveLength(2);
-  await pages[1]?.close();
+  await dialog.close();
   expect((await printed).ok).toBe(true);
+});
+
+test('a page cannot hand a letter to the mail program', async () => {
+  const before = await listener.arrivals();
+  await program.page.evaluate(() => location.assign('mailto:somebody@example.com?body=Ana'));
+  expect(await listener.arrivals()).toBe(before);
 });
 
 /** Documents are drawn in a browser of their own. */
@@ -225,7 +234,6 @@ async function tryFromPage(listener: string): Promise<void> {
     () => add('a', { href: web, download: 'x' }).click(),
     () => add('a', { href: web, target: '_blank' }).click(),
     () => open(web),
-    () => add('a', { href: 'mailto:somebody@example.com' }).click(),
     () => add('a', { href: web }).click(),
     () => location.assign(web),
   ];

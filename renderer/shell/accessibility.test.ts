@@ -72,22 +72,17 @@ const SCREENS: [name: string, status: object, go: (opened: OpenPage) => Promise<
 ];
 afterAll(closeBrowser);
 
-test('nothing stands in anyone’s way, in either palette', async () => {
-  const faults: Record<string, string[]> = {};
-  for (const [name, appStatus, go] of SCREENS) {
-    const opened = await openPage('testing/stand-ins', answers(appStatus));
-    const { page } = opened;
-    await page.getByRole('heading').first().waitFor();
-    await go(opened);
-    for (const colorScheme of ['light', 'dark'] as const) {
-      await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' });
-      const found = await accessibilityFaults(page);
-      if (found.length > 0) faults[`${name}, ${colorScheme}`] = found;
-    }
-    await page.context().close();
+test.each(SCREENS)('%s: nothing stands in anyone’s way, in either palette', async (_, appStatus, go) => {
+  const opened = await openPage('testing/stand-ins', answers(appStatus));
+  const { page } = opened;
+  await page.getByRole('heading').first().waitFor();
+  await go(opened);
+  for (const colorScheme of ['light', 'dark'] as const) {
+    await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' });
+    expect(await accessibilityFaults(page), colorScheme).toEqual([]);
   }
-  expect(faults).toEqual({});
-}, 120_000);
+  await page.context().close();
+});
 
 test('nor among the widgets', async () => {
   const { page } = await openPage('widgets');
