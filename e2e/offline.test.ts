@@ -19,6 +19,8 @@ let folder: string;
 let program: Program;
 let printer: ReturnType<typeof installPrinter>;
 let listener: Awaited<ReturnType<typeof listen>>;
+/** What these tests sent themselves. Nothing more may arrive, however late. */
+let hello = 0;
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'offline-'));
@@ -73,7 +75,13 @@ test('the listener would hear', async () => {
   const packets = createSocket('udp4');
   packets.send('hello', listener.port, '127.0.0.1', () => packets.close());
   execFileSync(join(folder, 'xdg-email'));
-  expect(await listener.arrivals()).toBe(3);
+  hello = await listener.arrivals();
+  expect(hello).toBe(3);
+});
+
+test('a page cannot hand a letter to the mail program', async () => {
+  await program.page.evaluate(() => location.assign('mailto:somebody@example.com?body=Ana'));
+  expect(await listener.arrivals()).toBe(hello);
 });
 
 test('the network is closed before the first package is loaded', () => {
@@ -91,13 +99,12 @@ test('the network is closed before the first package is loaded', () => {
 });
 
 test('the main process cannot reach it', async () => {
-  const before = await listener.arrivals();
   process.kill(program.pid, 'SIGUSR2');
   const blocked = 'NetworkBlockedError';
   await expect.poll(() => program.output()).toContain('every way tried');
   const answers = JSON.parse(/every way tried: (.*)/.exec(program.output())?.[1] ?? '{}');
   expect(new Set(Object.values(answers))).toEqual(new Set([blocked]));
-  expect(await listener.arrivals()).toBe(before);
+  expect(await listener.arrivals()).toBe(hello);
 });
 
 /** Runs inside the program. It takes hold of the network before the program starts, as a package might. */
@@ -143,7 +150,6 @@ function tryFromMain(port: number): void {
 }
 
 test('no page can reach it: hers, a sheet on its way to the printer, or the dialog about it', async () => {
-  const before = await listener.arrivals();
   await ask(program, 'firstrun:create', { passphrase: 'copper lantern meadow violin' });
   const opened = program.page.context().waitForEvent('page');
   const printed = program.call('print:template', { templateId: 'recovery-card', destination: 'print' });
@@ -153,17 +159,11 @@ test('no page can reach it: hers, a sheet on its way to the printer, or the dial
   const addresses = () => pages.map((page) => page.url().replace(/#.*/, ''));
   const home = addresses();
   await Promise.all(pages.map((page) => page.evaluate(tryFromPage, `127.0.0.1:${listener.port}`)));
-  expect(await listener.arrivals()).toBe(before);
+  expect(await listener.arrivals()).toBe(hello);
   expect(addresses()).toEqual(home);
   expect(program.page.context().pages()).toHaveLength(2);
   await dialog.close();
   expect((await printed).ok).toBe(true);
-});
-
-test('a page cannot hand a letter to the mail program', async () => {
-  const before = await listener.arrivals();
-  await program.page.evaluate(() => location.assign('mailto:somebody@example.com?body=Ana'));
-  expect(await listener.arrivals()).toBe(before);
 });
 
 /** Documents are drawn in a browser of their own. */
@@ -249,7 +249,6 @@ async function tryFromPage(listener: string): Promise<void> {
 }
 
 test('a page or a file dropped on the window does not load, and the program stays', async () => {
-  const before = await listener.arrivals();
   const home = program.page.url();
   const stranger = join(folder, 'stranger.html');
   writeFileSync(stranger, '<title>stranger</title>');
@@ -258,5 +257,5 @@ test('a page or a file dropped on the window does not load, and the program stay
     await expect.poll(() => program.page.url()).toBe(home);
     expect((await program.call('app:status')).ok).toBe(true);
   }
-  expect(await listener.arrivals()).toBe(before);
+  expect(await listener.arrivals()).toBe(hello);
 });

@@ -374,7 +374,7 @@ function Records() {
       <div className="grid-box">
         <table
           className="scores"
-          style={{ '--columns': 5 } as React.CSSProperties}
+          style={{ '--columns': STATES.length } as React.CSSProperties}
           aria-label="The states of a score"
         >
           <thead>

@@ -98,11 +98,16 @@ export function startBrowser(profile: string, args: string[]): BrowserProcess {
     rmSync(join(profile, folder), { recursive: true, force: true });
     writeFileSync(join(profile, folder), '');
   }
+  // Left by a browser that crashed while the computer had another name, its lock would keep every later one out.
+  for (const lock of ['SingletonLock', 'SingletonSocket', 'SingletonCookie']) {
+    rmSync(join(profile, lock), { force: true });
+  }
 
   const child = spawn(findProgram(), ['--remote-debugging-pipe', `--user-data-dir=${profile}`, ...args], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    // Where it looks for the folder of its crash reports.
-    env: { ...process.env, CHROME_CONFIG_HOME: profile },
+    // The first is where it looks for the folder of its crash reports. Without a path it finds no mail program, which a
+    // page could otherwise hand a letter to.
+    env: { ...process.env, CHROME_CONFIG_HOME: profile, PATH: '/dev/null' },
   });
   const [, , , toBrowser, fromBrowser] = child.stdio as unknown as [null, null, null, Writable, Readable];
   const connection = connect(toBrowser, fromBrowser);

@@ -39,13 +39,13 @@ export function watchPower(): PowerWatch {
   });
 
   return {
-    idleSeconds: () => (lastInput === undefined ? 0 : Math.floor((Date.now() - lastInput) / 1000)),
+    idleSeconds: () => (lastInput === undefined ? 0 : Math.floor((performance.now() - lastInput) / 1000)),
     on(event, listener) {
       listeners.set(event, (listeners.get(event) ?? new Set()).add(listener));
     },
     reportIdle({ userState, screenState }) {
       lastInput =
-        userState === 'idle' ? (lastInput ?? Date.now() - IDLE_THRESHOLD_SECONDS * 1000) : undefined;
+        userState === 'idle' ? (lastInput ?? performance.now() - IDLE_THRESHOLD_SECONDS * 1000) : undefined;
       setLocked(screenState === 'locked');
     },
   };

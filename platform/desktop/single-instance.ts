@@ -22,8 +22,8 @@ export function claimSingleInstance(folder: string, onSecondInstance: () => void
   let last = 0;
   watch(knock, { persistent: false }, () => {
     // One knock arrives as several notices.
-    if (Date.now() - last > 200) onSecondInstance();
-    last = Date.now();
+    if (performance.now() - last > 200) onSecondInstance();
+    last = performance.now();
   });
   held.add(lock);
   return true;

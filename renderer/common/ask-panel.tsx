@@ -1,10 +1,7 @@
 import { ArrowRight, ShieldCheck } from 'lucide-react';
-import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
-import { ReasonedButton, ReasonLineToolbar } from './buttons';
+import { type ReactNode, useCallback, useRef, useState } from 'react';
 import { ChoiceField, DateField, LongTextField, type Option, TextField } from './fields';
-import { FocusInside } from './focus-inside';
-import { LeaveCheck } from './leave-check';
-import { usePress } from './press';
+import { Panel } from './panel';
 import { stillNeeds } from './refusal';
 
 export interface AskField<Id extends string = string> {
@@ -67,18 +64,10 @@ export function useAskPanel(): {
 const startOf = (field: AskField) => field.existing ?? '';
 
 function AskPanel({ request, onClose }: { request: AskRequest; onClose: () => void }) {
-  const { aria, title, keeps, changes = [], fields, confirm, cancel = 'Change my mind', run } = request;
+  const { keeps, changes = [], fields } = request;
   const [values, setValues] = useState<Record<string, string>>(() =>
     Object.fromEntries(fields.map((field) => [field.id, startOf(field)])),
   );
-  const [leaving, setLeaving] = useState(false);
-  const { press, answerFor, busy } = usePress<'confirm'>();
-  const goOnAt = useRef(fields[0]?.id);
-
-  useEffect(() => {
-    if (!leaving && goOnAt.current) document.getElementById(goOnAt.current)?.focus();
-  }, [leaving]);
-
   const refusal = stillNeeds(
     'This',
     fields.map(({ id, label, missing, optional }) => ({
@@ -88,87 +77,47 @@ function AskPanel({ request, onClose }: { request: AskRequest; onClose: () => vo
     })),
   );
 
-  const running = busy();
-  const confirmNow = async () => {
-    if (!running && (await press('confirm', () => run(values)))) onClose();
-  };
-  const cancelNow = () => {
-    if (fields.every((field) => values[field.id] === startOf(field))) {
-      onClose();
-      return;
-    }
-    const focused = document.activeElement?.id;
-    if (fields.some((field) => field.id === focused)) goOnAt.current = focused;
-    setLeaving(true);
-  };
-
   return (
-    <div className="scrim">
-      <FocusInside
-        className="panel"
-        role="dialog"
-        aria-modal="true"
-        aria-label={aria}
-        onKeyDown={(event) => {
-          if (event.key !== 'Escape' || running || leaving) return;
-          event.stopPropagation();
-          cancelNow();
-        }}
-      >
-        {leaving ? (
-          <LeaveCheck
-            title="Leave this without finishing?"
-            detail="What you typed here goes with it."
-            onKeep={() => setLeaving(false)}
-            onLeave={onClose}
-          />
-        ) : (
-          <>
-            <h2>{title}</h2>
-            {keeps && (
-              <p className="keeps">
-                <ShieldCheck className="icon" aria-hidden="true" />
-                <span>{keeps}</span>
-              </p>
-            )}
-            {changes.length > 0 && (
-              <ul className="changes">
-                {changes.map((change) => (
-                  <li key={change}>
-                    <ArrowRight className="icon" aria-hidden="true" />
-                    <span>{change}</span>
-                  </li>
-                ))}
-              </ul>
-            )}
-            {fields.map((field) => (
-              <AskControl
-                key={field.id}
-                field={field}
-                value={values[field.id] ?? ''}
-                onChange={(value) => setValues((all) => ({ ...all, [field.id]: value }))}
-                onEnter={refusal === null ? confirmNow : undefined}
-              />
-            ))}
-            <ReasonLineToolbar>
-              <ReasonedButton
-                className="btn main"
-                reason={refusal?.sentence ?? null}
-                focusOnRefusal={refusal?.focus}
-                afterPress={answerFor('confirm')}
-                busy={running}
-                onClick={confirmNow}
-              >
-                {confirm}
-              </ReasonedButton>
-              <button type="button" className="btn" disabled={running} onClick={cancelNow}>
-                {cancel}
-              </button>
-            </ReasonLineToolbar>
-          </>
-        )}
-      </FocusInside>
-    </div>
+    <Panel
+      label={request.aria}
+      heading={request.title}
+      startAt={fields[0]?.id}
+      refusal={refusal}
+      confirm={request.confirm}
+      onConfirm={async () => {
+        await request.run(values);
+        onClose();
+      }}
+      cancel={request.cancel ?? 'Change my mind'}
+      onCancel={onClose}
+      changed={fields.some((field) => values[field.id] !== startOf(field))}
+      leaveCheck={{ title: 'Leave this without finishing?', detail: 'What you typed here goes with it.' }}
+    >
+      {keeps && (
+        <p className="keeps">
+          <ShieldCheck className="icon" aria-hidden="true" />
+          <span>{keeps}</span>
+        </p>
+      )}
+      {changes.length > 0 && (
+        <ul className="changes">
+          {changes.map((change) => (
+            <li key={change}>
+              <ArrowRight className="icon" aria-hidden="true" />
+              <span>{change}</span>
+            </li>
+          ))}
+        </ul>
+      )}
+      {fields.map((field) => (
+        <AskControl
+          key={field.id}
+          field={field}
+          value={values[field.id] ?? ''}
+          onChange={(value) => setValues((all) => ({ ...all, [field.id]: value }))}
+        />
+      ))}
+    </Panel>
   );
 }
 
@@ -176,11 +125,9 @@ interface AskControlProps {
   field: AskField;
   value: string;
   onChange: (value: string) => void;
-  /** What Enter does in a one-line field, while nothing is missing. */
-  onEnter: (() => void) | undefined;
 }
 
-function AskControl({ field, value, onChange, onEnter }: AskControlProps) {
+function AskControl({ field, value, onChange }: AskControlProps) {
   const common = {
     id: field.id,
     label: field.label,
@@ -191,16 +138,6 @@ function AskControl({ field, value, onChange, onEnter }: AskControlProps) {
   if (field.kind === 'long') return <LongTextField {...common} />;
   if (field.kind === 'choice')
     return <ChoiceField {...common} choose={field.choose ?? 'Choose one…'} options={field.options ?? []} />;
-
-  const Line = field.kind === 'date' ? DateField : TextField;
-  return (
-    <Line
-      {...common}
-      onKeyDown={(event) => {
-        if (event.key !== 'Enter' || event.nativeEvent.isComposing || !onEnter) return;
-        event.preventDefault();
-        onEnter();
-      }}
-    />
-  );
+  if (field.kind === 'date') return <DateField {...common} />;
+  return <TextField {...common} />;
 }

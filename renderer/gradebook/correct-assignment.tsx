@@ -6,6 +6,7 @@ import { formatHundredths } from '../../shared/grades/units';
 import { IPC } from '../../shared/ipc/channels';
 import { invokeMain } from '../common/client';
 import { TextField } from '../common/fields';
+import { Panel } from '../common/panel';
 import {
   CategoryField,
   DueDateLine,
@@ -15,7 +16,6 @@ import {
   PointsField,
   parsePointsPossible,
 } from './assignment-fields';
-import { AssignmentPanel } from './assignment-panel';
 
 interface CorrectAssignmentProps extends Filing {
   assignment: Assignment;
@@ -56,22 +56,21 @@ export function CorrectAssignmentDialog(props: CorrectAssignmentProps) {
   };
 
   return (
-    <AssignmentPanel
+    <Panel
       label="Correcting this assignment"
       heading={`Correct “${assignment.name}”`}
-      firstField="assignment-name"
-      problem={problem}
-      problemField={POINTS_FIELD}
-      send="Save the correction"
-      onSend={save}
-      leave="Leave it alone"
+      startAt="assignment-name"
+      refusal={problem === null ? null : { sentence: problem, focus: POINTS_FIELD }}
+      confirm="Save the correction"
+      onConfirm={save}
+      cancel="Leave it alone"
+      onCancel={props.onCancel}
       changed={Object.entries(start).some(([field, text]) => typed[field as keyof typeof start] !== text)}
       leaveCheck={{
         title: 'Leave without saving the correction?',
         detail: `The changes you made to “${assignment.name}” go with it.`,
         leaveLabel: 'Leave it alone',
       }}
-      onLeave={props.onCancel}
     >
       <TextField id="assignment-name" label="Name" required value={typed.name} onChange={type('name')} />
       <CategoryField
@@ -91,7 +90,7 @@ export function CorrectAssignmentDialog(props: CorrectAssignmentProps) {
         problem={problem}
         remark={newDenominator ? <NewDenominator /> : usualRemark(scale)}
       />
-    </AssignmentPanel>
+    </Panel>
   );
 }
 

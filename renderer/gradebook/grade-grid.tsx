@@ -20,6 +20,8 @@ interface GradeGridProps {
   yearId: string;
   periods: readonly FiledPeriod[];
   year: PeriodShape;
+  /** Another class is chosen, whose subjects are not here yet. */
+  awaitsSubject: boolean;
 }
 
 const openOnMain = () =>
@@ -30,12 +32,15 @@ const openOnMain = () =>
 
 /** Score entry for one subject in one grading period. */
 export function GradeGrid(place: GradeGridProps) {
-  const { subjectId, gradingPeriodId } = place;
+  const { subjectId, gradingPeriodId, awaitsSubject } = place;
   const [grid] = useState(openOnMain);
   const state = useSyncExternalStore(grid.subscribe, grid.get);
   const [table, focusTable] = useTableFocus();
 
-  useEffect(() => void grid.show(subjectId, gradingPeriodId), [grid, subjectId, gradingPeriodId]);
+  useEffect(() => {
+    if (awaitsSubject) grid.fallBehind();
+    else void grid.show(subjectId, gradingPeriodId);
+  }, [grid, subjectId, gradingPeriodId, awaitsSubject]);
 
   const { sheet, loadError, info, overMaximum, lastRemoved, cleared } = state;
   const failed = loadError !== null && <Notice kind="error">{loadError}</Notice>;
@@ -193,7 +198,7 @@ function OverMaximumNotice({
 /** The assignment dialog that is open, if any. */
 function OpenDialog({
   grid,
-  state: { dialog, sheet },
+  state: { dialog, sheet, behind },
   place,
   onDone,
 }: {
@@ -203,7 +208,7 @@ function OpenDialog({
   /** The dialog did its work, and the grid takes over again. */
   onDone: () => void;
 }) {
-  if (!dialog || !sheet) return null;
+  if (!dialog || !sheet || behind) return null;
   const { scale, config } = sheet;
   const filing = { ...place, scale, categories: config.categories };
   const then = (act: () => void) => {
@@ -235,7 +240,7 @@ function OpenDialog({
       assignment={assignment}
       dropsLowest={config.categories.some(({ dropLowest }) => dropLowest > 0)}
       onCancel={grid.closeDialog}
-      onRemoved={(name) => then(() => grid.removed(name))}
+      onRemoved={() => then(() => grid.removed(assignment))}
     />
   );
 }

@@ -62,7 +62,7 @@ interface GradebookProps {
 function Gradebook({ year, classes, firstClass, periods }: GradebookProps) {
   const [sectionId, chooseClass] = useState(firstClass.id);
   const [gradingPeriodId, choosePeriod] = useState(periods[0]?.id);
-  const { subjects, subjectId, chooseSubject, error, known } = useSubjects(sectionId);
+  const { subjects, subjectId, chooseSubject, error, known, loading } = useSubjects(sectionId);
   const [view, chooseView] = useState<View>('scores');
   const [results, setResults] = useOpenedResults();
 
@@ -99,12 +99,14 @@ function Gradebook({ year, classes, firstClass, periods }: GradebookProps) {
         </header>
         {error !== null && <Notice kind="error">{error}</Notice>}
         <div className="tab-row">
-          <Tabs
-            label="Subjects"
-            tabs={subjects.map(({ id, name }) => ({ key: id, label: name }))}
-            chosen={subjectId ?? ''}
-            onChoose={chooseSubject}
-          />
+          {subjects.length > 0 && (
+            <Tabs
+              label="Subjects"
+              tabs={subjects.map(({ id, name }) => ({ key: id, label: name }))}
+              chosen={subjectId ?? ''}
+              onChoose={chooseSubject}
+            />
+          )}
           <Segments label="Gradebook views" tabs={VIEWS} chosen={view} onChoose={chooseView} />
         </div>
         {view === 'scores' && subjectId && gradingPeriodId && (
@@ -114,6 +116,7 @@ function Gradebook({ year, classes, firstClass, periods }: GradebookProps) {
             yearId={year.id}
             periods={spans}
             year={{ label: year.label, startDate: year.start_date, endDate: year.end_date }}
+            awaitsSubject={loading}
           />
         )}
       </div>
@@ -142,7 +145,7 @@ function Gradebook({ year, classes, firstClass, periods }: GradebookProps) {
  * every class starts with its first subject.
  */
 function useSubjects(sectionId: string) {
-  const { data, error } = useLoad(IPC.subjectList, { sectionId });
+  const { data, error, loading } = useLoad(IPC.subjectList, { sectionId });
   const [shown, setShown] = useState({ from: data, subjectId: data?.subjects[0]?.id });
   if (data && data !== shown.from) setShown({ from: data, subjectId: data.subjects[0]?.id });
 
@@ -152,6 +155,7 @@ function useSubjects(sectionId: string) {
     subjectId: failed ? undefined : shown.subjectId,
     chooseSubject: (subjectId: string) => setShown({ ...shown, subjectId }),
     error,
+    loading,
     /** Whether there is an answer, be it that there are none. */
     known: failed || shown.from !== undefined,
   };

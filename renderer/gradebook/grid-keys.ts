@@ -8,9 +8,27 @@ interface Stroke {
   key: string;
   ctrl: boolean;
   shift: boolean;
+  /** The key is still down from the press before. */
+  held?: boolean;
+}
+
+/** The keys of the grid while no cell is being edited. Says whether it used the key. */
+export function pressKey(grid: Grid, stroke: Stroke): boolean {
+  const { sheet, editor } = grid.get();
+  if (!sheet || editor) return false;
+  const move = moveOf(stroke);
+  if (move) {
+    grid.moveBy(...move);
+    return true;
+  }
+  const act = (stroke.ctrl && commandOf(grid, stroke)) || editOf(grid, stroke) || entryOf(grid, stroke);
+  // A finger that rests on Enter or M must not go through the whole column.
+  if (!stroke.held) act?.();
+  return act !== undefined;
 }
 
 type Move = [rows: number, columns: number];
+type Act = (() => void) | undefined;
 
 const MOVES: Record<string, Move> = {
   ArrowDown: [1, 0],
@@ -19,59 +37,29 @@ const MOVES: Record<string, Move> = {
   ArrowLeft: [0, -1],
 };
 
-/** The keys of the grid while no cell is being edited. Says whether it used the key. */
-export function pressKey(grid: Grid, stroke: Stroke): boolean {
-  const { sheet, behind, editor } = grid.get();
-  if (!sheet || behind || editor) return false;
-  return stroke.ctrl ? command(grid, stroke) || moveOrEdit(grid, stroke) : type(grid, stroke);
-}
+const moveOf = ({ key, shift }: Stroke): Move | undefined =>
+  key === 'Tab' ? [0, shift ? -1 : 1] : MOVES[key];
 
-function command(grid: Grid, { key, shift }: Stroke): boolean {
-  const act = {
+function commandOf(grid: Grid, { key, shift }: Stroke): Act {
+  return {
     z: grid.undo,
     d: () => grid.fillFrom(shift ? 0 : grid.get().cursor.row),
     n: () => grid.openDialog('new'),
     e: () => grid.openDialog('correct'),
     delete: () => grid.openDialog('remove'),
   }[key.toLowerCase()];
-  act?.();
-  return act !== undefined;
 }
 
-function moveOrEdit(grid: Grid, { key, shift }: Stroke): boolean {
-  const move: Move | undefined = key === 'Tab' ? [0, shift ? -1 : 1] : MOVES[key];
-  if (move) grid.moveBy(...move);
-  else if (key === 'Enter') grid.edit();
-  else if (key === 'Delete' || key === 'Backspace') grid.clearCursorCell();
-  else return false;
-  return true;
-}
+const editOf = (grid: Grid, { key }: Stroke): Act =>
+  ({ Enter: () => grid.edit(), Delete: grid.clearCursorCell, Backspace: grid.clearCursorCell })[key];
 
-function type(grid: Grid, stroke: Stroke): boolean {
-  if (moveOrEdit(grid, stroke)) return true;
-  const { key } = stroke;
+function entryOf(grid: Grid, { key, ctrl }: Stroke): Act {
+  if (ctrl) return undefined;
   const letter = key.toLowerCase();
-  const cell = grid.cursorCell();
-
   const status = STATUS_KEYS[letter];
-  if (status) {
-    if (cell) {
-      grid.write([{ ...cell.id, status }]);
-      grid.moveBy(1, 0);
-    }
-    return true;
-  }
-  if (letter === 'l') {
-    const { earned = null, status = null, late = false } = cell?.score ?? {};
-    if (cell && (earned !== null || status)) {
-      grid.write([{ ...cell.id, earned, status, late: !late }]);
-    }
-    return true;
-  }
+  if (status) return () => grid.mark(status);
+  if (letter === 'l') return grid.turnLate;
   const { scale } = grid.get().sheet ?? {};
-  if (/^[0-9.]$/.test(key) || (scale && isMarkLabel(key, scale))) {
-    grid.edit(key);
-    return true;
-  }
-  return false;
+  const starts = /^[0-9.]$/.test(key) || (scale && isMarkLabel(key, scale));
+  return starts ? () => grid.edit(key) : undefined;
 }

@@ -243,7 +243,7 @@ test('after the last column is removed the cursor stands on the one before it', 
   press('Tab', 'Tab', 'Tab', 'Ctrl+Delete');
   expect(say().dialog).toMatchObject({ kind: 'remove', assignment: { name: 'Bonus' } });
   voidAssignment(db, columns[2], 'a mistake');
-  grid.removed('Bonus');
+  grid.removed({ id: columns[2], name: 'Bonus' });
   await expect.poll(() => say().sheet?.columns.length).toBe(2);
   expect(say()).toMatchObject({ cursor: { row: 0, column: 1 }, lastRemoved: 'Bonus', dialog: null });
 });

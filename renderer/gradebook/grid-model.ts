@@ -1,5 +1,5 @@
 import type { Assignment, GradeGridData } from '../../shared/gradebook/replies';
-import { BLANK_SCORE, type Score } from '../../shared/grades/math';
+import { BLANK_SCORE, type Score, type ScoreStatus } from '../../shared/grades/math';
 import { isMarkLabel, pointsForMark } from '../../shared/grades/scales';
 import { parseHundredths } from '../../shared/grades/units';
 import type { Payload } from '../../shared/ipc/contract';
@@ -14,6 +14,7 @@ import {
   type Sheet,
   scoreOf,
   withAssignment,
+  withoutAssignment,
   withScores,
 } from './sheet';
 
@@ -29,7 +30,7 @@ export type AssignmentDialog = { kind: 'new' } | { kind: 'correct' | 'remove'; a
 
 export interface GridState {
   readonly sheet: Sheet | undefined;
-  /** The sheet is still that of the subject or period before. It shows, and takes nothing. */
+  /** The sheet is still that of the class, subject or period before. It shows, and takes nothing. */
   readonly behind: boolean;
   /** May lie outside a smaller sheet, and then marks no cell. */
   readonly cursor: Place;
@@ -223,10 +224,11 @@ export function openGrid(main: Main) {
       listeners.add(listener);
       return () => void listeners.delete(listener);
     },
-    cursorCell: () => cellAt(state.cursor),
     moveTo,
     moveBy,
-    write,
+
+    /** Another subject is chosen, and not yet known. */
+    fallBehind: () => set({ behind: state.sheet !== undefined }),
 
     show(subjectId: string, gradingPeriodId: string): Promise<void> {
       shown = [subjectId, gradingPeriodId];
@@ -234,7 +236,25 @@ export function openGrid(main: Main) {
       return read();
     },
 
-    /** Gives the cursor cell's value to its column, from this row on. */
+    // What the keys do to the cursor cell
+
+    /** Then the cursor goes on to the next child. */
+    mark(status: ScoreStatus): void {
+      const cell = cellAt(state.cursor);
+      if (!cell) return;
+      write([{ ...cell.id, status }]);
+      moveBy(1, 0);
+    },
+
+    /** A blank cell cannot be late. */
+    turnLate(): void {
+      const cell = cellAt(state.cursor);
+      if (!cell) return;
+      const { earned, status, late } = cell.score;
+      if (earned !== null || status) write([{ ...cell.id, earned, status, late: !late }]);
+    },
+
+    /** Gives its value to the column, from this row on. */
     fillFrom(firstRow: number): void {
       const cell = cellAt(state.cursor);
       if (!cell || !state.sheet) return;
@@ -260,7 +280,7 @@ export function openGrid(main: Main) {
     // The editor
 
     edit(start = ''): void {
-      if (state.behind || state.editor || !cellAt(state.cursor)) return;
+      if (state.editor || !cellAt(state.cursor)) return;
       typed = start || null;
       set({ editor: { ...state.cursor, start } });
     },
@@ -300,7 +320,7 @@ export function openGrid(main: Main) {
         return;
       }
       const assignment = state.sheet?.columns[state.cursor.column]?.assignment;
-      if (assignment) set({ dialog: { kind, assignment } });
+      if (assignment && !state.behind) set({ dialog: { kind, assignment } });
     },
 
     closeDialog: () => set({ dialog: null }),
@@ -322,14 +342,16 @@ export function openGrid(main: Main) {
       void read();
     },
 
-    removed(name: string): void {
-      const left = (state.sheet?.columns.length ?? 1) - 1;
+    /** The column goes at once, or the next key would still score the assignment that is gone. */
+    removed({ id, name }: Pick<Assignment, 'id' | 'name'>): void {
+      const sheet = state.sheet && withoutAssignment(state.sheet, id);
       set({
         dialog: null,
         answer: null,
         lastRemoved: name,
         info: `“${name}” is removed — the grades below are recomputed without it.`,
-        cursor: { ...state.cursor, column: clamp(state.cursor.column, left) },
+        sheet,
+        cursor: { ...state.cursor, column: clamp(state.cursor.column, sheet?.columns.length ?? 0) },
       });
       void read();
     },

@@ -1,6 +1,6 @@
 import { IPC } from '../../shared/ipc/channels';
 import { EmptyState } from '../common/empty-state';
-import { useLoad } from '../common/load';
+import { useLoad, useSteady } from '../common/load';
 import { Notice } from '../common/notice';
 
 /** From here on missing work is marked as critical. */
@@ -8,12 +8,13 @@ const LONG_MISSING = 5;
 
 /** Every missing score of the class, across its subjects. */
 export function MissingWork({ sectionId, yearId }: { sectionId: string; yearId: string }) {
-  const { data, error } = useLoad(IPC.gradeMissingWork, { sectionId, yearId });
+  const work = useLoad(IPC.gradeMissingWork, { sectionId, yearId });
+  const rows = useSteady(work)?.rows;
   return (
     <section className="card">
       <h2>Who owes what</h2>
-      {error !== null && <Notice kind="error">{error}</Notice>}
-      {data?.rows.length === 0 && (
+      {work.error !== null && <Notice kind="error">{work.error}</Notice>}
+      {rows?.length === 0 && (
         <EmptyState
           kind="allClear"
           message="Nothing missing right now."
@@ -21,7 +22,7 @@ export function MissingWork({ sectionId, yearId }: { sectionId: string; yearId: 
         />
       )}
       <ul className="rows">
-        {data?.rows.map((row) => {
+        {rows?.map((row) => {
           const days = row.ageInSchoolDays;
           return (
             <li key={`${row.studentId} ${row.assignmentId}`}>

@@ -7,6 +7,7 @@ import { IPC } from '../../shared/ipc/channels';
 import { todayIso } from '../../shared/time';
 import { invokeMain } from '../common/client';
 import { DateField, TextField } from '../common/fields';
+import { Panel } from '../common/panel';
 import {
   CategoryField,
   DueDateLine,
@@ -16,7 +17,6 @@ import {
   PointsField,
   parsePointsPossible,
 } from './assignment-fields';
-import { AssignmentPanel } from './assignment-panel';
 
 interface NewAssignmentProps extends Filing {
   subjectId: string;
@@ -62,22 +62,21 @@ export function NewAssignmentDialog(props: NewAssignmentProps) {
 
   const whatGoes = name.trim() === '' ? 'What you typed here' : `“${name.trim()}” and what you typed here`;
   return (
-    <AssignmentPanel
+    <Panel
       label="Assignment details"
       heading="New assignment"
-      firstField="assignment-name"
-      problem={problem}
-      problemField={POINTS_FIELD}
-      send="Add assignment"
-      onSend={create}
-      leave="Cancel"
+      startAt="assignment-name"
+      refusal={problem === null ? null : { sentence: problem, focus: POINTS_FIELD }}
+      confirm="Add assignment"
+      onConfirm={create}
+      cancel="Cancel"
+      onCancel={props.onCancel}
       changed={Object.entries(start).some(([field, text]) => typed[field as keyof typeof start] !== text)}
       leaveCheck={{
         title: 'Leave without adding?',
         detail: `${whatGoes} goes with it.`,
         leaveLabel: 'Leave without adding',
       }}
-      onLeave={props.onCancel}
     >
       <TextField id="assignment-name" label="Name" required value={name} onChange={type('name')} />
       <CategoryField
@@ -108,6 +107,6 @@ export function NewAssignmentDialog(props: NewAssignmentProps) {
             : 'Use 0 for pure extra credit.'
         }
       />
-    </AssignmentPanel>
+    </Panel>
   );
 }

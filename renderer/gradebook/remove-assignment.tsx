@@ -5,13 +5,13 @@ import { invokeMain } from '../common/client';
 import { TextField } from '../common/fields';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
-import { AssignmentPanel } from './assignment-panel';
+import { Panel } from '../common/panel';
 
 interface RemoveAssignmentProps {
   assignment: Pick<Assignment, 'id' | 'name'>;
   /** Whether any category of the subject drops its lowest scores. */
   dropsLowest: boolean;
-  onRemoved: (name: string) => void;
+  onRemoved: () => void;
   onCancel: () => void;
 }
 
@@ -29,25 +29,24 @@ export function RemoveAssignmentDialog({
   const typed = reason.trim() !== '';
 
   return (
-    <AssignmentPanel
+    <Panel
       label="Removing an assignment"
       heading={`Remove “${name}”?`}
-      firstField="removal-reason"
-      problem={typed ? null : SAY_WHY}
-      problemField="removal-reason"
-      send="Remove this assignment"
-      onSend={async () => {
+      startAt="removal-reason"
+      refusal={typed ? null : { sentence: SAY_WHY, focus: 'removal-reason' }}
+      confirm="Remove this assignment"
+      onConfirm={async () => {
         await invokeMain(IPC.gradeVoidAssignment, { assignmentId: id, reason });
-        onRemoved(name);
+        onRemoved();
       }}
-      leave="Keep the assignment"
+      cancel="Keep the assignment"
+      onCancel={onCancel}
       changed={typed}
       leaveCheck={{
         title: 'Leave without removing?',
         detail: `The reason you typed goes with it, and “${name}” stays as it is.`,
         leaveLabel: 'Keep the assignment',
       }}
-      onLeave={onCancel}
     >
       {preview.error !== null && <Notice kind="error">{preview.error}</Notice>}
       {preview.data && <Consequences preview={preview.data} dropsLowest={dropsLowest} />}
@@ -60,7 +59,7 @@ export function RemoveAssignmentDialog({
         value={reason}
         onChange={setReason}
       />
-    </AssignmentPanel>
+    </Panel>
   );
 }
 

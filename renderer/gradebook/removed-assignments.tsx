@@ -4,8 +4,9 @@ import { IPC } from '../../shared/ipc/channels';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { ChoiceField } from '../common/fields';
-import { useLoad } from '../common/load';
+import { useLoad, useSteady } from '../common/load';
 import { usePress } from '../common/press';
+import { RecordRow } from '../common/record-row';
 
 interface RemovedAssignmentsProps {
   subjectId: string;
@@ -15,11 +16,11 @@ interface RemovedAssignmentsProps {
 
 /** What was removed from this grading period. Nothing is drawn while there is nothing to say. */
 export function RemovedAssignments({ subjectId, gradingPeriodId, periods }: RemovedAssignmentsProps) {
-  const { data, reload } = useLoad(IPC.gradeRemovedAssignments, { subjectId, gradingPeriodId });
+  const loaded = useLoad(IPC.gradeRemovedAssignments, { subjectId, gradingPeriodId });
+  const removed = useSteady(loaded)?.assignments ?? [];
   const [message, setMessage] = useState<string | null>(null);
   const [chosen, setChosen] = useState<Record<string, string>>({});
-  const { press, answerFor, busy } = usePress();
-  const removed = data?.assignments ?? [];
+  const { press, answerFor, busy } = usePress(loaded.reload);
   const otherPeriods = periods.filter(({ id }) => id !== gradingPeriodId);
 
   if (removed.length === 0 && message === null) return null;
@@ -31,7 +32,6 @@ export function RemovedAssignments({ subjectId, gradingPeriodId, periods }: Remo
       setMessage(
         `“${name}” is filed under ${period.label} now. It is still removed, and its scores are still on the record.`,
       );
-      await reload();
     });
   };
 
@@ -49,14 +49,19 @@ export function RemovedAssignments({ subjectId, gradingPeriodId, periods }: Remo
           const { id, name, voidedAt, voidReason, scoreCount } = assignment;
           const target = otherPeriods.find((period) => period.id === chosen[id]);
           return (
-            <li key={id} className="refiling">
-              <div>
-                <b>{name}</b>{' '}
-                <span className="hint">
-                  removed {voidedAt.slice(0, 10)} · {scoreCount} {scoreCount === 1 ? 'score' : 'scores'} kept
-                </span>
-                <p className="hint">{voidReason}</p>
-              </div>
+            <RecordRow
+              key={id}
+              about={
+                <>
+                  <b>{name}</b>{' '}
+                  <span className="hint">
+                    removed {voidedAt.slice(0, 10)} · {scoreCount} {scoreCount === 1 ? 'score' : 'scores'}{' '}
+                    kept
+                  </span>
+                  <p className="hint">{voidReason}</p>
+                </>
+              }
+            >
               {otherPeriods.length > 0 && (
                 <>
                   <ChoiceField
@@ -80,7 +85,7 @@ export function RemovedAssignments({ subjectId, gradingPeriodId, periods }: Remo
                   </ReasonedButton>
                 </>
               )}
-            </li>
+            </RecordRow>
           );
         })}
       </ul>

@@ -19,7 +19,7 @@ const cellId = (row: number, column: number) => `score-${row}-${column}`;
 /** The rows, with the focus on the table as a whole and a cursor inside it. */
 export function ScoreTable({
   grid,
-  state: { cursor, editor },
+  state: { cursor, editor, behind },
   sheet,
   notices,
   table,
@@ -53,14 +53,20 @@ export function ScoreTable({
   }, [cursorCell, columns.length, editor]);
 
   const cellUnder = (event: MouseEvent<HTMLElement>) => {
-    const cell = (event.target as Element).closest('td');
+    const cell = (event.target as Element).closest('td:not(.editing)') as HTMLTableCellElement | null;
     const row = cell?.closest('tbody tr') as HTMLTableRowElement | null | undefined;
     const column = (cell?.cellIndex ?? 0) - 1;
     return row && column >= 0 && column < columns.length ? { row: row.sectionRowIndex, column } : undefined;
   };
 
   return (
-    <div className="grid-box score-box" ref={box} style={{ '--columns': columns.length } as CSSProperties}>
+    <div
+      className="grid-box score-box"
+      ref={box}
+      style={{ '--columns': columns.length } as CSSProperties}
+      // Whoever has chosen another subject must not hit the cells of this one.
+      inert={behind}
+    >
       <table
         ref={table}
         className="scores"
@@ -71,15 +77,16 @@ export function ScoreTable({
         aria-activedescendant={inside ? cursorCell : undefined}
         tabIndex={0}
         onKeyDown={(event) => {
-          const { key, ctrlKey, metaKey, shiftKey } = event;
+          const { key, ctrlKey, metaKey, shiftKey: shift, repeat: held } = event;
           if (event.target === event.currentTarget) grid.leaveEditor();
-          if (key === 'F6') leaveTable(event.currentTarget, shiftKey);
-          if (!pressKey(grid, { key, ctrl: ctrlKey || metaKey, shift: shiftKey })) return;
+          if (key === 'F6') leaveTable(event.currentTarget, shift);
+          else if (!pressKey(grid, { key, ctrl: ctrlKey || metaKey, shift, held })) return;
           event.preventDefault();
           event.stopPropagation();
         }}
-        onClick={(event) => {
-          const place = cellUnder(event);
+        // Not on the click: leaving an editor can bring up a notice, and move the cell away before the button is up.
+        onMouseDown={(event) => {
+          const place = event.button === 0 && cellUnder(event);
           if (place) grid.moveTo(place);
         }}
         onDoubleClick={(event) => {
@@ -233,14 +240,18 @@ function Editor({ grid, start, label }: { grid: Grid; start: string; label: stri
       inputMode="decimal"
       onInput={({ currentTarget }) => grid.type(currentTarget.value)}
       onKeyDown={(event) => {
-        const table = event.currentTarget.closest('table');
-        if (event.nativeEvent.isComposing) return;
-        if (event.key === 'Enter') grid.commit(1, 0);
-        else if (event.key === 'Tab') grid.commit(0, 1);
-        else if (event.key === 'Escape') grid.cancelEdit();
-        else return;
+        const end = {
+          Enter: () => grid.commit(1, 0),
+          Tab: () => grid.commit(0, 1),
+          Escape: grid.cancelEdit,
+        }[event.key];
+        if (!end || event.nativeEvent.isComposing) return;
         event.preventDefault();
         event.stopPropagation();
+        // The Enter that opened the cell may still be down, and would clear it.
+        if (event.repeat) return;
+        const table = event.currentTarget.closest('table');
+        end();
         table?.focus({ preventScroll: true });
       }}
       onBlur={({ currentTarget }) => {

@@ -80,6 +80,20 @@ export function withAssignment(sheet: Sheet, assignment: Assignment): Sheet {
   };
 }
 
+export function withoutAssignment(sheet: Sheet, assignmentId: string): Sheet {
+  const gone = sheet.columns.findIndex(({ assignment }) => assignment.id === assignmentId);
+  if (gone < 0) return sheet;
+  const left = { ...sheet, columns: sheet.columns.toSpliced(gone, 1) };
+  return {
+    ...left,
+    rows: sheet.rows.map((row) => {
+      const scores = row.scores.toSpliced(gone, 1);
+      return { ...row, scores, grade: gradeOf(scores, left) };
+    }),
+    averages: sheet.averages.toSpliced(gone, 1),
+  };
+}
+
 /** Cells that are not on the sheet are passed over. */
 export function withScores(sheet: Sheet, cells: readonly CellScore[]): Sheet {
   const rows = [...sheet.rows];

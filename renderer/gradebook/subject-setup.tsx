@@ -6,7 +6,7 @@ import { ReasonedButton, RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { CheckField, ChoiceField } from '../common/fields';
 import { useBorrowedFocus } from '../common/focus';
-import { useLoad } from '../common/load';
+import { useLoad, useSteady } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { Waiting } from '../common/waiting';
@@ -19,7 +19,9 @@ const MODES: { value: GradingMode; label: string }[] = [
 
 /** How one subject is graded. What is typed here outlives a look at another subject. */
 export function SubjectSetup({ subjectId }: { subjectId: string }) {
-  const { data, error, reload } = useLoad(IPC.gradeConfig, { subjectId });
+  const loaded = useLoad(IPC.gradeConfig, { subjectId });
+  const { error, reload } = loaded;
+  const data = useSteady(loaded);
   const [correcting, setCorrecting] = useState<GradeCategory | null>(null);
   const [added, setAdded] = useState(NEW_CATEGORY);
 
@@ -42,10 +44,11 @@ export function SubjectSetup({ subjectId }: { subjectId: string }) {
           scores in it drops out of the calculation entirely.
         </p>
       </div>
-      {config.categories.some(({ id }) => id === correcting?.id) && correcting && (
+      {correcting && (
         <CategoryCorrection
           key={correcting.id}
           category={correcting}
+          hidden={config.categories.every(({ id }) => id !== correcting.id)}
           onClose={() => setCorrecting(null)}
           onSaved={reload}
         />
@@ -130,10 +133,13 @@ function CategoryRow({
 
 function CategoryCorrection({
   category,
+  hidden,
   onClose,
   onSaved,
 }: {
   category: GradeCategory;
+  /** Another subject is shown. */
+  hidden: boolean;
   onClose: () => void;
   onSaved: () => Promise<void>;
 }) {
@@ -167,6 +173,7 @@ function CategoryCorrection({
   return (
     <form
       noValidate
+      hidden={hidden}
       onSubmit={(event) => {
         event.preventDefault();
         save();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { RemovalCounts } from '../../shared/roster/replies';
 import type { SchoolYear } from '../../shared/year/replies';
-import { importRefusal, raggedRowsSentence } from './import-sentences';
+import { raggedRowsSentence, readPasted, rowsToShow } from './pasted-list';
 import { describeRemovalCounts } from './profile/removal-counts';
 import { rosterRefusals } from './refusals';
 
@@ -16,14 +16,21 @@ test('the class list says what is missing before children can be added or merged
 });
 
 test('a pasted list is refused for the first thing to put right', () => {
-  const ragged = [{ line: 4, got: 2, expected: 3 }];
-  expect(importRefusal({ raggedRows: ragged, blocked: 2, importable: 5 })).toMatch(/^1 row has a different/);
-  expect(importRefusal({ raggedRows: [], blocked: 2, importable: 5 })).toMatch(/^2 rows cannot be added/);
-  expect(importRefusal({ raggedRows: [], blocked: 0, importable: 0 })).toMatch(
-    /^Nothing here would be added/,
-  );
-  expect(importRefusal({ raggedRows: [], blocked: 0, importable: 1 })).toBeNull();
-  expect(raggedRowsSentence([...ragged, { line: 9, got: 1, expected: 3 }])).toContain('(lines 4, 9)');
+  const choices = { mode: 'csv', chosenMapping: null, existing: [], includeDuplicates: false } as const;
+  const refusalOf = (...rows: string[]) => readPasted(['First,Last', ...rows].join('\n'), choices).refusal;
+  expect(refusalOf('Mia,Chen', ',Tam', 'Ana')).toMatch(/^1 row has a different number of columns/);
+  expect(refusalOf('Mia,Chen', ',Tam', ',Diaz')).toMatch(/^2 rows cannot be added/);
+  expect(refusalOf()).toMatch(/^Nothing here would be added/);
+  expect(refusalOf('Mia,Chen')).toBeNull();
+  const ragged = [4, 9].map((line) => ({ line, got: 2, expected: 3 }));
+  expect(raggedRowsSentence(ragged)).toContain('(lines 4, 9)');
+});
+
+test('of a long list the rows with problems are shown wherever they stand', () => {
+  const choices = { mode: 'paste', chosenMapping: null, existing: [], includeDuplicates: false } as const;
+  const names = ['Mia Chen', 'Ana Diaz', 'Tim Tam', 'Total: 3', 'Mia Chen', 'Zoe Zell'];
+  const shown = rowsToShow(readPasted(names.join('\n'), choices).candidates, 4);
+  expect(shown.map(({ line }) => line)).toEqual([2, 3, 5, 6]);
 });
 
 test('what stays on a record is counted in words', () => {

@@ -73,7 +73,8 @@ export interface PossibleDuplicate {
   label: string;
 }
 
-export interface ImportCandidate {
+/** One row. As an interface it would not fit the channel's payload, which lets further fields through. */
+export type ImportCandidate = {
   line: number;
   first_name: string;
   last_name: string;
@@ -85,7 +86,7 @@ export interface ImportCandidate {
   errors: string[];
   warnings: string[];
   duplicateOf: PossibleDuplicate[];
-}
+};
 
 export type ImportSourceKind = 'csv' | 'paste' | 'single';
 

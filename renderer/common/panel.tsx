@@ -1,0 +1,97 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { ReasonedButton, ReasonLineToolbar } from './buttons';
+import { FocusInside } from './focus-inside';
+import { LeaveCheck } from './leave-check';
+import { usePress } from './press';
+import type { FormRefusal } from './refusal';
+
+interface PanelProps {
+  /** The panel's accessible name. */
+  label: string;
+  heading: string;
+  /** The id of the field that has the focus at first. */
+  startAt: string | undefined;
+  refusal: FormRefusal | null;
+  confirm: string;
+  /** Does the work. When it fails, the panel stays open with the failure's sentence. */
+  onConfirm: () => Promise<unknown>;
+  cancel: string;
+  onCancel: () => void;
+  /** Something was typed that would be lost, so the panel asks before it goes. */
+  changed: boolean;
+  leaveCheck: { title: string; detail: string; leaveLabel?: string };
+  children: ReactNode;
+}
+
+/** A form over the screen. What is typed into it survives a refusal, and is never left by accident. */
+export function Panel(props: PanelProps) {
+  const { refusal, changed, onConfirm, onCancel } = props;
+  const [leaving, setLeaving] = useState(false);
+  const { press, answerFor, busy } = usePress<'confirm'>();
+  const goOnAt = useRef(props.startAt);
+
+  useEffect(() => {
+    if (!leaving && goOnAt.current) document.getElementById(goOnAt.current)?.focus();
+  }, [leaving]);
+
+  const running = busy();
+  const leave = () => {
+    if (!changed) {
+      onCancel();
+      return;
+    }
+    const focused = document.activeElement;
+    if (focused?.matches('input, select, textarea')) goOnAt.current = focused.id;
+    setLeaving(true);
+  };
+
+  return (
+    <div className="scrim">
+      <FocusInside
+        className="panel"
+        role="dialog"
+        aria-modal="true"
+        aria-label={props.label}
+        onKeyDown={(event) => {
+          if (event.key !== 'Escape' || running || leaving) return;
+          event.stopPropagation();
+          leave();
+        }}
+      >
+        {leaving ? (
+          <LeaveCheck {...props.leaveCheck} onKeep={() => setLeaving(false)} onLeave={onCancel} />
+        ) : (
+          <>
+            <h2>{props.heading}</h2>
+            <form
+              onSubmit={(event) => {
+                event.preventDefault();
+                if (refusal) document.getElementById(refusal.focus ?? '')?.focus();
+                else if (!running) void press('confirm', onConfirm);
+              }}
+            >
+              {props.children}
+              <ReasonLineToolbar>
+                <ReasonedButton
+                  type="submit"
+                  className="btn main"
+                  reason={refusal?.sentence ?? null}
+                  focusOnRefusal={refusal?.focus}
+                  busy={running}
+                  afterPress={answerFor('confirm')}
+                >
+                  {props.confirm}
+                </ReasonedButton>
+                <button type="button" className="btn" disabled={running} onClick={leave}>
+                  {props.cancel}
+                </button>
+              </ReasonLineToolbar>
+              {/* A refused button submits nothing, and without a submit button Enter would do nothing at all. */}
+              <button type="submit" hidden />
+            </form>
+          </>
+        )}
+      </FocusInside>
+    </div>
+  );
+}

@@ -1,0 +1,70 @@
+import {
+  buildCandidates,
+  type ColumnMapping,
+  committableCandidates,
+  type ExistingStudent,
+  type ImportCandidate,
+  type ParsedTable,
+  parseCsv,
+  parseNameList,
+  suggestMapping,
+  summarize,
+} from '../../shared/roster/csv-import';
+
+export type PasteMode = 'paste' | 'csv';
+
+interface ReadingChoices {
+  mode: PasteMode;
+  chosenMapping: ColumnMapping | null;
+  existing: ExistingStudent[] | undefined;
+  includeDuplicates: boolean;
+}
+
+export type PastedList = ReturnType<typeof readPasted>;
+
+/** What stands in a pasted text, what of it would be added, and why it cannot be yet. */
+export function readPasted(text: string, choices: ReadingChoices) {
+  const { mode, chosenMapping, existing = [], includeDuplicates } = choices;
+  const parsed = mode === 'csv' ? parseCsv(text) : parseNameList(text);
+  const mapping = chosenMapping ?? (mode === 'csv' ? suggestMapping(parsed.header) : { first_name: 0 });
+  const candidates = buildCandidates({ parsed, mapping, existing, splitSingleNameColumn: true });
+  const summary = summarize(candidates, parsed, { includeDuplicates });
+  return {
+    header: parsed.header,
+    mapping,
+    candidates,
+    summary,
+    toAdd: committableCandidates(candidates, { includeDuplicates }),
+    refusal: importRefusal(summary),
+  };
+}
+
+type Summary = ReturnType<typeof summarize>;
+
+/** Why a pasted list cannot be added as it stands: the first thing to put right. */
+function importRefusal({ raggedRows: { length: ragged }, blocked, importable }: Summary): string | null {
+  if (ragged > 0)
+    return `${ragged === 1 ? '1 row has' : `${ragged} rows have`} a different number of columns from the header. Fix them in the box above — an import lands whole or not at all.`;
+  if (blocked === 1)
+    return '1 row cannot be added as it stands. Sort it out above; nothing is added until every row can be.';
+  if (blocked > 1)
+    return `${blocked} rows cannot be added as they stand. Sort them out above; nothing is added until every row can be.`;
+  return importable === 0
+    ? 'Nothing here would be added. Paste a list above, or tick the rows you want.'
+    : null;
+}
+
+export function raggedRowsSentence(rows: ParsedTable['raggedRows']): string {
+  const lines = rows.map(({ line }) => line).join(', ');
+  return `${rows.length} row(s) have a different number of columns than the header (line${rows.length > 1 ? 's' : ''} ${lines}). Fix the file and paste it again — Orvane will not guess which columns shifted.`;
+}
+
+/** The first rows of a long list. One that stops the import, or may be a duplicate, is always among them. */
+export function rowsToShow(candidates: ImportCandidate[], limit: number): ImportCandidate[] {
+  const urgency = ({ errors, duplicateOf }: ImportCandidate) =>
+    errors.length > 0 ? 2 : Math.sign(duplicateOf.length);
+  return candidates
+    .toSorted((one, other) => urgency(other) - urgency(one))
+    .slice(0, limit)
+    .sort((one, other) => one.line - other.line);
+}
