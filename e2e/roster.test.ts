@@ -74,7 +74,7 @@ test('keeps what she learns about a child where nobody can miss it', async () =>
 });
 
 test('joins a child who was entered twice, and brings back one who had left', async () => {
-  const { page, keys, press, fill, type, goTo, sees } = await openProgram({ withClass: true });
+  const { page, keys, press, fill, type, goTo, sees, isAt } = await openProgram({ withClass: true });
   await fill('First name', 'Anna');
   await fill('Last name', 'Alvarez');
   await keys('Enter');
@@ -84,8 +84,11 @@ test('joins a child who was entered twice, and brings back one who had left', as
   await press('Merge in Anna Alvarez');
   await goTo('Ana');
   await keys('ArrowDown');
+  await sees('Duplicate entries in the homeroom record');
   await press('Merge these records');
   await sees('4 students');
+  // The row went, and she goes on beside it.
+  await isAt('Open Ben Brooks');
 
   await press('Open Anna Alvarez');
   await press('Remove from the roster…');
@@ -93,6 +96,7 @@ test('joins a child who was entered twice, and brings back one who had left', as
   await type('moved to another school');
   await keys('Enter');
   await sees('3 students');
+  await isAt('Open Ben Brooks');
   await sees(/^Removed .* from Room 12 — moved to another school\.$/);
   await press('Bring back Anna Alvarez…');
   await fill('Why are they coming back?', 'the move fell through');

@@ -2,6 +2,8 @@ import type { ReactNode } from 'react';
 import { ReasonedButton } from './buttons';
 
 interface EmptyAction {
+  /** Finds the button again once it was drawn anew, for the focus on its way back. */
+  id?: string;
   label: string;
   onClick: () => void;
   reason?: string | null;

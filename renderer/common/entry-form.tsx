@@ -61,6 +61,8 @@ export function EntryForm({
     >
       {title && (inCard ? <h3>{title}</h3> : <h2>{title}</h2>)}
       {children}
+      {/* A refused button submits nothing, and without a submit button Enter would do nothing at all. */}
+      <button type="submit" hidden />
       {opened ? (
         <ReasonLineToolbar>
           {send}
@@ -71,8 +73,6 @@ export function EntryForm({
       ) : (
         send
       )}
-      {/* A refused button submits nothing, and without a submit button Enter would do nothing at all. */}
-      <button type="submit" hidden />
     </form>
   );
 }

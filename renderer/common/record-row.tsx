@@ -12,7 +12,7 @@ interface RecordRowProps {
 /** A row of a list: what it is about, its buttons, and under them whatever they have to say. */
 export function RecordRow({ about, children, instead }: RecordRowProps) {
   return (
-    <li className="record" ref={useNeighbourTakesFocus()}>
+    <li className="record" ref={useNeighbourTakesFocus<HTMLLIElement>()}>
       <div hidden={Boolean(instead)}>
         <ReasonLineToolbar className="record-line">
           <div>{about}</div>
@@ -24,9 +24,9 @@ export function RecordRow({ about, children, instead }: RecordRowProps) {
   );
 }
 
-/** Whoever removes a row with the keyboard goes on beside it, not at the top of the window. */
-function useNeighbourTakesFocus() {
-  const row = useRef<HTMLLIElement>(null);
+/** For the rows of a list: whoever removes one with the keyboard goes on beside it, not at the top of the window. */
+export function useNeighbourTakesFocus<Row extends HTMLElement>() {
+  const row = useRef<Row>(null);
   useLayoutEffect(() => {
     const leaving = row.current;
     return () => {
@@ -34,7 +34,10 @@ function useNeighbourTakesFocus() {
       const elsewhere = focused !== document.body && !focused?.matches(':disabled');
       if (elsewhere && !leaving?.contains(focused)) return;
       const neighbour = leaving?.nextElementSibling ?? leaving?.previousElementSibling;
-      neighbour?.querySelector('button')?.focus();
+      queueMicrotask(() => {
+        // It may only be out of sight, under what was opened from it.
+        if (!leaving?.isConnected) neighbour?.querySelector('button')?.focus();
+      });
     };
   }, []);
   return row;

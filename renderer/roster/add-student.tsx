@@ -20,7 +20,7 @@ interface AddStudentProps {
 export function AddStudent({ firstName, onFirstName, refusal, place, onAdded }: AddStudentProps) {
   const { press, answerFor, busy } = usePress<'add-student'>();
   const [lastName, setLastName] = useState('');
-  const add = () =>
+  const addStudentSubmit = () =>
     press('add-student', async () => {
       await invokeMain(IPC.studentCreate, {
         first_name: firstName.trim(),
@@ -41,7 +41,7 @@ export function AddStudent({ firstName, onFirstName, refusal, place, onAdded }: 
       confirm="Add student"
       busy={busy('add-student')}
       afterPress={answerFor('add-student')}
-      onSubmit={add}
+      onSubmit={addStudentSubmit}
     >
       <div className="beside">
         <TextField

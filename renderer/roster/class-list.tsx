@@ -8,6 +8,7 @@ import { EmptyState } from '../common/empty-state';
 import { Initial } from '../common/initial';
 import { useLoad, useSteady } from '../common/load';
 import { Notice } from '../common/notice';
+import { useNeighbourTakesFocus } from '../common/record-row';
 import { AddStudent } from './add-student';
 import { FormerStudents } from './former-students';
 import { rosterRefusals } from './refusals';
@@ -41,7 +42,7 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
   const error = loadError ?? roll.error ?? former.error;
   const known = year !== undefined && (chosen === undefined || students !== undefined);
 
-  const press = ({ id }: RosterRow) => {
+  const choose = ({ id }: RosterRow) => {
     if (!merging) onOpen(id);
     else if (!merging.keptId) setMerging({ keptId: id });
     else if (merging.keptId !== id) {
@@ -93,7 +94,7 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
                       student={student}
                       verb={merging ? (merging.keptId ? 'Merge in' : 'Keep') : 'Open'}
                       picked={merging?.keptId === student.id}
-                      onPress={() => press(student)}
+                      onPress={() => choose(student)}
                     />
                   ))}
                 </div>
@@ -150,9 +151,10 @@ interface PersonProps {
 function Person({ student, verb, picked, onPress }: PersonProps) {
   const { id, health_severity: health, birthday_this_week: birthday } = student;
   return (
-    <div className={picked ? 'person picked' : 'person'}>
+    <div className={picked ? 'person picked' : 'person'} ref={useNeighbourTakesFocus<HTMLDivElement>()}>
       <button
         type="button"
+        aria-pressed={picked || undefined}
         aria-label={`${verb} ${displayName(student)}`}
         aria-describedby={health || birthday ? `tags-${id}` : undefined}
         onClick={onPress}

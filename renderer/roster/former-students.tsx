@@ -21,7 +21,7 @@ interface FormerStudentsProps {
 }
 
 export function FormerStudents({ students, yearId, classes, onBack }: FormerStudentsProps) {
-  const [returning, setReturning] = useState<FormerStudent | null>(null);
+  const [returning, setReturning] = useState<string | null>(null);
   return (
     <section className="card">
       <h2>Former students</h2>
@@ -39,6 +39,17 @@ export function FormerStudents({ students, yearId, classes, onBack }: FormerStud
                 <p className="hint">{removalOf(student)}</p>
               </>
             }
+            instead={
+              returning === student.id && (
+                <BringBack
+                  student={student}
+                  yearId={yearId}
+                  classes={classes}
+                  onBack={onBack}
+                  onClose={() => setReturning(null)}
+                />
+              )
+            }
           >
             <ReasonedButton
               className="btn in-row"
@@ -48,23 +59,13 @@ export function FormerStudents({ students, yearId, classes, onBack }: FormerStud
                   ? 'Add a class on the Year & classes screen first — a child comes back into a class that is still here.'
                   : null
               }
-              onClick={() => setReturning(student)}
+              onClick={() => setReturning(student.id)}
             >
               Bring back…
             </ReasonedButton>
           </RecordRow>
         ))}
       </ul>
-      {returning && (
-        <BringBack
-          key={returning.id}
-          student={returning}
-          yearId={yearId}
-          classes={classes}
-          onBack={onBack}
-          onClose={() => setReturning(null)}
-        />
-      )}
     </section>
   );
 }

@@ -24,6 +24,27 @@ const MERGE_FIELDS = [
 ] as const;
 type MergeField = (typeof MERGE_FIELDS)[number]['key'];
 
+/** What a teacher calls the places where two records of one child can say the same thing. */
+const PLACES: Record<string, string> = {
+  attachment_link: 'files',
+  attendance_day: 'attendance',
+  behavior_entry_student: 'behavior',
+  contact_entry: 'the contact log',
+  exam_score_import: 'imported exam results',
+  form_status: 'permission forms',
+  group_member: 'groups',
+  homeroom_designation: 'the homeroom record',
+  import_batch_student: 'imported class lists',
+  picker_session_participant: 'the picker',
+  score: 'scores',
+  seat_assignment: 'seating charts',
+  seat_need: 'seat needs',
+  seating_override: 'seating exceptions',
+  section_constraint: 'keep-apart and keep-together rules',
+  service_group_member: 'pull-out groups',
+  student_level_tag: 'levels for groups',
+};
+
 /** The fields taken from the record that goes. */
 type Overrides = { [K in MergeField]?: 'merged' };
 
@@ -101,13 +122,10 @@ export function MergeRecords({ survivorId, mergedId, onDone, onCancel }: MergeRe
         <h2>What will happen</h2>
         {namesShareNothing(survivor, merged) && (
           <Notice kind="warn">
-            These two records share no part of a name.{' '}
-            <b>
-              {displayName(survivor)} and {displayName(merged)}
-            </b>{' '}
-            may well be one child — only you can know that. If they are not, everything recorded against the
-            second one, including health, allergies, medication and custody, moves onto the first and stays
-            there.
+            These two records share no part of a name. <b>{displayName(survivor)}</b> and{' '}
+            <b>{displayName(merged)}</b> may well be one child — only you can know that. If they are not,
+            everything recorded against the second one, including health, allergies, medication and custody,
+            moves onto the first and stays there.
           </Notice>
         )}
         {willDrop.length === 0 ? (
@@ -117,7 +135,7 @@ export function MergeRecords({ survivorId, mergedId, onDone, onCancel }: MergeRe
             {willDrop.map(({ table, count }, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a table may stand here twice, and the list never changes.
               <li key={index}>
-                <span>Duplicate entries in {table.replaceAll('_', ' ')}</span>
+                <span>Duplicate entries in {PLACES[table] ?? table.replaceAll('_', ' ')}</span>
                 <span>{count} will be dropped</span>
               </li>
             ))}
@@ -127,8 +145,8 @@ export function MergeRecords({ survivorId, mergedId, onDone, onCancel }: MergeRe
           <Notice kind="error">
             <b>This merge needs a decision first:</b>
             <ul>
-              {needsReview.map(({ description }) => (
-                <li key={description}>{description}</li>
+              {needsReview.map(({ indexName, description }) => (
+                <li key={indexName}>{description}</li>
               ))}
             </ul>
           </Notice>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { RemovalCounts } from '../../shared/roster/replies';
 import type { SchoolYear } from '../../shared/year/replies';
-import { raggedRowsSentence, readPasted, rowsToShow } from './pasted-list';
+import { type PasteMode, raggedRowsSentence, readPasted, rowsToShow } from './pasted-list';
 import { describeRemovalCounts } from './profile/removal-counts';
 import { rosterRefusals } from './refusals';
 
@@ -15,9 +15,11 @@ test('the class list says what is missing before children can be added or merged
   expect(rosterRefusals({ ...ready, studentCount: 0 }).merging).toContain('has no students yet,');
 });
 
+const read = (mode: PasteMode, ...lines: string[]) =>
+  readPasted(lines.join('\n'), { mode, chosenMapping: null, existing: [], includeDuplicates: false });
+
 test('a pasted list is refused for the first thing to put right', () => {
-  const choices = { mode: 'csv', chosenMapping: null, existing: [], includeDuplicates: false } as const;
-  const refusalOf = (...rows: string[]) => readPasted(['First,Last', ...rows].join('\n'), choices).refusal;
+  const refusalOf = (...rows: string[]) => read('csv', 'First,Last', ...rows).refusal;
   expect(refusalOf('Mia,Chen', ',Tam', 'Ana')).toMatch(/^1 row has a different number of columns/);
   expect(refusalOf('Mia,Chen', ',Tam', ',Diaz')).toMatch(/^2 rows cannot be added/);
   expect(refusalOf()).toMatch(/^Nothing here would be added/);
@@ -27,10 +29,8 @@ test('a pasted list is refused for the first thing to put right', () => {
 });
 
 test('of a long list the rows with problems are shown wherever they stand', () => {
-  const choices = { mode: 'paste', chosenMapping: null, existing: [], includeDuplicates: false } as const;
-  const names = ['Mia Chen', 'Ana Diaz', 'Tim Tam', 'Total: 3', 'Mia Chen', 'Zoe Zell'];
-  const shown = rowsToShow(readPasted(names.join('\n'), choices).candidates, 4);
-  expect(shown.map(({ line }) => line)).toEqual([2, 3, 5, 6]);
+  const list = read('paste', 'Mia Chen', 'Ana Diaz', 'Tim Tam', 'Total: 3', 'Mia Chen', 'Zoe Zell');
+  expect(rowsToShow(list.candidates, 4).map(({ line }) => line)).toEqual([2, 3, 5, 6]);
 });
 
 test('what stays on a record is counted in words', () => {

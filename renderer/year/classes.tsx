@@ -29,7 +29,7 @@ interface ClassesProps {
 export function Classes({ year, classes, actions }: ClassesProps) {
   const { press, answerFor } = actions;
   const { ask, panel } = useAskPanel();
-  const [correcting, setCorrecting] = useState<SchoolClass | null>(null);
+  const [correcting, setCorrecting] = useState<string | null>(null);
 
   const remove = ({ id, name, removed_filed }: SchoolClass) =>
     ask({
@@ -64,8 +64,13 @@ export function Classes({ year, classes, actions }: ClassesProps) {
                 </p>
               </>
             }
+            instead={
+              correcting === each.id && (
+                <CorrectClass stored={each} onClose={() => setCorrecting(null)} actions={actions} />
+              )
+            }
           >
-            <button type="button" className="btn in-row" onClick={() => setCorrecting(each)}>
+            <button type="button" className="btn in-row" onClick={() => setCorrecting(each.id)}>
               Correct this class…
             </button>
             <ReasonedButton
@@ -80,14 +85,6 @@ export function Classes({ year, classes, actions }: ClassesProps) {
         ))}
       </ul>
       {panel}
-      {correcting && (
-        <CorrectClass
-          key={correcting.id}
-          stored={correcting}
-          onClose={() => setCorrecting(null)}
-          actions={actions}
-        />
-      )}
     </section>
   );
 }
@@ -102,8 +99,9 @@ function CorrectClass({ stored, onClose, actions: { press, answerFor, busy } }: 
   const [name, setName] = useState(stored.name);
   const [gradeLevel, setGradeLevel] = useState(stored.grade_level);
   const [isHomeroom, setHomeroom] = useState(stored.is_homeroom === 1);
+  const where = `save ${stored.id}`;
   const save = () =>
-    press('save class', async () => {
+    press(where, async () => {
       await invokeMain(IPC.sectionUpdate, { sectionId: stored.id, name, gradeLevel, isHomeroom });
       onClose();
     });
@@ -112,8 +110,8 @@ function CorrectClass({ stored, onClose, actions: { press, answerFor, busy } }: 
       inCard
       title={`Correct ${name}`}
       confirm="Save the class"
-      busy={busy('save class')}
-      afterPress={answerFor('save class')}
+      busy={busy(where)}
+      afterPress={answerFor(where)}
       onSubmit={save}
       opened={{ startAt: 'correct-class-name', leave: 'Leave the class unchanged', onLeave: onClose }}
     >

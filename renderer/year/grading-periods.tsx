@@ -24,8 +24,9 @@ interface GradingPeriodsProps {
 export function GradingPeriods({ year, periods, gaps, actions }: GradingPeriodsProps) {
   const { press, answerFor } = actions;
   const { ask, panel } = useAskPanel();
-  const [correcting, setCorrecting] = useState<GradingPeriod | null>(null);
+  const [correcting, setCorrecting] = useState<string | null>(null);
   const [adding, setAdding] = useState(false);
+  const add = { id: 'add-period', onClick: () => setAdding(true) };
 
   const remove = ({ id }: GradingPeriod) =>
     // Main tries the removal first: what it refuses is said here, before anything is asked.
@@ -59,7 +60,7 @@ export function GradingPeriods({ year, periods, gaps, actions }: GradingPeriodsP
           kind="not-set-up"
           message="No grading periods yet."
           whatItWillShow="The quarters or trimesters the gradebook, report cards and conferences all work from."
-          action={{ label: 'Set up a grading period…', onClick: () => setAdding(true) }}
+          action={{ label: 'Set up a grading period…', ...add }}
         />
       )}
       <ul className="rows">
@@ -71,8 +72,19 @@ export function GradingPeriods({ year, periods, gaps, actions }: GradingPeriodsP
                 <b>{period.label}</b> {period.start_date} → {period.end_date}
               </>
             }
+            instead={
+              correcting === period.id && (
+                <CorrectPeriod
+                  stored={period}
+                  year={toShape(year)}
+                  others={periods.filter(({ id }) => id !== period.id).map(toShape)}
+                  onClose={() => setCorrecting(null)}
+                  actions={actions}
+                />
+              )
+            }
           >
-            <button type="button" className="btn in-row" onClick={() => setCorrecting(period)}>
+            <button type="button" className="btn in-row" onClick={() => setCorrecting(period.id)}>
               Correct this period…
             </button>
             <ReasonedButton
@@ -88,17 +100,7 @@ export function GradingPeriods({ year, periods, gaps, actions }: GradingPeriodsP
       </ul>
       {panel}
       {gaps.length > 0 && <Uncovered gaps={gaps} />}
-      {correcting && (
-        <CorrectPeriod
-          key={correcting.id}
-          stored={correcting}
-          year={toShape(year)}
-          others={periods.filter(({ id }) => id !== correcting.id).map(toShape)}
-          onClose={() => setCorrecting(null)}
-          actions={actions}
-        />
-      )}
-      {adding ? (
+      {adding && (
         <AddPeriod
           yearId={year.id}
           year={toShape(year)}
@@ -106,12 +108,11 @@ export function GradingPeriods({ year, periods, gaps, actions }: GradingPeriodsP
           onClose={() => setAdding(false)}
           actions={actions}
         />
-      ) : (
-        periods.length > 0 && (
-          <button type="button" className="btn after-rows" onClick={() => setAdding(true)}>
-            Add a grading period…
-          </button>
-        )
+      )}
+      {periods.length > 0 && !adding && (
+        <button type="button" className="btn after-rows" {...add}>
+          Add a grading period…
+        </button>
       )}
     </section>
   );
@@ -152,8 +153,9 @@ function CorrectPeriod({ stored, year, others, onClose, actions }: CorrectPeriod
   const { press, answerFor, busy } = actions;
   const [period, setPeriod] = useState(() => toShape(stored));
   const wrong = validateGradingPeriod(period, year, others);
+  const where = `save ${stored.id}`;
   const save = () =>
-    press('save period', async () => {
+    press(where, async () => {
       await invokeMain(IPC.periodUpdate, { periodId: stored.id, ...period });
       onClose();
     });
@@ -163,8 +165,8 @@ function CorrectPeriod({ stored, year, others, onClose, actions }: CorrectPeriod
       title={`Correct ${period.label}`}
       refusal={wrong ? { sentence: wrong, focus: 'correct-period-start' } : null}
       confirm="Save the grading period"
-      busy={busy('save period')}
-      afterPress={answerFor('save period')}
+      busy={busy(where)}
+      afterPress={answerFor(where)}
       onSubmit={save}
       opened={{
         startAt: 'correct-period-label',

@@ -14,7 +14,7 @@ import { EMPTY_SPAN, SpanFields } from './span-fields';
 
 export function SchoolYears({ years, actions }: { years: SchoolYear[]; actions: Press }) {
   const { press, answerFor, busy } = actions;
-  const [correcting, setCorrecting] = useState<SchoolYear | null>(null);
+  const [correcting, setCorrecting] = useState<string | null>(null);
 
   const remove = ({ id, label }: SchoolYear) =>
     press(`remove ${id}`, async () => {
@@ -38,8 +38,13 @@ export function SchoolYears({ years, actions }: { years: SchoolYear[]; actions: 
                 </p>
               </>
             }
+            instead={
+              correcting === year.id && (
+                <CorrectYear stored={year} onClose={() => setCorrecting(null)} actions={actions} />
+              )
+            }
           >
-            <button type="button" className="btn in-row" onClick={() => setCorrecting(year)}>
+            <button type="button" className="btn in-row" onClick={() => setCorrecting(year.id)}>
               Correct this year…
             </button>
             <ReasonedButton
@@ -54,14 +59,6 @@ export function SchoolYears({ years, actions }: { years: SchoolYear[]; actions: 
           </RecordRow>
         ))}
       </ul>
-      {correcting && (
-        <CorrectYear
-          key={correcting.id}
-          stored={correcting}
-          onClose={() => setCorrecting(null)}
-          actions={actions}
-        />
-      )}
     </section>
   );
 }
@@ -75,8 +72,9 @@ interface CorrectYearProps {
 function CorrectYear({ stored, onClose, actions: { press, answerFor, busy } }: CorrectYearProps) {
   const [year, setYear] = useState(() => toShape(stored));
   const wrong = validateYearDates(year.startDate, year.endDate);
+  const where = `save ${stored.id}`;
   const save = () =>
-    press('save year', async () => {
+    press(where, async () => {
       const result = await invokeMain(IPC.yearUpdate, { yearId: stored.id, ...year });
       onClose();
       return yearCorrected(result);
@@ -87,8 +85,8 @@ function CorrectYear({ stored, onClose, actions: { press, answerFor, busy } }: C
       title={`Correct ${year.label}`}
       refusal={wrong ? { sentence: wrong, focus: 'correct-year-start' } : null}
       confirm="Save the year"
-      busy={busy('save year')}
-      afterPress={answerFor('save year')}
+      busy={busy(where)}
+      afterPress={answerFor(where)}
       onSubmit={save}
       opened={{ startAt: 'correct-year-label', leave: 'Leave the year unchanged', onLeave: onClose }}
     >

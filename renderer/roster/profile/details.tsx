@@ -12,14 +12,14 @@ import { usePress } from '../../common/press';
 import { describeRemovalCounts } from './removal-counts';
 import type { OpenProfile } from './tabs';
 
-interface StudentDetailsProps extends OpenProfile {
+interface StudentDetailsPanelProps extends OpenProfile {
   onRemoved: () => void;
   /** The head of the page, beside the buttons. */
   children: ReactNode;
 }
 
 /** The head of a profile and the three ways to correct the record, of which one is open at a time. */
-export function StudentDetails({ onRemoved, children, ...open }: StudentDetailsProps) {
+export function StudentDetailsPanel({ onRemoved, children, ...open }: StudentDetailsPanelProps) {
   const { profile, yearId, onChanged } = open;
   const [form, setForm] = useState<'edit' | 'class' | 'removal' | null>(null);
   const close = () => setForm(null);

@@ -37,16 +37,7 @@ const HEALTH_SEVERITIES: { value: HealthSeverity; label: string; hint: string }[
 export function HealthFlags({ profile, onChanged }: OpenProfile) {
   const { student, healthFlags: flags } = profile;
   const [adding, setAdding] = useState(false);
-  const form = (
-    <AddHealthFlag
-      studentId={student.id}
-      onClose={() => setAdding(false)}
-      onSaved={() => {
-        setAdding(false);
-        return onChanged('Health flag saved.');
-      }}
-    />
-  );
+  const add = { id: 'add-health-flag', onClick: () => setAdding(true) };
   return (
     <section className="card">
       <h2>Health</h2>
@@ -55,7 +46,7 @@ export function HealthFlags({ profile, onChanged }: OpenProfile) {
           kind="not-set-up"
           message={`Nothing on file about ${goesBy(student)}’s health.`}
           whatItWillShow="Allergies, medication, emergency plans and evacuation help appear here — and the critical ones ride the banner on every tab and print on the emergency sheet, the kit, the sub packet and the support card."
-          action={{ label: 'Record the first one…', onClick: () => setAdding(true) }}
+          action={{ label: 'Record the first one…', ...add }}
         />
       )}
       <ul className="rows">
@@ -73,13 +64,21 @@ export function HealthFlags({ profile, onChanged }: OpenProfile) {
           </li>
         ))}
       </ul>
-      {adding
-        ? form
-        : flags.length > 0 && (
-            <button type="button" className="btn after-rows" onClick={() => setAdding(true)}>
-              Add a health flag…
-            </button>
-          )}
+      {adding && (
+        <AddHealthFlag
+          studentId={student.id}
+          onClose={() => setAdding(false)}
+          onSaved={() => {
+            setAdding(false);
+            return onChanged('Health flag saved.');
+          }}
+        />
+      )}
+      {flags.length > 0 && !adding && (
+        <button type="button" className="btn after-rows" {...add}>
+          Add a health flag…
+        </button>
+      )}
     </section>
   );
 }

@@ -8,8 +8,8 @@ import { Initial } from '../../common/initial';
 import { useLoad } from '../../common/load';
 import { Answer, Notice } from '../../common/notice';
 import { Tabs } from '../../common/tabs';
-import { StudentDetails } from './details';
-import { type OpenProfile, PROFILE_TABS } from './tabs';
+import { StudentDetailsPanel } from './details';
+import { type OpenProfile, PROFILE_TABS, type ProfileTab } from './tabs';
 
 interface StudentProfileProps {
   studentId: string;
@@ -26,13 +26,13 @@ export function StudentProfile({ studentId, yearId, periodId, onBack }: StudentP
     reload,
   } = useLoad(IPC.studentGet, yearId ? { studentId, yearId } : { studentId });
   const [done, setDone] = useState<string | null>(null);
-  const [tab, setTab] = useState(PROFILE_TABS[0]?.key);
+  const [tab, setTab] = useState<ProfileTab['key']>('overview');
   useBorrowedFocus(profile && 'profile-back');
 
   if (error) return <Notice kind="error">{error}</Notice>;
   if (!profile) return <p className="waiting">Loading…</p>;
 
-  const { student, healthBanner: banner, duplicateEra, approximateTallyLabel } = profile;
+  const { student, healthBanner, duplicateEra, approximateTallyLabel } = profile;
   const open: OpenProfile = {
     profile,
     yearId,
@@ -47,30 +47,21 @@ export function StudentProfile({ studentId, yearId, periodId, onBack }: StudentP
       <button type="button" className="link" id="profile-back" onClick={onBack}>
         ← Back to roster
       </button>
-      <StudentDetails {...open} onRemoved={onBack}>
+      <StudentDetailsPanel {...open} onRemoved={onBack}>
         <Initial name={goesBy(student)} />
         <div>
           <h1>{displayName(student)}</h1>
           <Particulars profile={profile} />
         </div>
-      </StudentDetails>
+      </StudentDetailsPanel>
       <Answer sentence={done} />
-      {banner.show && (
-        <div className="notice error" role="alert" aria-label="Health alert">
-          <HeartPulse className="icon" aria-hidden="true" />
-          <ul>
-            {banner.flags.map((flag, index) => (
-              <li key={flag.id}>{banner.lines[index]}</li>
-            ))}
-          </ul>
-        </div>
-      )}
+      <HealthBanner {...healthBanner} />
       {duplicateEra && (
         <Notice kind="warn">
           {`This profile includes records from before a duplicate was merged. Totals are ${approximateTallyLabel}.`}
         </Notice>
       )}
-      {tab && <Tabs label={`About ${goesBy(student)}`} tabs={PROFILE_TABS} chosen={tab} onChoose={setTab} />}
+      <Tabs label={`About ${goesBy(student)}`} tabs={PROFILE_TABS} chosen={tab} onChoose={setTab} />
       {PROFILE_TABS.map(({ key, label, component: Tab }) => (
         // A tab out of sight keeps what was typed into it.
         <Activity key={key} mode={key === tab ? 'visible' : 'hidden'}>
@@ -80,6 +71,21 @@ export function StudentProfile({ studentId, yearId, periodId, onBack }: StudentP
         </Activity>
       ))}
     </section>
+  );
+}
+
+/** What nobody may miss about the child, whatever tab is open. */
+function HealthBanner({ show, flags, lines }: Reply<'student:get'>['healthBanner']) {
+  if (!show) return null;
+  return (
+    <div className="notice error" role="alert" aria-label="Health alert">
+      <HeartPulse className="icon" aria-hidden="true" />
+      <ul>
+        {flags.map(({ id }, index) => (
+          <li key={id}>{lines[index]}</li>
+        ))}
+      </ul>
+    </div>
   );
 }
 

@@ -14,7 +14,7 @@ export interface OpenProfile {
   onChanged: (done?: string) => Promise<void>;
 }
 
-interface ProfileTab {
+export interface ProfileTab {
   key: 'overview' | 'academics' | 'behavior' | 'notes' | 'family' | 'support' | 'files';
   label: string;
   component: ComponentType<OpenProfile>;
