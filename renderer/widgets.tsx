@@ -217,7 +217,7 @@ function Fields({ id }: Ids) {
           label="Kind of note"
           options={[
             { value: 'observation', label: 'Observation — can appear in documents' },
-            { value: 'private', label: 'Private — never printed' },
+            { value: 'private', label: 'Private — never printed, never exported' },
           ]}
           value={kind}
           onChange={setKind}
