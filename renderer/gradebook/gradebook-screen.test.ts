@@ -60,6 +60,19 @@ test('a look into a cell changes nothing, a typed score is kept wherever the cli
   expect(await cell(0, 1).innerText()).toBe('15');
   expect(sent('grade:set-scores')).toHaveLength(1);
 
+  await cell(0, 0).click();
+  await page.keyboard.type('6');
+  await page.getByLabel('Score for Ana on Quiz').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('5');
+  // Twice her finger rests on Enter, which would open and clear one cell after the other.
+  for (let repeat = 0; repeat < 10; repeat += 1) {
+    await page.keyboard.down('Enter');
+    if (repeat % 5 === 4) await page.keyboard.up('Enter');
+  }
+  await page.keyboard.press('Escape');
+  expect(await grid.locator('tbody td:first-of-type').allInnerTexts()).toEqual(['65', '7.5', 'M', 'Ex']);
+
   await page.keyboard.press('F6');
   expect(await grid.evaluate((table) => table.contains(document.activeElement))).toBe(false);
 });
@@ -169,6 +182,26 @@ test('another class opens at its first subject, with the same period and view', 
   await sees('No assignments yet in this grading period.');
   expect(await page.getByLabel('Grading period').locator('option:checked').innerText()).toBe('Q2');
   await button('Save CSV…').waitFor();
+});
+
+test('a class that is being left takes no more scores', async () => {
+  const { page, answers, cell, sent } = await openGradebook(({ db, yearId }) => {
+    createSection(db, { yearId, name: 'Room 14', gradeLevel: '4', isHomeroom: false });
+  });
+  let arrive = () => {};
+  const subjects = answers['subject:list'];
+  answers['subject:list'] = async (asked) => {
+    await new Promise<void>((go) => (arrive = go));
+    return subjects?.(asked);
+  };
+  await cell(0, 0).waitFor();
+  await page.getByLabel('Class', { exact: true }).selectOption('Room 14');
+  await cell(0, 0).click({ force: true });
+  await page.keyboard.type('6');
+  await page.keyboard.press('Enter');
+  arrive();
+  await page.getByText('No assignments yet in this grading period.').waitFor();
+  expect(sent('grade:set-scores')).toEqual([]);
 });
 
 test.each([

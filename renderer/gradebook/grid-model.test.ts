@@ -238,12 +238,14 @@ test('the first key after a new assignment is its first score, however long main
   expect(column(3)).toEqual(['40', 'M', '', '']);
 });
 
-test('after the last column is removed the cursor stands on the one before it', async () => {
-  const { grid, press, db, columns, say } = await openBook();
+test('after the last column is removed the cursor stands on the one before it, and the next key scores that', async () => {
+  const { grid, press, db, columns, say, sent } = await openBook();
   press('Tab', 'Tab', 'Tab', 'Ctrl+Delete');
   expect(say().dialog).toMatchObject({ kind: 'remove', assignment: { name: 'Bonus' } });
   voidAssignment(db, columns[2], 'a mistake');
   grid.removed({ id: columns[2], name: 'Bonus' });
+  press('m', 'ArrowUp');
+  expect(sent).toMatchObject([[{ assignmentId: columns[1] }]]);
   await expect.poll(() => say().sheet?.columns.length).toBe(2);
   expect(say()).toMatchObject({ cursor: { row: 0, column: 1 }, lastRemoved: 'Bonus', dialog: null });
 });

@@ -11,7 +11,7 @@ import type { DisplayScale, RenderedGrade } from '../../shared/grades/scales';
 import { formatHundredths } from '../../shared/grades/units';
 import { displayName, goesBy } from '../../shared/roster/names';
 import { pressKey } from './grid-keys';
-import type { Grid, GridState } from './grid-model';
+import type { Grid, GridState, Place } from './grid-model';
 import { type Column, lookOf, type Row, type Sheet } from './sheet';
 
 const cellId = (row: number, column: number) => `score-${row}-${column}`;
@@ -52,11 +52,12 @@ export function ScoreTable({
     document.getElementById(cursorCell)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }, [cursorCell, columns.length, editor]);
 
-  const cellUnder = (event: MouseEvent<HTMLElement>) => {
-    const cell = (event.target as Element).closest('td:not(.editing)') as HTMLTableCellElement | null;
-    const row = cell?.closest('tbody tr') as HTMLTableRowElement | null | undefined;
+  /** A name leads to its row and a head to its column, so that no score goes where she did not click. */
+  const placeUnder = (event: MouseEvent<HTMLElement>): Place | undefined => {
+    const cell = (event.target as Element).closest<HTMLTableCellElement>('td:not(.editing), th');
+    const row = cell?.closest<HTMLTableRowElement>('tbody tr')?.sectionRowIndex ?? cursor.row;
     const column = (cell?.cellIndex ?? 0) - 1;
-    return row && column >= 0 && column < columns.length ? { row: row.sectionRowIndex, column } : undefined;
+    return cell ? { row, column: columns[column] ? column : cursor.column } : undefined;
   };
 
   return (
@@ -86,11 +87,11 @@ export function ScoreTable({
         }}
         // Not on the click: leaving an editor can bring up a notice, and move the cell away before the button is up.
         onMouseDown={(event) => {
-          const place = event.button === 0 && cellUnder(event);
+          const place = event.button === 0 && placeUnder(event);
           if (place) grid.moveTo(place);
         }}
         onDoubleClick={(event) => {
-          if (cellUnder(event)) grid.edit();
+          if ((event.target as Element).matches('tbody td:not(:last-child)')) grid.edit();
         }}
       >
         <Heads columns={columns} here={cursor.column} />
