@@ -1,6 +1,7 @@
 import type { Payload } from '../../shared/ipc/contract';
 import type { PrintTemplateReply } from '../../shared/print/replies';
 import { askWhereToSave, insideBackupFolder } from '../documents/save-location';
+import { createHiddenPrintWindow } from '../windows';
 import { requirePrintEngine } from '.';
 import { buildPrintPayload } from './build';
 
@@ -13,7 +14,7 @@ export async function printTemplate({
 }: Payload<'print:template'>): Promise<PrintTemplateReply> {
   const engine = requirePrintEngine();
   const document = buildPrintPayload(templateId, asked);
-  const savePath = kind === 'save' ? named || (await askWhereToSave(templateId)) : undefined;
+  const savePath = kind === 'save' ? named || (await chooseWhileBrowserStarts(templateId)) : undefined;
   if (kind === 'save' && !savePath) {
     return { templateId, bytes: 0, stripped: [], delivery: null, cancelled: true };
   }
@@ -41,4 +42,14 @@ export async function printTemplate({
     savedInsideBackupFolder:
       templateId === 'recovery-card' && delivery.savedTo !== null && insideBackupFolder(delivery.savedTo),
   };
+}
+
+/** The first paper waits for a browser of its own to start; that can happen while the teacher looks for a folder. */
+async function chooseWhileBrowserStarts(templateId: string): Promise<string | undefined> {
+  const early = createHiddenPrintWindow();
+  try {
+    return await askWhereToSave(templateId);
+  } finally {
+    early.destroy();
+  }
 }
