@@ -1,12 +1,11 @@
-import { type ChildProcess, execFile, type SpawnOptions, spawn } from 'node:child_process';
+import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import type { Readable } from 'node:stream';
+import { join, resolve } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { promisify } from 'node:util';
 import { chromium, type Page } from 'playwright-core';
+import { type DesktopSession, startDesktopSession } from '../scripts/desktop-session.mjs';
 import type { IpcReply } from '../shared/ipc/contract';
 import type { FromProgram, ToProgram } from './launch';
 
@@ -18,6 +17,8 @@ export interface Program {
   /** The main window. The projector, once open, is in `page.context().pages()`. */
   readonly page: Page;
   readonly pid: number;
+  /** When its process was started, by the clock of the computer. */
+  readonly startedAt: number;
   /** Everything that lasts: give it to the next `startProgram` as `home` or `from`. */
   readonly home: string;
   /** What file, folder and save dialogs were opened with, oldest first. */
@@ -42,25 +43,29 @@ export interface StartOptions {
   from?: string;
   /** The desktop's key store stays locked. It has to be there already. */
   keysLocked?: boolean;
+  /** Lets the program start undisturbed for so long before the test takes hold of its window. */
+  undisturbedMs?: number;
 }
-
-const LAUNCH = join(import.meta.dirname, '../dist/testing/launch.js');
 
 export async function startProgram({
   env = {},
   home: given,
   from,
   keysLocked = false,
+  undisturbedMs = 0,
 }: StartOptions = {}): Promise<Program> {
   const home = given ?? mkdtempSync(join(tmpdir(), 'orvane-home-'));
   if (from) cpSync(from, home, { recursive: true });
   const session = await startSession(home, keysLocked);
+  // Tests and benches run in the project's folder.
+  const launch = resolve('dist/testing/launch.js');
   const start = () =>
-    spawnTied(process.execPath, ['--enable-source-maps', LAUNCH], {
+    spawnTied(process.execPath, ['--enable-source-maps', launch], {
       env: { ...session.env, ORV_DATA_DIR: join(home, 'data'), ...env },
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     });
 
+  const startedAt = Date.now();
   const child = start();
   let output = '';
   for (const stream of [child.stdout, child.stderr]) stream?.on('data', (text) => (output += text));
@@ -80,13 +85,14 @@ export async function startProgram({
 
   try {
     const page = await Promise.race([
-      findMainWindow(child),
+      findMainWindow(child, undisturbedMs),
       ended.then((code) => {
         throw new Error(`The program ended with ${code}:\n${output}`);
       }),
     ]);
     return {
       page,
+      startedAt,
       pid: Number(child.pid),
       home,
       asked,
@@ -105,8 +111,8 @@ export async function startProgram({
 }
 
 /** Drives the program's own window, through a port that only the launcher of the tests opens. */
-async function findMainWindow(child: ChildProcess): Promise<Page> {
-  const [{ profile }] = await once(child, 'message');
+async function findMainWindow(child: ChildProcess, undisturbedMs: number): Promise<Page> {
+  const [[{ profile }]] = await Promise.all([once(child, 'message'), pause(undisturbedMs)]);
   // A program that was killed leaves its port behind, where nobody answers any more.
   const browser = await eventually(() => {
     const port = readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n')[0];
@@ -122,54 +128,13 @@ function spawnTied(command: string, args: string[], options: SpawnOptions): Chil
   return spawn('setpriv', ['--pdeathsig', 'TERM', command, ...args], options);
 }
 
-/** A message bus with the real secret service on it. */
-async function startSession(home: string, keysLocked: boolean) {
-  const runtime = mkdtempSync(join(tmpdir(), 'orvane-session-'));
-  mkdirSync(join(home, 'keys'), { recursive: true });
-  const env: NodeJS.ProcessEnv = {
-    ...process.env,
-    HOME: home,
-    XDG_DATA_HOME: join(home, 'keys'),
-    XDG_RUNTIME_DIR: runtime,
-  };
-  const bus = spawnTied('dbus-daemon', ['--session', '--nofork', '--print-address'], {
-    env,
-    stdio: ['ignore', 'pipe', 'ignore'],
-  });
-  const [address] = await once(bus.stdout as Readable, 'data');
-  env.DBUS_SESSION_BUS_ADDRESS = String(address).trim();
-  const unlock = keysLocked ? [] : ['--unlock'];
-  const keyring = spawnTied('gnome-keyring-daemon', ['--foreground', '--components=secrets', ...unlock], {
-    env,
-    stdio: ['pipe', 'ignore', 'ignore'],
-  });
-  keyring.stdin?.end('the password of the tests');
-  await eventually(async () => (await areKeysLocked(env)) === keysLocked);
-
-  return {
-    env,
-    async end() {
-      for (const helper of [keyring, bus]) {
-        if (helper.exitCode !== null) continue;
-        helper.kill();
-        await once(helper, 'exit');
-      }
-      rmSync(runtime, { recursive: true, force: true });
-    },
-  };
-}
-
-async function areKeysLocked(env: NodeJS.ProcessEnv): Promise<boolean> {
-  const locked = ['call', '--session', '--dest', 'org.freedesktop.secrets'];
-  locked.push('--object-path', '/org/freedesktop/secrets/collection/login');
-  locked.push(
-    '--method',
-    'org.freedesktop.DBus.Properties.Get',
-    'org.freedesktop.Secret.Collection',
-    'Locked',
-  );
-  const { stdout } = await promisify(execFile)('gdbus', locked, { env });
-  return stdout.includes('true');
+/** A message bus with the real secret service on it, whose keys lie in the home folder. */
+async function startSession(home: string, keysLocked: boolean): Promise<DesktopSession> {
+  const env = { ...process.env, HOME: home, XDG_DATA_HOME: join(home, 'keys'), XDG_RUNTIME_DIR: undefined };
+  mkdirSync(env.XDG_DATA_HOME, { recursive: true });
+  const session = await startDesktopSession(keysLocked ? undefined : 'the password of the tests', { env });
+  if (!session) throw new Error(`The keys in ${home} do not open with the password of the tests.`);
+  return session;
 }
 
 /** Tries until there is something; what fails meanwhile is not there yet. */

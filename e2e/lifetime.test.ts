@@ -1,4 +1,5 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
@@ -22,6 +23,15 @@ function processesNaming(text: string): string[] {
   });
 }
 
+/** Other programs of this computer come and go in its memory. */
+function contentOf(path: string): Buffer {
+  try {
+    return readFileSync(path);
+  } catch {
+    return Buffer.alloc(0);
+  }
+}
+
 test('a second copy brings the first one forward, and quitting leaves no process', async () => {
   const program = await start();
   const browser = await program.page.context().newCDPSession(program.page);
@@ -37,23 +47,44 @@ test('a second copy brings the first one forward, and quitting leaves no process
   expect(processesNaming(program.home)).toEqual([]);
 });
 
-test('nothing typed lies outside the database', async () => {
-  const { page, home } = await start();
+test('nothing typed lies outside the database, not even after everything was killed', async () => {
+  const { page, home, pid, ended } = await start();
   const name = 'Zebulon Quackenbush';
-  await page.evaluate(() => document.body.append(document.createElement('textarea')));
+  await page.evaluate((title) => {
+    document.title = title;
+    document.body.append(document.createElement('textarea'));
+  }, name);
   await page.locator('textarea').fill(name);
   // The browser notes what its pages hold every few seconds, and once more when one crashes, unless it is kept from it.
   await setTimeout(4000);
   const tools = await page.context().newCDPSession(page);
   tools.send('Page.crash').catch(() => undefined);
   await setTimeout(1000);
-  const files = readdirSync(home, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  process.kill(pid, 'SIGKILL');
+  await ended;
+  const files = [home, '/dev/shm']
+    .flatMap((folder) => readdirSync(folder, { recursive: true, withFileTypes: true }))
+    .filter((entry) => entry.isFile());
   const holding = files.filter((file) => {
-    const content = readFileSync(join(file.parentPath, file.name));
+    const content = contentOf(join(file.parentPath, file.name));
     return [Buffer.from(name), Buffer.from(name, 'utf16le')].some((text) => content.includes(text));
   });
   expect(holding.map((file) => file.name)).toEqual([]);
   expect(files.filter((file) => file.name.endsWith('.dmp'))).toEqual([]);
+});
+
+test('opened again while it puts its things away, it waits and takes over', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'again-'));
+  onTestFinished(() => rmSync(home, { recursive: true, force: true, maxRetries: 5 }));
+  const program = await start({ home });
+  process.kill(program.pid, 'SIGTERM');
+  const knock = join(home, 'data/chromium-profile/instance/knock');
+  await expect.poll(() => existsSync(knock), { interval: 1 }).toBe(false);
+  process.kill(program.pid, 'SIGSTOP');
+  const next = start({ home });
+  await setTimeout(1500);
+  process.kill(program.pid, 'SIGCONT');
+  expect((await (await next).call('app:status')).ok).toBe(true);
 });
 
 test('closing the window ends the program', async () => {

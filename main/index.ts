@@ -3,8 +3,6 @@ import { platform } from '../platform';
 import { installPlatformKillSwitch } from './security/killswitch';
 import { hardenSession, PRE_READY_SWITCHES } from './security/session';
 import { resolvePaths } from './shell/data-root';
-import { shutDown } from './shell/shut-down';
-import { start } from './shell/start';
 import { state } from './state';
 import { navigationPolicy, showMainWindow } from './windows';
 
@@ -25,10 +23,14 @@ if (app.claimSingleInstance()) {
     showMainWindow().catch((error: unknown) => console.error('[startup] no window came back:', error));
   });
   app.onWindowAllClosed(() => app.quit());
-  app.onBeforeQuit(shutDown);
   app
     .whenReady()
-    .then(() => start({ located }))
+    // The browser needs longer to start than all the rest of the program to load.
+    .then(() => Promise.all([import('./shell/start'), import('./shell/shut-down')]))
+    .then(([{ start }, { shutDown }]) => {
+      app.onBeforeQuit(shutDown);
+      return start({ located });
+    })
     .catch(async (error: unknown) => {
       console.error('[startup] fatal:', error);
       const reason = error instanceof Error ? error.message : String(error);

@@ -1,9 +1,8 @@
-import { spawn } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Switches } from './browser/process';
-import { claimSingleInstance } from './desktop/single-instance';
+import { claimSingleInstance, type Instance } from './desktop/single-instance';
 import { knownFolder } from './known-folders';
 import { signal } from './signal';
 import type { App } from './types';
@@ -25,8 +24,8 @@ export function createApp(switches: Switches, folders: Folders, windows: Windows
   const { version } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
   const secondInstance = signal();
   const lastSteps: (() => void | Promise<void>)[] = [];
+  let instance: Instance | undefined;
   let quitting = false;
-  let wantedAgain = false;
 
   async function end(): Promise<void> {
     await windows.close();
@@ -37,19 +36,13 @@ export function createApp(switches: Switches, folders: Folders, windows: Windows
         console.error('[startup] a step at the end failed:', error);
       }
     }
-    // Someone opened the program again while it was still putting things away.
-    if (wantedAgain) {
-      spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
-        detached: true,
-        stdio: 'ignore',
-      }).unref();
-    }
     process.exit(0);
   }
 
   function quit(): void {
     if (quitting) return;
     quitting = true;
+    instance?.leave();
     void end();
   }
 
@@ -66,11 +59,10 @@ export function createApp(switches: Switches, folders: Folders, windows: Windows
       folders.session = session;
     },
     userDataFolder: () => folders.userData,
-    claimSingleInstance: () =>
-      claimSingleInstance(folders.userData, () => {
-        if (quitting) wantedAgain = true;
-        else secondInstance.emit();
-      }),
+    claimSingleInstance() {
+      instance = claimSingleInstance(folders.userData, secondInstance.emit);
+      return instance !== undefined;
+    },
     onSecondInstance: secondInstance.on,
     async whenReady() {
       for (const end of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(end, quit);

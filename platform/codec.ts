@@ -11,7 +11,7 @@ export interface Codec {
 
 /**
  * Plain data as text, between the main process and its pages. JSON alone would turn an absent list entry into null and
- * a byte array into a record.
+ * a byte array into a record, and the result of a calculation that went wrong into null, which empties what it is for.
  *
  * The same function runs on both sides: the page gets its source text, so it uses nothing from outside itself.
  */
@@ -24,6 +24,8 @@ export function makeCodec(): Codec {
   /** The value itself, unless something in it needs a tag. */
   function tag(value: unknown, parts: Uint8Array[]): unknown {
     if (value === undefined) return { [TAG]: 'absent' };
+    if (typeof value === 'number' && !Number.isFinite(value))
+      throw new TypeError(`${value} is no number to send.`);
     if (typeof value !== 'object' || value === null) return value;
     if (value instanceof Uint8Array) return { [TAG]: 'bytes', part: parts.push(value) - 1 };
     if (value instanceof Map) return tag(Object.fromEntries(value), parts);

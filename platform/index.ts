@@ -28,7 +28,7 @@ const windows = keepWindows({
   profileFolder: () => folders.session,
   printers: () => platform.printers,
   onIdleReport: power.reportIdle,
-  dialogScript: () => readFileSync(join(app.folder, 'dist', 'bridge', 'dialog.js'), 'utf8'),
+  dialogFile: (name) => readFileSync(join(app.folder, 'dist', 'bridge', name), 'utf8'),
 });
 const app = createApp(switches, folders, windows);
 rules.pagesFolder = join(app.folder, 'dist', 'pages');

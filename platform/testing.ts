@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -16,7 +16,7 @@ const BRIDGE = `
   });`;
 
 /** Real windows in a browser that nobody sees, on pages of the test's own. */
-export async function openTestWindows(pages: Record<string, string>) {
+export async function openTestWindows(pages: Record<string, string>, switches: Record<string, string> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'orvane-windows-'));
   const pagesFolder = join(folder, 'pages');
   mkdirSync(pagesFolder);
@@ -27,13 +27,15 @@ export async function openTestWindows(pages: Record<string, string>) {
     allows: (address: string) => address.startsWith('file:') || address.startsWith('data:'),
     headers: (headers: Record<string, string>) => headers,
   };
+  const own = ownSwitches().add('headless').add('screen-info', '{1600x1000 isInternal=true}{1920x1080}');
+  for (const [name, value] of Object.entries(switches)) own.add(name, value);
   const windows = keepWindows({
-    switches: ownSwitches().add('headless').add('screen-info', '{1600x1000 isInternal=true}{1920x1080}'),
+    switches: own,
     rules,
     profileFolder: () => join(folder, 'profile'),
     printers: () => ({ list: async () => [], print: async () => ({ success: true }) }),
     onIdleReport: () => {},
-    dialogScript: () => '',
+    dialogFile: (name) => readFileSync(join('dist/bridge', name), 'utf8'),
   });
 
   const results = new Map<number, (result: unknown) => void>();
@@ -51,8 +53,8 @@ export async function openTestWindows(pages: Record<string, string>) {
     rules,
     folder,
     address: (page: string) => pathToFileURL(join(pagesFolder, page)).href,
-    openWindow: (kind: WindowKind = 'main') =>
-      windows.openWindow({ kind, width: 1280, height: 860, bridge: BRIDGE }),
+    openWindow: (kind: WindowKind = 'main', height = 860) =>
+      windows.openWindow({ kind, width: 1280, height, bridge: BRIDGE }),
     answerCalls(answers: typeof answer) {
       answer = answers;
     },

@@ -43,7 +43,10 @@ export interface App {
   setSessionDataFolder(folder: string): void;
   userDataFolder(): string;
 
-  /** False when another copy runs on the same user-data folder; that copy is told. Then call `exit(0)`. */
+  /**
+   * False when another copy runs on the same user-data folder; that copy is told. Then call `exit(0)`. A copy that is
+   * already on its way out is waited for.
+   */
   claimSingleInstance(): boolean;
   onSecondInstance(listener: () => void): void;
 
@@ -52,7 +55,7 @@ export interface App {
   onWindowAllClosed(listener: () => void): void;
   /** Runs once when the program is about to end, whatever the reason; the end waits for it. */
   onBeforeQuit(listener: () => void | Promise<void>): void;
-  /** Runs the steps of `onBeforeQuit`, closes every window and ends the process. */
+  /** Closes every window, runs the steps of `onBeforeQuit` and ends the process. */
   quit(): void;
   /** Ends the process at once: no steps, no notices. */
   exit(code: number): void;

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync, readlinkSync } from 'node:fs';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { openTestWindows } from './testing';
-import type { Window } from './types';
+import type { PageCall, Window } from './types';
 
 const PAGES = {
   'index.html': '<!doctype html><title>Page</title><script type="module" src="page.js"></script><body>',
@@ -53,6 +53,15 @@ describe('the wire', () => {
   test('rejects a call whose answer cannot cross', async () => {
     windows.answerCalls(async () => 10n);
     expect(await windows.run(main, `return wire.call('sum')`)).toMatch(/BigInt/);
+  });
+
+  test('sends no result of a calculation that went wrong: as null it would empty a grade', async () => {
+    const heard: PageCall[] = [];
+    windows.answerCalls(async (call) => void heard.push(call));
+    expect(await windows.run(main, `return wire.call('save', { scores: [{ earned: 0 / 0 }] })`)).toMatch(
+      /NaN/,
+    );
+    expect(heard).toEqual([]);
   });
 
   test('holds an event until the page listens', async () => {
@@ -157,6 +166,13 @@ test('the projector fills the second display', async () => {
     .poll(() => windows.run(projector, 'return [screenX, innerWidth, innerHeight]'))
     .toEqual([1600, 1920, 1080]);
   projector.destroy();
+});
+
+test('a window too high for its display fills it', async () => {
+  const window = windows.openWindow('main', 990);
+  await window.load(windows.address('index.html'));
+  await expect.poll(() => windows.run(window, 'return [outerWidth, outerHeight]')).toEqual([1600, 1000]);
+  window.destroy();
 });
 
 test('no process of the browsers has a socket to or from anywhere', () => {

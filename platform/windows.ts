@@ -15,8 +15,8 @@ export interface WindowsNeeds {
   rules: RequestRules;
   printers(): Printers;
   onIdleReport(report: IdleReport): void;
-  /** The built script that draws our own dialogs. */
-  dialogScript(): string;
+  /** Our own dialogs as built: `dialog.js` and `dialog.css`. */
+  dialogFile(name: string): string;
 }
 
 const LAST_WORDS_MS = 5000;
@@ -37,7 +37,9 @@ export function keepWindows(needs: WindowsNeeds) {
     const browser = options.kind === 'print' ? paper : screen;
     const window = createWindow(options, {
       ...needs,
-      page: browser.start().openPage(),
+      // The browser that draws documents has no desktop to watch.
+      onIdleReport: options.kind === 'print' ? () => {} : needs.onIdleReport,
+      page: browser.start().openPage(options),
       async answer(channel, payload) {
         const answer = answerCall({ from: options.kind, window, channel, payload });
         calls.add(answer);
@@ -52,17 +54,19 @@ export function keepWindows(needs: WindowsNeeds) {
     return window;
   }
 
-  const openDialogWindow: OpenDialogWindow = async (title, size, answer) => {
+  const openDialogWindow: OpenDialogWindow = async (size, answer) => {
     const window = createWindow(
-      { kind: 'main', ...size, bridge: needs.dialogScript() },
+      { kind: 'main', ...size, bridge: needs.dialogFile('dialog.js') },
       {
         ...needs,
-        page: screen.start().openPage(),
+        page: screen.start().openPage(size),
         answer: (channel, payload) => answer(channel, payload, () => window.destroy()),
       },
     );
     const closed = new Promise<void>((resolve) => window.onClosed(resolve));
-    await window.load(`data:text/html,<!doctype html><title>${encodeURIComponent(title)}</title>`);
+    const style = needs.dialogFile('dialog.css');
+    const page = `<!doctype html><html lang="en"><meta charset="utf-8"><title>Orvane</title><style>${style}</style>`;
+    await window.load(`data:text/html,${encodeURIComponent(page)}`);
     await closed;
   };
 

@@ -1,5 +1,5 @@
 // Bundles the program into dist/: main.js, the bridges, and the pages with their styles and fonts.
-import { copyFileSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, renameSync, rmSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
@@ -41,6 +41,7 @@ async function buildPages(pages, outdir) {
 export async function buildProgram() {
   // Built beside the last one and then put in its place, so that a program that runs meanwhile misses no file.
   const dist = join(root, `dist-${process.pid}`);
+  const began = new Date();
   mkdirSync(join(dist, 'pages'), { recursive: true });
   await Promise.all([
     build({
@@ -70,9 +71,17 @@ export async function buildProgram() {
       outdir: join(dist, 'bridge'),
       format: 'iife',
     }),
+    build({
+      ...browser,
+      entryPoints: { dialog: 'platform/desktop/dialog.css' },
+      outdir: join(dist, 'bridge'),
+      loader: { '.woff2': 'dataurl' },
+    }),
     buildPages(PAGES, join(dist, 'pages')),
     buildPages({ widgets: 'renderer/widgets' }, join(dist, 'widgets')),
   ]);
+  // What is saved from now on is newer than this.
+  utimesSync(dist, began, began);
   const current = join(root, 'dist');
   const last = `${dist}-last`;
   if (existsSync(current)) renameSync(current, last);

@@ -4,6 +4,6 @@ export interface DesktopSession {
 }
 
 export function startDesktopSession(
-  password: string,
+  password: string | undefined,
   options?: { env?: NodeJS.ProcessEnv; display?: boolean },
 ): Promise<DesktopSession | undefined>;

@@ -2,18 +2,27 @@
 // secret service on it, and a virtual display.
 import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { promisify } from 'node:util';
 
 /**
  * Answers the environment for programs in the session and how to end it, or nothing when the password does not open the
- * key store that is there.
+ * key store that is there. Without a password the key store stays locked.
  */
 export async function startDesktopSession(password, { env = process.env, display = false } = {}) {
   const helpers = [];
   const sessionEnv = { ...env };
+  const ownRuntime = env.XDG_RUNTIME_DIR ? undefined : mkdtempSync(join(tmpdir(), 'orvane-session-'));
+  if (ownRuntime) sessionEnv.XDG_RUNTIME_DIR = ownRuntime;
+
+  // Whatever ends this process takes its helpers along. Ctrl+C in the terminal is not for them: the program still needs
+  // them to put its things away.
   const help = (command, args, stdio) => {
-    const helper = spawn(command, args, { env: sessionEnv, stdio });
+    const tied = ['--pdeathsig', 'TERM', command, ...args];
+    const helper = spawn('setpriv', tied, { env: sessionEnv, stdio, detached: true });
     helpers.push(helper);
     return helper;
   };
@@ -23,19 +32,22 @@ export async function startDesktopSession(password, { env = process.env, display
       helper.kill();
       await once(helper, 'exit');
     }
+    if (ownRuntime) rmSync(ownRuntime, { recursive: true, force: true });
   };
 
   const bus = help('dbus-daemon', ['--session', '--nofork', '--print-address'], ['ignore', 'pipe', 'ignore']);
   sessionEnv.DBUS_SESSION_BUS_ADDRESS = String((await once(bus.stdout, 'data'))[0]).trim();
 
   // The password goes in on standard input: never in an argument or a variable, which others can read.
+  const unlock = password === undefined ? [] : ['--unlock'];
   const keyring = help(
     'gnome-keyring-daemon',
-    ['--foreground', '--unlock', '--components=secrets'],
+    ['--foreground', '--components=secrets', ...unlock],
     ['pipe', 'ignore', 'ignore'],
   );
   keyring.stdin.end(password);
-  if (!(await keyStoreOpens(sessionEnv))) {
+  await keyStoreStarts(sessionEnv);
+  if (password !== undefined && !(await keyStoreIsOpen(sessionEnv))) {
     await end();
     return undefined;
   }
@@ -48,19 +60,26 @@ export async function startDesktopSession(password, { env = process.env, display
   return { env: sessionEnv, end };
 }
 
-async function keyStoreOpens(env) {
-  const ask = async (destination, path, method, ...values) => {
-    const call = ['call', '--session', '--dest', destination, '--object-path', path, '--method', method];
-    return (await promisify(execFile)('gdbus', [...call, ...values], { env })).stdout;
-  };
-  // Only the bus is asked until the key store is there: a question to the store itself would start a second one.
-  const service = 'org.freedesktop.secrets';
-  const there = () => ask('org.freedesktop.DBus', '/', 'org.freedesktop.DBus.NameHasOwner', service);
-  for (let patience = 400; !(await there()).includes('true'); patience -= 1) {
-    if (patience === 0) throw new Error('The key store of this session did not start.');
+const SECRETS = 'org.freedesktop.secrets';
+
+/** Only the bus is asked until the key store is there: a question to the store itself would start a second one. */
+async function keyStoreStarts(env) {
+  for (let patience = 400; patience > 0; patience -= 1) {
+    const bus = ['org.freedesktop.DBus', '/', 'org.freedesktop.DBus.NameHasOwner'];
+    if ((await ask(env, ...bus, SECRETS)).includes('true')) return;
     await pause(25);
   }
+  throw new Error('The key store of this session did not start.');
+}
+
+async function keyStoreIsOpen(env) {
   const login = '/org/freedesktop/secrets/collection/login';
   const read = 'org.freedesktop.DBus.Properties.Get';
-  return (await ask(service, login, read, 'org.freedesktop.Secret.Collection', 'Locked')).includes('false');
+  const locked = await ask(env, SECRETS, login, read, 'org.freedesktop.Secret.Collection', 'Locked');
+  return locked.includes('false');
+}
+
+async function ask(env, destination, path, method, ...values) {
+  const call = ['call', '--session', '--dest', destination, '--object-path', path, '--method', method];
+  return (await promisify(execFile)('gdbus', [...call, ...values], { env })).stdout;
 }

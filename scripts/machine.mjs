@@ -1,7 +1,7 @@
 // What the machine needs before Orvane can run, and how it gets there. Uses nothing but Node itself,
 // since this runs before any package is installed.
 import { spawnSync } from 'node:child_process';
-import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 const TOOLS_TO_RUN = {
@@ -73,6 +73,22 @@ export function prepareMachine(root, { forTests = false } = {}) {
     console.log('Installing the npm packages; the database engine compiles for a minute or two…');
     run(['npm', 'ci', '--no-audit', '--no-fund'], { cwd: root });
   }
+}
+
+/** True when nothing in the source tree is newer than what was built from it. */
+export function isBuilt(root) {
+  const built = statSync(join(root, 'dist'), { throwIfNoEntry: false })?.mtimeMs;
+  const isOlder = (path) => statSync(path).mtimeMs < built;
+  const sources = ['bridge', 'main', 'platform', 'renderer', 'scripts', 'shared'];
+  return (
+    built !== undefined &&
+    isOlder(join(root, 'package-lock.json')) &&
+    sources.every((folder) =>
+      ['', ...readdirSync(join(root, folder), { recursive: true })].every((path) =>
+        isOlder(join(root, folder, path)),
+      ),
+    )
+  );
 }
 
 export function run([command, ...args], options = {}) {

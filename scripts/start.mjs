@@ -8,12 +8,14 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { askPassword } from './ask-password.mjs';
 import { startDesktopSession } from './desktop-session.mjs';
-import { hasDisplay, prepareMachine } from './machine.mjs';
+import { hasDisplay, isBuilt, prepareMachine } from './machine.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 prepareMachine(root);
-const { buildProgram } = await import('./build.mjs');
-await buildProgram();
+if (!isBuilt(root)) {
+  const { buildProgram } = await import('./build.mjs');
+  await buildProgram();
+}
 
 const hasDesktop = hasDisplay() && process.env.DBUS_SESSION_BUS_ADDRESS;
 process.exitCode = hasDesktop ? await runProgram(process.env) : await runWithoutDesktop();

@@ -79,7 +79,7 @@ export function openRealPaper(program: string) {
     profileFolder: () => profile,
     printers: () => createPrinters(async ([first]) => first && { printer: first.name, copies: 1 }),
     onIdleReport: () => {},
-    dialogScript: () => '',
+    dialogFile: () => '',
   });
   const needs: PrintEngineNeeds = {
     registry,

@@ -20,16 +20,25 @@ export interface Page extends Session {
 
 export interface Browser {
   /** Nothing runs in the page until `begin`. */
-  openPage(): Promise<Page>;
+  openPage(size: Size): Promise<Page>;
   anyPage(): Page;
   readonly ended: Promise<void>;
   close(): Promise<void>;
 }
 
+interface Size {
+  width: number;
+  height: number;
+}
+
 const EMPTY = 'about:blank';
 
 /** Shown by the first window until its page is there. A file, because pages are files: the page then needs no second process. */
-const FIRST_TEXT = '<!doctype html><title>Orvane</title><style>:root { color-scheme: light dark }</style>';
+const FIRST_TEXT = `<!doctype html><title>Orvane</title>
+<style>:root { color-scheme: light dark; background: light-dark(#f2f4ef, #131a17) }</style>`;
+
+/** What the first window will be given, so that it does not change under the teacher's eyes. */
+const FIRST_SIZE = '--window-size=1280,860';
 
 /** The browser that the teacher sees. Its first window opens at once, so that it is there when the program is. */
 export function startWindowBrowser(profile: string, switches: Switches): Browser {
@@ -37,7 +46,7 @@ export function startWindowBrowser(profile: string, switches: Switches): Browser
   mkdirSync(profile, { recursive: true, mode: 0o700 });
   writeFileSync(firstPage, FIRST_TEXT);
   const address = pathToFileURL(firstPage).href;
-  const browser = startBrowser(profile, [...switches.toArguments(), `--app=${address}`]);
+  const browser = startBrowser(profile, [...switches.toArguments(), FIRST_SIZE, `--app=${address}`]);
   const pages = keepPages(browser);
   const first = pages.next((opened) => opened === address);
   first.catch(() => undefined);
@@ -46,7 +55,7 @@ export function startWindowBrowser(profile: string, switches: Switches): Browser
   return {
     ...browser,
     anyPage: pages.any,
-    async openPage() {
+    async openPage({ width, height }) {
       if (firstIsFree) {
         firstIsFree = false;
         return first;
@@ -54,8 +63,9 @@ export function startWindowBrowser(profile: string, switches: Switches): Browser
       // Only a page can open a window without tabs and address bar.
       const address = `${EMPTY}#${randomUUID()}`;
       const page = pages.next((opened) => opened === address);
+      const features = `popup,noopener,width=${width},height=${height}`;
       await pages.any().send('Runtime.evaluate', {
-        expression: `void open(${JSON.stringify(address)}, '_blank', 'popup,noopener')`,
+        expression: `void open(${JSON.stringify(address)}, '_blank', ${JSON.stringify(features)})`,
         userGesture: true,
       });
       return page;

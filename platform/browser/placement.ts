@@ -3,9 +3,13 @@ import type { Bounds } from '../types';
 import type { Page } from './pages';
 
 type Change = (
-  state: Protocol.Browser.WindowState | undefined,
+  now: Protocol.Browser.Bounds,
   set: (bounds: Protocol.Browser.Bounds) => Promise<unknown>,
+  page: Page,
 ) => Promise<unknown> | undefined;
+
+/** The desktop puts its title bar on top of what it is told. */
+const TITLE_BAR = 40;
 
 /** Where a window is and how large. Changes happen one after the other, since each builds on the last. */
 export function placementOf(opened: Promise<Page>) {
@@ -14,11 +18,12 @@ export function placementOf(opened: Promise<Page>) {
   function arrange(change: Change): void {
     settled = settled
       .then(async () => {
-        const { browser, targetId } = await opened;
+        const page = await opened;
+        const { browser, targetId } = page;
         const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId });
-        await change(bounds.windowState, (wanted) =>
-          browser.send('Browser.setWindowBounds', { windowId, bounds: wanted }),
-        );
+        const set = (wanted: Protocol.Browser.Bounds) =>
+          browser.send('Browser.setWindowBounds', { windowId, bounds: wanted });
+        await change(bounds, set, page);
       })
       // A window that has gone is nowhere.
       .catch(() => undefined);
@@ -26,14 +31,29 @@ export function placementOf(opened: Promise<Page>) {
 
   return {
     restore: () =>
-      arrange((state, set) => (state === 'minimized' ? set({ windowState: 'normal' }) : undefined)),
+      arrange((now, set) => (now.windowState === 'minimized' ? set({ windowState: 'normal' }) : undefined)),
     setBounds: ({ x: left, y: top, width, height }: Bounds) =>
-      arrange(async (state, set) => {
-        if (state !== 'normal') await set({ windowState: 'normal' });
+      arrange(async (now, set) => {
+        if (now.windowState !== 'normal') await set({ windowState: 'normal' });
         await set({ left, top, width, height });
       }),
+    /** Where the display is too small for that, the window fills it. */
     setSize: (width: number, height: number) =>
-      arrange((state, set) => (state === 'normal' ? set({ width, height }) : undefined)),
+      arrange(async (now, set, page) => {
+        if (now.windowState !== 'normal') return;
+        const { screenInfos } = await page.send('Emulation.getScreenInfos');
+        const display = screenInfos.find((screen) => isOn(screen, now)) ?? screenInfos[0];
+        const fits = display && width <= display.availWidth && height + TITLE_BAR <= display.availHeight;
+        await set(fits ? { width, height } : { windowState: 'maximized' });
+      }),
     setFullScreen: (on: boolean) => arrange((_, set) => set({ windowState: on ? 'fullscreen' : 'normal' })),
   };
+}
+
+function isOn(
+  screen: Protocol.Emulation.ScreenInfo,
+  { left = 0, top = 0 }: Protocol.Browser.Bounds,
+): boolean {
+  const [x, y] = [left - screen.left, top - screen.top];
+  return x >= 0 && y >= 0 && x < screen.width && y < screen.height;
 }

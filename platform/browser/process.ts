@@ -29,6 +29,11 @@ export function ownSwitches(): Switches {
     // Some ways out begin before a request does: a link under the pointer, a hint in a page. No host has an address.
     .add('host-resolver-rules', 'MAP * ~NOTFOUND')
     .add('password-store', 'basic')
+    // While something listens to the browser it wants to know where in a script each thing happens, and would read
+    // every script a second time for that.
+    .add('js-flags', '--no-enable-lazy-source-positions')
+    // What the desktop calls the windows in its own lists.
+    .add('class', 'Orvane')
     .add('disable-extensions')
     .add('disable-component-extensions-with-background-pages')
     .add('disable-default-apps')
@@ -68,6 +73,8 @@ const PREFERENCES = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   browser: { enable_spellchecking: false },
   credentials_enable_service: false,
+  // A page's title can name a child.
+  history: { saving_disabled: true },
   profile: { password_manager_enabled: false },
   safebrowsing: { enabled: false },
   search: { suggest_enabled: false },
@@ -105,6 +112,8 @@ export function startBrowser(profile: string, args: string[]): BrowserProcess {
 
   const child = spawn(findProgram(), ['--remote-debugging-pipe', `--user-data-dir=${profile}`, ...args], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // Ctrl+C in a terminal would end it before its pages have saved what was typed.
+    detached: true,
     // The first is where it looks for the folder of its crash reports. Without a path it finds no mail program, which a
     // page could otherwise hand a letter to.
     env: { ...process.env, CHROME_CONFIG_HOME: profile, PATH: '/dev/null' },

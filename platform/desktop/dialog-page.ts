@@ -6,25 +6,6 @@ import type { DialogQuestion, FolderListing } from './own-dialogs';
 
 declare const wire: { call(channel: string, payload?: unknown): Promise<unknown> };
 
-const STYLE = `
-  :root { color-scheme: light dark; font: 15px/1.4 "Source Sans 3", system-ui, sans-serif; }
-  * { box-sizing: border-box; }
-  body { margin: 0; height: 100vh; display: flex; flex-direction: column; gap: 10px; padding: 16px; background: Canvas; color: CanvasText; }
-  h1 { margin: 0; font-size: 18px; }
-  p { margin: 0; white-space: pre-wrap; overflow: auto; }
-  input, select, button { font: inherit; min-height: 32px; padding: 0 10px; border: 1px solid GrayText; border-radius: 6px; background: Field; color: FieldText; }
-  button { background: ButtonFace; color: ButtonText; }
-  button.main { background: light-dark(#0f5a68, #1f7b89); color: white; font-weight: 600; }
-  :focus-visible { outline: 2px solid light-dark(#12808f, #8fd0d6); outline-offset: 1px; }
-  .places, .end { display: flex; flex-wrap: wrap; gap: 8px; align-items: center; }
-  .end { justify-content: flex-end; }
-  ul { flex: 1; overflow: auto; margin: 0; padding: 4px; list-style: none; border: 1px solid GrayText; border-radius: 6px; }
-  li button { display: block; width: 100%; min-height: 28px; border: 0; background: none; text-align: left; }
-  li button[aria-pressed=true] { background: light-dark(#d9ecee, #1d4046); color: CanvasText; }
-  label { display: grid; gap: 4px; }
-  .wrong { color: light-dark(#a52a1e, #f3a99c); min-height: 21px; }
-`;
-
 function make<K extends keyof HTMLElementTagNameMap>(
   tag: K,
   properties: Partial<HTMLElementTagNameMap[K]> = {},
@@ -36,166 +17,184 @@ function make<K extends keyof HTMLElementTagNameMap>(
 }
 
 const answer = (value?: unknown) => void wire.call('answer', value);
-const button = (label: string, onclick: () => void, className = '') =>
-  make('button', { type: 'button', textContent: label, onclick, className });
+const button = (textContent: string, onclick: () => void) =>
+  make('button', { type: 'button', className: 'btn', textContent, onclick });
+const mainButton = (textContent: string) => make('button', { className: 'btn main', textContent });
+const toolbar = (...controls: HTMLElement[]) => make('div', { className: 'toolbar' }, ...controls);
 
-function drawError(message: string) {
-  const close = button('Close', () => answer(), 'main');
-  document.body.append(make('p', { textContent: message }), make('div', { className: 'end' }, close));
+function field<C extends HTMLInputElement | HTMLSelectElement>(name: string, control: C): HTMLElement {
+  control.id = name;
+  return make('div', { className: 'field' }, make('label', { htmlFor: name, textContent: name }), control);
+}
+
+/** Enter in a field does what the main button does. */
+function onSubmit(act: () => void): void {
+  form.onsubmit = (event) => {
+    event.preventDefault();
+    act();
+  };
+}
+
+function tellError(message: string): void {
+  const close = mainButton('Close');
+  form.append(make('p', { className: 'message', textContent: message }), toolbar(close));
+  onSubmit(answer);
   close.focus();
 }
 
-function drawPrinters(question: Extract<DialogQuestion, { kind: 'print' }>) {
-  const cancel = button('Cancel', () => answer());
-  if (question.printers.length === 0) {
-    document.body.append(
-      make('p', {
-        textContent:
-          'No printer is set up on this computer. Close this window and save the document as a PDF.',
-      }),
-      make('div', { className: 'end' }, cancel),
-    );
-    cancel.focus();
+function askForPrinter({ printers }: Extract<DialogQuestion, { kind: 'print' }>): void {
+  if (printers.length === 0) {
+    tellError('No printer is set up on this computer. Save the document as a PDF instead.');
     return;
   }
-  const options = question.printers.map(({ name, displayName }) => new Option(displayName || name, name));
-  const printer = make('select', {}, ...options);
-  const copies = make('input', { type: 'number', min: '1', max: '99', value: '1' });
-  const print = () => {
-    if (copies.reportValidity()) answer({ printer: printer.value, copies: copies.valueAsNumber || 1 });
-  };
-  document.body.append(
-    make('label', {}, 'Printer', printer),
-    make('label', {}, 'Copies', copies),
-    make('div', { className: 'end' }, cancel, button('Print', print, 'main')),
-  );
+  const printer = make('select');
+  printer.append(...printers.map(({ name, displayName }) => new Option(displayName || name, name)));
+  const copies = make('input', { type: 'number', min: '1', max: '99', value: '1', required: true });
+  form.append(field('Printer', printer), field('Copies', copies));
+  form.append(toolbar(mainButton('Print'), button('Cancel', answer)));
+  onSubmit(() => answer({ printer: printer.value, copies: copies.valueAsNumber }));
   printer.focus();
 }
 
-async function drawFiles(question: Extract<DialogQuestion, { kind: 'files' }>) {
-  const { purpose, several } = question;
-  const places = make('nav', { className: 'places', ariaLabel: 'Places' });
-  const path = make('input', { ariaLabel: 'Folder' });
-  const list = make('ul');
+async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>): Promise<void> {
+  const { purpose, several = false } = question;
+  const places = toolbar();
+  const path = make('input');
+  const entries = make('select', { size: 8, multiple: several });
   const name = make('input', { value: question.fileName ?? '' });
-  const wrong = make('div', { className: 'wrong', role: 'alert' });
-  const chosen = new Set<string>();
+  const wrong = make('p', { role: 'alert' });
+  const done = mainButton({ open: 'Open', save: 'Save', folder: 'Use this folder' }[purpose]);
   let here = '';
-
-  async function go(folder: string | undefined) {
-    const listing = (await wire.call('list', folder)) as FolderListing;
-    wrong.textContent = listing.problem ?? '';
-    if (listing.problem) return;
-    here = path.value = listing.folder;
-    chosen.clear();
-    const up = listing.parent;
-    list.replaceChildren(
-      ...(up ? [row('⬑ Up one folder', () => void go(up))] : []),
-      ...listing.folders.map((folderName) => row(`📁 ${folderName}`, () => void go(join(folderName)))),
-      ...(purpose === 'folder' ? [] : listing.files.map(fileRow)),
-    );
-    places.replaceChildren(...listing.places.map((place) => button(place.name, () => void go(place.folder))));
-  }
+  let confirmed = '';
 
   const join = (entry: string) => `${here.replace(/\/$/, '')}/${entry}`;
-  const row = (label: string, onclick: () => void) => make('li', {}, button(label, onclick));
+  const chosen = () => [...entries.selectedOptions];
+  const chosenFolder = () => chosen().find((entry) => entry.className === 'folder');
 
-  function fileRow(fileName: string) {
-    const item = button(fileName, () => {
-      if (purpose === 'save') name.value = fileName;
-      const wasChosen = chosen.has(fileName);
-      if (!several) {
-        chosen.clear();
-        for (const other of list.querySelectorAll('[aria-pressed]'))
-          other.setAttribute('aria-pressed', 'false');
-      }
-      if (wasChosen) chosen.delete(fileName);
-      else chosen.add(fileName);
-      item.setAttribute('aria-pressed', String(!wasChosen));
-    });
-    item.setAttribute('aria-pressed', 'false');
-    item.ondblclick = () => {
-      chosen.add(fileName);
-      finish();
-    };
-    return make('li', {}, item);
+  function refuse(reason: string): void {
+    wrong.textContent = reason;
+    wrong.className = reason && 'wrong';
   }
 
-  let confirmed = '';
-  async function finish() {
-    if (purpose === 'folder') return answer([here]);
-    if (purpose === 'open') {
-      if (chosen.size > 0) return answer([...chosen].map(join));
-      wrong.textContent = 'Choose a file first.';
-      return;
-    }
+  async function go(folder: string | undefined): Promise<void> {
+    const listing = (await wire.call('list', folder)) as FolderListing;
+    refuse(listing.problem ?? '');
+    if (listing.problem) return;
+    here = path.value = listing.folder;
+    const files = purpose === 'folder' ? [] : listing.files;
+    entries.replaceChildren(
+      ...listing.folders.map((entry) => make('option', { className: 'folder', value: entry }, entry)),
+      ...files.map((entry) => make('option', { className: 'file', value: entry }, entry)),
+    );
+    places.replaceChildren(
+      button('Up', () => void go(join('..'))),
+      ...listing.places.map((place) => button(place.name, () => void go(place.folder))),
+    );
+    say();
+  }
+
+  /** The main button names what it will do. */
+  function say(): void {
+    const folder = chosenFolder();
+    if (purpose === 'folder') done.textContent = `Use “${(folder?.value ?? here.split('/').at(-1)) || here}”`;
+    if (purpose === 'save') done.textContent = 'Save';
+    confirmed = '';
+  }
+
+  async function save(): Promise<void> {
     const fileName = name.value.trim();
     if (!fileName || fileName.includes('/')) {
-      wrong.textContent = 'Give the file a name without a slash.';
+      refuse('Give the file a name without a slash.');
       name.focus();
       return;
     }
     const target = join(fileName);
     if (confirmed !== target && (await wire.call('exists', target))) {
-      confirmed = target;
-      wrong.textContent = `“${fileName}” is already there. Press Replace to write over it.`;
+      refuse(`“${fileName}” is already there. Press Replace to write over it.`);
       done.textContent = 'Replace';
+      confirmed = target;
       return;
     }
     answer([target]);
   }
-  name.oninput = () => {
-    done.textContent = 'Save';
-    wrong.textContent = '';
-    confirmed = '';
-  };
 
-  async function makeFolder() {
-    const wanted = newFolder.value.trim();
-    if (!wanted) return newFolder.focus();
-    wrong.textContent = String((await wire.call('make-folder', { folder: here, name: wanted })) ?? '');
-    if (!wrong.textContent) await go(join(wanted));
+  async function makeFolder(): Promise<void> {
+    const problem = await wire.call('make-folder', { folder: here, name: newFolder.value.trim() });
+    refuse(String(problem ?? ''));
+    if (problem) return newFolder.focus();
+    await go(join(newFolder.value.trim()));
     newFolder.value = '';
+    done.focus();
   }
 
-  const done = button(
-    { open: 'Open', save: 'Save', folder: 'Choose this folder' }[purpose],
-    () => void finish(),
-    'main',
-  );
+  function openChosen(): void {
+    const folder = chosenFolder();
+    if (folder) void go(join(folder.value));
+    else if (chosen().length > 0) answer(chosen().map((entry) => join(entry.value)));
+    else refuse('Choose a file first.');
+  }
+
+  onSubmit(() => {
+    const folder = chosenFolder();
+    if (purpose === 'save') void save();
+    else if (purpose === 'folder') answer([folder ? join(folder.value) : here]);
+    else openChosen();
+  });
+  entries.onchange = () => {
+    const [file] = chosen().filter((entry) => entry.className === 'file');
+    if (purpose === 'save' && file) name.value = file.value;
+    say();
+  };
+  const follow = () => (chosenFolder() ? openChosen() : form.requestSubmit());
+  entries.ondblclick = follow;
+  entries.onkeydown = (event) => {
+    if (event.key === 'Backspace') void go(join('..'));
+    if (event.key !== 'Enter') return;
+    event.preventDefault();
+    follow();
+  };
+  name.oninput = say;
   const newFolder = make('input', { placeholder: 'New folder', ariaLabel: 'Name of a new folder' });
-  path.onkeydown = (event) => {
-    if (event.key === 'Enter') void go(path.value);
-  };
-  name.onkeydown = (event) => {
-    if (event.key === 'Enter') void finish();
-  };
-  document.body.append(places, path, list);
-  if (purpose === 'save') document.body.append(make('label', {}, 'File name', name));
-  const start = purpose === 'open' ? [] : [newFolder, button('Create', () => void makeFolder())];
-  document.body.append(
-    wrong,
-    make(
-      'div',
-      { className: 'end' },
-      ...start,
-      button('Cancel', () => answer()),
-      done,
-    ),
-  );
+  for (const [input, act] of [
+    [path, () => go(path.value)],
+    [newFolder, makeFolder],
+  ] as const) {
+    input.onkeydown = (event) => {
+      if (event.key !== 'Enter') return;
+      event.preventDefault();
+      void act();
+    };
+  }
+
+  form.append(places, field('Folder', path));
+  form.append(field(purpose === 'folder' ? 'Folders in it' : 'Folders and files', entries));
+  if (purpose === 'save') form.append(field('File name', name));
+  form.append(wrong, toolbar(done, button('Cancel', answer)));
+  if (purpose !== 'open')
+    form.lastElementChild?.append(
+      make('span', { className: 'gap' }),
+      newFolder,
+      button('Create', () => void makeFolder()),
+    );
   await go(question.folder);
-  (purpose === 'save' ? name : done).focus();
+  // The folder of last time may be on a drive that is not there today.
+  if (!here) await go(undefined);
+  if (purpose !== 'save') return entries.focus();
+  name.focus();
+  name.setSelectionRange(0, name.value.replace(/\.[^.]*$/, '').length);
 }
+
+const form = make('form');
 
 addEventListener('DOMContentLoaded', async () => {
   const question = (await wire.call('question')) as DialogQuestion;
   document.title = question.title;
-  document.head.append(make('style', { textContent: STYLE }));
-  document.body.append(make('h1', { textContent: question.title }));
   addEventListener('keydown', (event) => {
     if (event.key === 'Escape') answer();
   });
-  if (question.kind === 'error') drawError(question.message);
-  else if (question.kind === 'print') drawPrinters(question);
-  else await drawFiles(question);
+  document.body.append(form);
+  form.append(make('h1', { textContent: question.title }));
+  if (question.kind === 'error') tellError(question.message);
+  else if (question.kind === 'print') askForPrinter(question);
+  else await askForFiles(question);
 });

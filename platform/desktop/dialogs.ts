@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { basename, dirname, extname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { Dialogs, FileFilter } from '../types';
 import { askInOwnWindow, type OpenDialogWindow } from './own-dialogs';
 import { isInstalled, run } from './run';
@@ -33,30 +33,46 @@ export function createDialogs(openDialogWindow: OpenDialogWindow): Dialogs {
     openFiles: (dialog) => askForFiles({ purpose: 'open', ...dialog }),
     chooseFolder: async (dialog) => (await askForFiles({ purpose: 'folder', ...dialog }))[0],
     async chooseSavePath(dialog) {
-      const extension = dialog.filters?.[0]?.extensions[0];
+      const extensions = dialog.filters?.[0]?.extensions ?? [];
       let question: FileQuestion = { purpose: 'save', ...dialog };
       for (;;) {
         const [path] = await askForFiles(question);
-        if (!path || !extension || extname(path) !== '') return path;
-        const complete = `${path}.${extension}`;
+        // “Grades 2.5” has no extension, whatever stands behind its point.
+        const isComplete = extensions.some((extension) => path?.toLowerCase().endsWith(`.${extension}`));
+        if (!path || isComplete || extensions.length === 0) return path;
+        const complete = `${path}.${extensions[0]}`;
         if (!existsSync(complete)) return complete;
         // The dialog asked about writing over the name as typed, not over this one: show it and let it ask.
         question = { ...question, folder: dirname(complete), fileName: basename(complete) };
       }
     },
     async showError(title, message) {
-      await askInOwnWindow(openDialogWindow, { kind: 'error', title, message });
+      try {
+        await askInOwnWindow(openDialogWindow, { kind: 'error', title, message });
+      } catch {
+        // What went wrong may be the very thing that draws our windows.
+        const program = dialogProgram();
+        const text =
+          program === 'zenity' ? ['--no-markup', `--text=${message}`, '--error'] : ['--error', message];
+        if (program) await run(program, ['--title', title, ...text]);
+      }
     },
   };
+}
+
+function dialogProgram(): 'kdialog' | 'zenity' | undefined {
+  const isKde = process.env.XDG_CURRENT_DESKTOP?.includes('KDE');
+  const inOrder = isKde ? (['kdialog', 'zenity'] as const) : (['zenity', 'kdialog'] as const);
+  return inOrder.find(isInstalled);
 }
 
 function desktopDialog(question: FileQuestion): { command: string; args: string[] } | undefined {
   const { purpose, title, folder = '', fileName = '', filters = [], several } = question;
   const start = join(folder, fileName) + (purpose === 'save' || !folder ? '' : '/');
-  const isKde = process.env.XDG_CURRENT_DESKTOP?.includes('KDE');
+  const program = dialogProgram();
   const patterns = ({ extensions }: FileFilter) => extensions.map((extension) => `*.${extension}`).join(' ');
 
-  if (isInstalled('kdialog') && (isKde || !isInstalled('zenity'))) {
+  if (program === 'kdialog') {
     const action = { open: '--getopenfilename', save: '--getsavefilename', folder: '--getexistingdirectory' }[
       purpose
     ];
@@ -64,7 +80,7 @@ function desktopDialog(question: FileQuestion): { command: string; args: string[
     const args = ['--title', title, ...(several ? ['--multiple', '--separate-output'] : []), action, start];
     return { command: 'kdialog', args: kinds && purpose !== 'folder' ? [...args, kinds] : args };
   }
-  if (isInstalled('zenity')) {
+  if (program === 'zenity') {
     const args = ['--file-selection', `--title=${title}`, `--filename=${start}`];
     if (purpose === 'folder') args.push('--directory');
     if (purpose === 'save') args.push('--save', '--confirm-overwrite');

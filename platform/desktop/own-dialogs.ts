@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, statSync } from 'node:fs';
-import { homedir } from 'node:os';
-import { dirname, join, resolve } from 'node:path';
+import { userInfo } from 'node:os';
+import { join, resolve } from 'node:path';
+import { knownFolder } from '../known-folders';
 import type { Printer } from '../types';
 
 export type DialogQuestion =
@@ -19,7 +20,6 @@ export type DialogQuestion =
 
 export interface FolderListing {
   folder: string;
-  parent?: string;
   folders: string[];
   files: string[];
   places: { name: string; folder: string }[];
@@ -29,7 +29,6 @@ export interface FolderListing {
 
 /** Opens a small window with the dialog page and passes its calls on; it resolves once the window has gone. */
 export type OpenDialogWindow = (
-  title: string,
   size: { width: number; height: number },
   answerCall: (channel: string, payload: unknown, close: () => void) => unknown,
 ) => Promise<void>;
@@ -39,9 +38,9 @@ export async function askInOwnWindow(open: OpenDialogWindow, question: DialogQue
   const size = question.kind === 'files' ? { width: 760, height: 560 } : { width: 480, height: 320 };
   const extensions = question.kind === 'files' ? question.extensions : [];
   let answer: unknown;
-  await open(question.title, size, (channel, payload, close) => {
+  await open(size, (channel, payload, close) => {
     if (channel === 'question') return question;
-    if (channel === 'list') return listFolder(String(payload ?? '') || homedir(), extensions);
+    if (channel === 'list') return listFolder(String(payload ?? knownFolder('home')), extensions);
     if (channel === 'exists') return existsSync(String(payload));
     if (channel === 'make-folder') return makeFolder(payload as { folder: string; name: string });
     if (channel === 'answer') {
@@ -52,16 +51,12 @@ export async function askInOwnWindow(open: OpenDialogWindow, question: DialogQue
   return answer;
 }
 
+/** “Quiz 2” stands before “Quiz 10”. */
+const byName = new Intl.Collator(undefined, { numeric: true }).compare;
+
 function listFolder(wanted: string, extensions: string[]): FolderListing {
   const folder = resolve(wanted);
-  const parent = dirname(folder);
-  const places = [
-    { name: 'Home', folder: homedir() },
-    { name: 'Documents', folder: join(homedir(), 'Documents') },
-    { name: 'Drives', folder: '/media' },
-  ].filter((place) => existsSync(place.folder));
-  const listing: FolderListing = { folder, folders: [], files: [], places };
-  if (parent !== folder) listing.parent = parent;
+  const listing: FolderListing = { folder, folders: [], files: [], places: places() };
   try {
     for (const entry of readdirSync(folder, { withFileTypes: true })) {
       if (entry.name.startsWith('.')) continue;
@@ -76,13 +71,25 @@ function listFolder(wanted: string, extensions: string[]): FolderListing {
   } catch {
     return { ...listing, problem: `“${folder}” cannot be opened. Choose another folder.` };
   }
-  listing.folders.sort((a, b) => a.localeCompare(b));
-  listing.files.sort((a, b) => a.localeCompare(b));
+  listing.folders.sort(byName);
+  listing.files.sort(byName);
   return listing;
 }
 
+/** Where a teacher's files are: in her own folders, and on what is plugged in. */
+function places(): FolderListing['places'] {
+  const drives = [`/media/${userInfo().username}`, `/run/media/${userInfo().username}`].flatMap((folder) =>
+    existsSync(folder) ? readdirSync(folder).map((name) => ({ name, folder: join(folder, name) })) : [],
+  );
+  return [
+    { name: 'Home', folder: knownFolder('home') },
+    { name: 'Documents', folder: knownFolder('documents') },
+    ...drives,
+  ].filter((place) => existsSync(place.folder));
+}
+
 function makeFolder({ folder, name }: { folder: string; name: string }): string | undefined {
-  if (name.includes('/') || name.startsWith('.'))
+  if (!name || name.includes('/') || name.startsWith('.'))
     return 'Give the folder a name without a slash or a point in front.';
   try {
     mkdirSync(join(folder, name), { recursive: true });

@@ -30,17 +30,18 @@ export function watchPower(): PowerWatch {
 
   let lastInput: number | undefined;
 
-  readLoginManager((line) => {
+  function hearLoginManager(line: string): void {
     const lockedHint = /'LockedHint': <(true|false)>/.exec(line)?.[1];
     if (lockedHint && concernsOwnSession(line)) setLocked(lockedHint === 'true');
     const [, notice, begins] = /\.(PrepareForSleep|PrepareForShutdown) \((true|false),\)/.exec(line) ?? [];
     if (notice === 'PrepareForSleep') tell(begins === 'true' ? 'suspend' : 'resume');
     if (notice === 'PrepareForShutdown' && begins === 'true') tell('shutdown');
-  });
+  }
 
   return {
     idleSeconds: () => (lastInput === undefined ? 0 : Math.floor((performance.now() - lastInput) / 1000)),
     on(event, listener) {
+      if (listeners.size === 0) readLoginManager(hearLoginManager);
       listeners.set(event, (listeners.get(event) ?? new Set()).add(listener));
     },
     reportIdle({ userState, screenState }) {

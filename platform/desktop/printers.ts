@@ -18,7 +18,8 @@ export function createPrinters(
       pdf,
     );
     if (code === 0) return { success: true };
-    return { success: false, failureReason: complaint || 'The printer did not take the page.' };
+    const reason = complaint.replace(/^lp: (Error - )?/, '');
+    return { success: false, failureReason: reason || 'The printer did not take the page.' };
   }
 
   return {

@@ -1,6 +1,9 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { Entry } from '@napi-rs/keyring';
+import { createRequire } from 'node:module';
 import type { SecureStorage } from '../types';
+
+/** Loaded when the first text is sealed or opened, by which time the browser is on its way. */
+const load = createRequire(import.meta.url);
 
 const IV_BYTES = 12;
 const TAG_BYTES = 16;
@@ -14,6 +17,7 @@ export function createSecureStorage(service = 'Orvane'): SecureStorage {
 
   function wrappingKey(): Buffer {
     if (known) return known;
+    const { Entry }: typeof import('@napi-rs/keyring') = load('@napi-rs/keyring');
     // Without this choice the library falls back to the kernel's key ring, which forgets everything at a restart.
     const entry = new Entry(service, 'wrapping key', { linux: { store: 'secret-service' } });
     if (!entry.getPassword()) entry.setPassword(randomBytes(32).toString('hex'));

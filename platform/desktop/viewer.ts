@@ -6,10 +6,10 @@ const OPEN_BY_THEN_MS = 4000;
 
 export const viewer: Viewer = {
   async openPath(path) {
-    const opened = run('xdg-open', [path]).then(({ code, complaint }) => {
+    const opened = run('xdg-open', [path]).then(({ code }) => {
       if (code === 0) return '';
       if (code === null) return 'This computer has no way to open files in their own program.';
-      return complaint || 'No program on this computer opens this kind of file.';
+      return 'No program on this computer opens this kind of file.';
     });
     const patience = new Promise<string>((resolve) => setTimeout(resolve, OPEN_BY_THEN_MS, '').unref());
     return Promise.race([opened, patience]);

@@ -1,5 +1,5 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { randomUUID } from 'node:crypto';
+import { closeSync, openSync, unlinkSync, writeFileSync } from 'node:fs';
 import type { Session } from '../browser/pipe';
 import { RECEIVER } from './frame';
 
@@ -7,34 +7,43 @@ const FILE_INPUT = `Object.assign(document.createElement('input'), { type: 'file
 const TAKE_BYTES = `function () { return globalThis[Symbol.for(${JSON.stringify(RECEIVER)})].takeBytes(this); }`;
 
 /**
- * Hands bytes to a page as files, which is twenty times as fast as through the pipe. The files are in memory, closed to
- * other accounts, and gone as soon as the page has read them: what they hold may come out of an encrypted attachment.
+ * Hands bytes to a page as files, which is twenty times as fast as through the pipe. They may come out of an encrypted
+ * attachment, so the files are in memory and without a name: they go with this process, however that ends.
  */
 export async function handOverBytes(
   page: Session,
   executionContextId: number,
   parts: Uint8Array[],
 ): Promise<void> {
-  if (parts.length === 0) return;
-  const folder = mkdtempSync('/dev/shm/orvane-');
+  const files: number[] = [];
   try {
-    const files = parts.map((part, index) => {
-      const path = join(folder, String(index));
-      writeFileSync(path, part, { mode: 0o600 });
-      return path;
-    });
+    for (const part of parts) {
+      const file = openNameless();
+      files.push(file);
+      writeFileSync(file, part);
+    }
     const { result } = await page.send('Runtime.evaluate', {
       expression: FILE_INPUT,
       contextId: executionContextId,
     });
     const { objectId } = result;
-    await page.send('DOM.setFileInputFiles', { files, objectId });
+    await page.send('DOM.setFileInputFiles', {
+      files: files.map((file) => `/proc/${process.pid}/fd/${file}`),
+      objectId,
+    });
     await page.send('Runtime.callFunctionOn', {
       functionDeclaration: TAKE_BYTES,
       objectId,
       awaitPromise: true,
     });
   } finally {
-    rmSync(folder, { recursive: true, force: true });
+    for (const file of files) closeSync(file);
   }
+}
+
+function openNameless(): number {
+  const path = `/dev/shm/orvane-${randomUUID()}`;
+  const file = openSync(path, 'wx+', 0o600);
+  unlinkSync(path);
+  return file;
 }

@@ -151,10 +151,16 @@ function prepareFrame(
   const Detector = globals.IdleDetector as (new () => IdleDetector) | undefined;
   if (Detector) {
     const detector = new Detector();
-    detector.addEventListener('change', () => {
-      const { userState, screenState } = detector;
-      tell(['idle', { userState, screenState }]);
-    });
+    let isAway = false;
+    const report = (userState: IdleReport['userState']) => {
+      isAway = userState === 'idle';
+      tell(['idle', { userState, screenState: detector.screenState }]);
+    };
+    detector.addEventListener('change', () => report(detector.userState));
+    // The detector looks up every quarter of a minute, by which time the cover could fall on someone who is back.
+    for (const input of ['keydown', 'pointermove']) {
+      addEventListener(input, () => isAway && report('active'), true);
+    }
     // Without it the desktop cannot say how long nobody touched it, and the screen is covered by hand.
     detector.start({ threshold: idleSeconds * 1000 }).catch(() => undefined);
   }
@@ -171,8 +177,8 @@ function prepareFrame(
     call(channel, payload) {
       return new Promise((resolve, reject) => {
         lastCall += 1;
-        calls.set(lastCall, { resolve, reject });
         tell(['call', lastCall, channel, payload]);
+        calls.set(lastCall, { resolve, reject });
       });
     },
     on(event, listener) {
