@@ -61,7 +61,7 @@ export function createHiddenPrintWindow(): Window {
 
 /** Stays hidden until its controller has put it on the right display. */
 export function createPresentationWindow(): Window {
-  const window = openWindow({ kind: 'projector', width: 1280, height: 720 });
+  const window = openWindow({ kind: 'projector', width: 1280, height: 720, backgroundColor: '#0b0f14' });
   lockNavigation(window, navigationPolicy());
   return window;
 }

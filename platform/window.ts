@@ -30,8 +30,6 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
   const closed = signal();
 
   let destroyed = false;
-  /** Until then the window shows the browser's empty page. */
-  let hasOwnPage = false;
   let mayNavigate: (address: string) => boolean = () => true;
   /** What this process loads itself; the lock is for pages that go somewhere on their own. */
   let ownAddress = '';
@@ -45,9 +43,9 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
   const placement = placementOf(page);
   if (options.kind !== 'print') placement.setSize(options.width, options.height);
 
-  function prepare(page: Page) {
+  async function prepare(page: Page) {
     page.on('Page.lifecycleEvent', ({ name, loaderId }) => {
-      if (!hasOwnPage) return;
+      if (!ownAddress) return;
       if (name === 'load') {
         lastLoad = loaderId;
         loads.emit(loaderId);
@@ -62,24 +60,22 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
     void page.closed.then(gone);
 
     const tell = talkWith(page, hear);
-    const prepared = Promise.allSettled([
+    answerRequests(page, surroundings.rules, {
+      mayNavigate: (address) => address === ownAddress || mayNavigate(address),
+      onFailure: failures.emit,
+    });
+    // Sent to its page any earlier, the browser can lose the window between that and the empty page.
+    await Promise.all([
       page.send('Page.enable'),
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       page.send('Page.addScriptToEvaluateOnNewDocument', { source: frameScript(options.bridge) }),
       paintEmptyWindow(page, options.backgroundColor),
+      page.begin(),
     ]);
-    answerRequests(page, surroundings.rules, {
-      // The first page is asked for while the browser still prepares the window, and gets its answer after that.
-      prepared,
-      mayNavigate: (address) => address === ownAddress || mayNavigate(address),
-      onFailure: failures.emit,
-    });
-    page.begin();
     return { page, tell };
   }
 
   function hear(message: FromPage, answer: (message: ToPage) => void): void {
-    if (message[0] === 'here') hasOwnPage = true;
     if (message[0] === 'call') void answerCall(message, answer);
     if (message[0] === 'idle') surroundings.onIdleReport(message[1]);
     if (message[0] === 'resized') keepLargeEnough(message[1], message[2]);
@@ -128,7 +124,7 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
     const { page } = await opened;
     ownAddress = address;
     const fail = (reason: string) => {
-      throw new Error(`${address} could not be loaded: ${reason}`);
+      throw new Error(`${address.slice(0, 200)} could not be loaded: ${reason}`);
     };
     const { loaderId, errorText } = await page.send('Page.navigate', { url: address });
     if (errorText) fail(errorText);

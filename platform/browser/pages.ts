@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Protocol } from 'devtools-protocol';
 import { EMPTY_PAGE } from '../page/frame';
+import { ICON } from '../page/icon';
 import type { Connection, Session } from './pipe';
 import { type BrowserProcess, type Switches, startBrowser } from './process';
 
@@ -34,7 +35,7 @@ interface Size {
 const EMPTY = 'about:blank';
 
 /** Shown by the first window until its page is there. A file, because pages are files: the page then needs no second process. */
-const FIRST_TEXT = `<!doctype html><title>Orvane</title>
+const FIRST_TEXT = `<!doctype html><title>Orvane</title><link rel="icon" href="${ICON}">
 <style>:root { color-scheme: light dark; background: light-dark(#f2f4ef, #131a17) }</style>`;
 
 /** What the first window will be given, so that it does not change under the teacher's eyes. */

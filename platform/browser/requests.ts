@@ -14,8 +14,6 @@ export interface RequestRules {
 
 /** What one window lets through, and wants to know. */
 export interface WindowRules {
-  /** No page comes before that. */
-  prepared: Promise<unknown>;
   mayNavigate(address: string): boolean;
   onFailure(failure: LoadFailure): void;
 }
@@ -41,7 +39,6 @@ export function answerRequests(page: Page, rules: RequestRules, window: WindowRu
     const address = request.url + (request.urlFragment ?? '');
     const refuse = () => page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     const isPage = resourceType === 'Document';
-    if (isPage) await window.prepared;
     if (isPage && !window.mayNavigate(address)) return refuse();
     if (rules.allows(address)) {
       // The program lets no page through that is not its own, so this is its server for work on the screens.

@@ -1,6 +1,7 @@
 import { makeCodec } from '../codec';
 import { IDLE_THRESHOLD_SECONDS, type IdleReport } from '../desktop/power';
 import type { Wire } from '../types';
+import { ICON } from './icon';
 
 /** What a page tells its window. */
 export type FromPage =
@@ -39,6 +40,7 @@ interface FrameNames {
   idleSeconds: number;
   /** What the first window shows until its page is there. */
   emptyPage: string;
+  icon: string;
 }
 
 export const EMPTY_PAGE = 'Orvane.html';
@@ -51,7 +53,7 @@ export const RECEIVER = 'orvane.receive';
  * none. The browser gets its source text, so it uses nothing from outside itself.
  */
 function prepareFrame(
-  { binding, receiver, moreBytes, lastBytes, idleSeconds, emptyPage }: FrameNames,
+  { binding, receiver, moreBytes, lastBytes, idleSeconds, emptyPage, icon }: FrameNames,
   newCodec: typeof makeCodec,
 ): Wire | undefined {
   const globals = globalThis as unknown as Record<string, unknown>;
@@ -83,6 +85,10 @@ function prepareFrame(
 
   const isEmpty = location.protocol === 'about:' || location.pathname.endsWith(`/${emptyPage}`);
   if (window !== window.top || isEmpty) return undefined;
+
+  addEventListener('DOMContentLoaded', () => {
+    document.head.append(Object.assign(document.createElement('link'), { rel: 'icon', href: icon }));
+  });
 
   const codec = newCodec();
   const tell = (message: FromPage) => {
@@ -202,6 +208,7 @@ export function frameScript(bridge: string): string {
     lastBytes: LAST_BYTES,
     idleSeconds: IDLE_THRESHOLD_SECONDS,
     emptyPage: EMPTY_PAGE,
+    icon: ICON,
   };
   // The bundler wraps inner functions in a call of `__name`, which keeps their names.
   return `(() => {

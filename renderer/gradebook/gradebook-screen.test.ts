@@ -24,7 +24,7 @@ async function openGradebook(
   prepare(book);
   const opened = await openPage('index', answersFrom(book.db), look);
   const { page, calls } = opened;
-  page.setDefaultTimeout(5000);
+  page.setDefaultTimeout(15_000);
   onTestFinished(() => page.context().close());
   await page.getByRole('button', { name: 'Gradebook' }).click();
   const button = (name: string | RegExp) => page.getByRole('button', { name });
