@@ -188,13 +188,13 @@ test('a class that is being left takes no more scores', async () => {
   const { page, answers, cell, sent } = await openGradebook(({ db, yearId }) => {
     createSection(db, { yearId, name: 'Room 14', gradeLevel: '4', isHomeroom: false });
   });
+  await cell(0, 0).waitFor();
   let arrive = () => {};
   const subjects = answers['subject:list'];
   answers['subject:list'] = async (asked) => {
     await new Promise<void>((go) => (arrive = go));
     return subjects?.(asked);
   };
-  await cell(0, 0).waitFor();
   await page.getByLabel('Class', { exact: true }).selectOption('Room 14');
   await cell(0, 0).click({ force: true });
   await page.keyboard.type('6');
