@@ -66,6 +66,7 @@ test.each<[string, DialogQuestion, string[], unknown]>([
     { printer: 'Office', copies: 3 },
   ],
   ['nothing', { ...files, purpose: 'save', fileName: 'letter.pdf' }, ['Escape'], undefined],
+  ['nothing, by the button', { ...print, printers }, ['Tab', 'Tab', 'Tab', 'Enter'], undefined],
   ['nothing, where there is no printer', { ...print, printers: [] }, ['Enter'], undefined],
 ])('chooses %s', async (_what, question, keys, chosen) => {
   const asked = askInOwnWindow(

@@ -17,8 +17,8 @@ function make<K extends keyof HTMLElementTagNameMap>(
 }
 
 const answer = (value?: unknown) => void wire.call('answer', value);
-const button = (textContent: string, onclick: () => void) =>
-  make('button', { type: 'button', className: 'btn', textContent, onclick });
+const button = (textContent: string, act: () => void) =>
+  make('button', { type: 'button', className: 'btn', textContent, onclick: () => act() });
 const mainButton = (textContent: string) => make('button', { className: 'btn main', textContent });
 const toolbar = (...controls: HTMLElement[]) => make('div', { className: 'toolbar' }, ...controls);
 
@@ -98,6 +98,7 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
     const folder = chosenFolder();
     if (purpose === 'folder') done.textContent = `Use “${(folder?.value ?? here.split('/').at(-1)) || here}”`;
     if (purpose === 'save') done.textContent = 'Save';
+    refuse('');
     confirmed = '';
   }
 
