@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest';
 import { ALL_CHANNELS } from './channels';
-import { IpcValidationError, VALIDATORS, validateIpc } from './validate';
+import { IpcValidationError, isKnownChannel, VALIDATORS, validateIpc } from './validate';
 
 it('knows what every channel takes, and no other', () => {
   expect([...VALIDATORS.keys()].sort()).toEqual([...ALL_CHANNELS].sort());
+  expect(['roster:list', 'Roster:List', 'constructor'].map(isKnownChannel)).toEqual([true, false, false]);
 });
 
 it('names the channel and the fault, and the name of an object method is no channel', () => {

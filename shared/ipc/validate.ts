@@ -11,6 +11,9 @@ export class IpcValidationError extends Error {
 /** A map, so that a channel called `constructor` is no channel. */
 export const VALIDATORS: ReadonlyMap<string, Rule<unknown>> = new Map(Object.entries(PAYLOADS));
 
+/** Every channel has a validator, so what has one is a channel. */
+export const isKnownChannel = (channel: string): boolean => VALIDATORS.has(channel);
+
 /** Lets a payload pass as it is, or refuses it with the first complaint. */
 export function validateIpc(channel: string, payload: unknown): void {
   const rule = VALIDATORS.get(channel);
