@@ -1,16 +1,15 @@
 import type { ProjectorBridge } from '../shared/ipc/contract';
+import { ALL_PRESENTATION_EVENTS, PRESENTATION_EVENTS } from '../shared/live/kinds';
 import { expose } from './expose';
 
 /** The projector page receives frames. It has no way to call. */
 
-const events = Object.freeze({ render: 'presentation:render' } as const);
-
 const bridge: ProjectorBridge = {
   on(event, listener) {
-    if (event !== events.render) throw new Error(`blocked presentation event: ${event}`);
+    if (!ALL_PRESENTATION_EVENTS.includes(event)) throw new Error(`blocked presentation event: ${event}`);
     return wire.on(event, (frame) => listener(frame));
   },
-  events,
+  events: PRESENTATION_EVENTS,
 };
 
 expose('tarnletProjector', bridge);

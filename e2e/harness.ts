@@ -14,8 +14,10 @@ declare const pellwick: { invoke(channel: string, payload: unknown): Promise<Ipc
 
 /** The built program, on a data folder and in a desktop session of its own. */
 export interface Program {
-  /** The main window. The projector, once open, is in `page.context().pages()`. */
+  /** The main window. */
   readonly page: Page;
+  /** Waits for the window that shows this page, such as `presentation.html`. */
+  windowShowing(file: string): Promise<Page>;
   readonly pid: number;
   /** When its process was started, by the clock of the computer. */
   readonly startedAt: number;
@@ -92,6 +94,13 @@ export async function startProgram({
     ]);
     return {
       page,
+      windowShowing: (file) =>
+        eventually(() =>
+          page
+            .context()
+            .pages()
+            .find((other) => other.url().endsWith(file)),
+        ),
       startedAt,
       pid: Number(child.pid),
       home,

@@ -4,7 +4,7 @@ import { installPlatformKillSwitch } from './security/killswitch';
 import { hardenSession, PRE_READY_SWITCHES } from './security/session';
 import { resolvePaths } from './shell/data-root';
 import { state } from './state';
-import { navigationPolicy, showMainWindow } from './windows';
+import { appEntryMarker, navigationPolicy, showMainWindow } from './windows';
 
 // The order matters: what closes the network comes before anything that could open a window, and the
 // profile can only be moved before the browser starts.
@@ -13,8 +13,11 @@ const { app, dialogs, session } = platform;
 state.platform = platform;
 
 for (const { name, value } of PRE_READY_SWITCHES) app.addSwitch(name, value);
+const policy = navigationPolicy();
+if (policy.devServerOrigin)
+  app.addSwitch('host-resolver-rules', `EXCLUDE ${new URL(policy.devServerOrigin).hostname}`);
 installPlatformKillSwitch(platform);
-hardenSession(session, navigationPolicy());
+hardenSession(session, policy);
 
 const located = resolvePaths(app);
 
@@ -33,6 +36,7 @@ if (app.claimSingleInstance()) {
     })
     .catch(async (error: unknown) => {
       console.error('[startup] fatal:', error);
+      console.error(`[startup] ${appEntryMarker()}`);
       const reason = error instanceof Error ? error.message : String(error);
       // Where no window opens, no error box does either.
       await dialogs.showError('Orvane could not start', reason).catch(() => undefined);

@@ -25,14 +25,8 @@ const browser = {
   assetNames: '[name]',
 };
 
-function present(entries) {
-  return Object.fromEntries(Object.entries(entries).filter(([, path]) => existsSync(join(root, path))));
-}
-
 async function buildPages(pages, outdir) {
-  const entryPoints = present(
-    Object.fromEntries(Object.entries(pages).map(([name, path]) => [name, `${path}.tsx`])),
-  );
+  const entryPoints = Object.fromEntries(Object.entries(pages).map(([name, path]) => [name, `${path}.tsx`]));
   await build({ ...browser, entryPoints, outdir, format: 'esm' });
   for (const name of Object.keys(entryPoints))
     copyFileSync(join(root, `${pages[name]}.html`), join(outdir, `${name}.html`));
@@ -47,11 +41,11 @@ export async function buildProgram() {
     build({
       ...common,
       // In a file of its own the bootstrap runs before the packages load, which could keep a way to the network.
-      entryPoints: present({
+      entryPoints: {
         main: 'main/index.ts',
         bootstrap: 'main/bootstrap.ts',
         'testing/launch': 'e2e/launch.ts',
-      }),
+      },
       splitting: true,
       outdir: dist,
       platform: 'node',
@@ -63,11 +57,11 @@ export async function buildProgram() {
     }),
     build({
       ...browser,
-      entryPoints: present({
+      entryPoints: {
         main: 'bridge/main.ts',
         projector: 'bridge/projector.ts',
         dialog: 'platform/desktop/dialog-page.ts',
-      }),
+      },
       outdir: join(dist, 'bridge'),
       format: 'iife',
     }),

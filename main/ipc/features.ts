@@ -1,7 +1,10 @@
 import type { Channel } from '../../shared/ipc/channels';
 import type { BuiltChannel } from '../../shared/ipc/contract';
 import { backupChannels } from '../backup/channels';
+import { documentsChannels } from '../documents/channels';
 import { gradebookChannels } from '../gradebook/channels';
+import { liveChannels } from '../live/channels';
+import { lostTimeChannels } from '../losttime/channels';
 import { printChannels } from '../print/channels';
 import { rosterChannels } from '../roster/channels';
 import { shellChannels } from '../shell/channels';
@@ -16,6 +19,9 @@ export const FEATURES = [
   rosterChannels,
   gradebookChannels,
   printChannels,
+  documentsChannels,
+  liveChannels,
+  lostTimeChannels,
 ] as const;
 
 /** Once, before the first window opens. */
@@ -46,7 +52,6 @@ type AreaToCome =
   | 'money'
   | 'pd'
   | 'picker'
-  | 'projector'
   | 'pullout'
   | 'schedule'
   | 'seating'

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { describe, expect, it, vi } from 'vitest';
 import type { BrowsingSession } from '../../platform/types';
-import { isOwnPage, loadAppRoute } from './navigation';
+import { isOwnPage, loadAppRoute, localOrigin } from './navigation';
 import { openDecryptedFile } from './open-external';
 import { applyCspHeaders, CSP, hardenSession, SESSION_DENIALS } from './session';
 
@@ -24,6 +24,17 @@ describe('what a window may show', () => {
     ['', false],
   ])('%s: %s', (address, expected) => {
     expect(isOwnPage(address, policy)).toBe(expected);
+  });
+
+  it.each([
+    ['http://localhost:5173/', 'http://localhost:5173/index.html', true],
+    ['http://localhost:5173', 'http://localhost:5173.example.com/', false],
+    ['http://localhost:5173', 'http://localhost:5173@example.com/', false],
+    ['http://localhost:5173', 'http://localhost:51730/', false],
+    ['http://example.com', 'http://example.com/index.html', false],
+    ['', 'http://localhost:5173/index.html', false],
+  ])('with the development server "%s", %s: %s', (server, address, expected) => {
+    expect(isOwnPage(address, { pagesFolder, devServerOrigin: localOrigin(server) })).toBe(expected);
   });
 
   it('refuses to load anything else, before the window hears of it', async () => {
@@ -81,10 +92,13 @@ describe('the browsing session', () => {
     expect(headers).toEqual({ 'content-type': 'text/html', 'Content-Security-Policy': CSP });
   });
 
-  it.each(['index', 'print/print'])('gives %s.html the policy that the page itself names', (page) => {
-    const text = readFileSync(join(import.meta.dirname, '../../renderer', `${page}.html`), 'utf8');
-    expect(text).toContain(`content="${CSP}"`);
-  });
+  it.each(['index', 'print/print', 'projector/presentation'])(
+    'gives %s.html the policy that the page itself names',
+    (page) => {
+      const text = readFileSync(join(import.meta.dirname, '../../renderer', `${page}.html`), 'utf8');
+      expect(text).toContain(`content="${CSP}"`);
+    },
+  );
 });
 
 describe('opening a filed document', () => {

@@ -14,6 +14,11 @@ export function readSetting(db: Db, key: string): unknown {
   return row ? parse(row.value_json) : null;
 }
 
+/** Whatever it holds. */
+export function hasSetting(db: Db, key: string): boolean {
+  return sql(db, 'SELECT 1 FROM app_setting WHERE key = ?').get(key) !== undefined;
+}
+
 export function readAllSettings(db: Db): Record<string, unknown> {
   const rows = sql<{ key: string; value_json: string }>(db, 'SELECT key, value_json FROM app_setting').all();
   return Object.fromEntries(rows.map((row) => [row.key, parse(row.value_json)]));

@@ -6,7 +6,7 @@ import { ConcealController, type ConcealSettings, DEFAULT_CONCEAL_SETTINGS } fro
 import { applyCspHeaders, hardenSession } from '../security/session';
 import { readSetting } from '../settings';
 import { requirePlatform, state } from '../state';
-import { createMainWindow, loadShell, navigationPolicy } from '../windows';
+import { createMainWindow, loadShell, navigationPolicy, presentationController } from '../windows';
 import { unlock } from './unlock';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
@@ -48,7 +48,7 @@ function makeCover(): ConcealController {
     {
       getIdleSeconds: () => platform.power.idleSeconds(),
       broadcast: (concealed) => {
-        const covered = platform.windows().filter((window) => window.kind !== 'projector');
+        const covered = platform.windows().filter((window) => !presentationController().ownsWindow(window));
         for (const window of covered) window.send(IPC_EVENTS.concealChanged, { concealed });
       },
       onSystemEvent: (event, listener) => platform.power.on(event, listener),

@@ -1,5 +1,9 @@
 import type { BackupReplies } from '../backup/replies';
+import type { DocumentsReplies } from '../documents/replies';
 import type { GradebookReplies } from '../gradebook/replies';
+import type { PRESENTATION_EVENTS } from '../live/kinds';
+import type { LiveReplies } from '../live/replies';
+import type { LostTimeReplies } from '../losttime/replies';
 import type { PrintReplies } from '../print/replies';
 import type { RosterReplies } from '../roster/replies';
 import type { ShellReplies } from '../shell/replies';
@@ -16,7 +20,10 @@ export interface Replies
     YearReplies,
     RosterReplies,
     GradebookReplies,
-    PrintReplies {}
+    PrintReplies,
+    DocumentsReplies,
+    LiveReplies,
+    LostTimeReplies {}
 
 /** The channels whose feature is built. */
 export type BuiltChannel = Channel & keyof Replies;
@@ -65,5 +72,5 @@ export interface PageBridge {
 /** What the projector page finds as `tarnletProjector`. It can only listen. */
 export interface ProjectorBridge {
   on(event: string, listener: (frame: unknown) => void): () => void;
-  readonly events: { readonly render: 'presentation:render' };
+  readonly events: typeof PRESENTATION_EVENTS;
 }

@@ -9,3 +9,7 @@ export const PRESENTATION_SURFACE_IDS = [
   'picker',
 ] as const;
 export type PresentationSurfaceId = (typeof PRESENTATION_SURFACE_IDS)[number];
+
+/** All that the projector page ever hears. */
+export const PRESENTATION_EVENTS = Object.freeze({ render: 'presentation:render' } as const);
+export const ALL_PRESENTATION_EVENTS: readonly string[] = Object.values(PRESENTATION_EVENTS);

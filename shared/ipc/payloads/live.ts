@@ -1,4 +1,5 @@
-import { PRESENTATION_SURFACE_IDS, type PresentationSurfaceId } from '../../live/kinds';
+import { PRESENTATION_SURFACE_IDS } from '../../live/kinds';
+import type { PresentationFrame } from '../../live/surfaces';
 import {
   date,
   filledText,
@@ -21,7 +22,7 @@ const surface = oneOf(PRESENTATION_SURFACE_IDS);
 const frameSize = json(256_000, 'frame is not serializable', 'frame is too large');
 
 /** What else a frame may carry is for the filter that every frame passes on its way to the projector. */
-const frame: Rule<{ surface: PresentationSurfaceId; [field: string]: unknown }> = (value, field, siblings) =>
+const frame: Rule<PresentationFrame> = (value, field, siblings) =>
   isObject(value)
     ? surface(value.surface, 'surface', value) || frameSize(value, field, siblings)
     : 'payload must be an object';

@@ -168,3 +168,45 @@ export function signer(db: Db, { kind, id }: DocumentScope) {
       sql<{ n: number }>(db, query).get(...args)?.n ?? 0,
   };
 }
+
+/** Rows that a document is printed from. */
+export interface WatchedRows {
+  table: string;
+  /** Which of them, given the scope's children as a sub-query. */
+  where(students: string): string;
+  /** The column that moves with a change: `updated_at` unless named, null where only the count tells. */
+  changedAt?: string | null;
+  /** Which of them are counted: those not voided unless said otherwise. The time of the others is still heard. */
+  live?: string;
+}
+
+/** Rows that name the child themselves. */
+export const ofStudents = (students: string) => `student_id IN ${students}`;
+
+/** The inputs of a watch and their signatures, from the rows behind each. Two queries an input, however large the class. */
+export function watching(
+  sources: Record<string, readonly WatchedRows[]>,
+): Pick<DocumentWatch, 'inputs' | 'signatures'> {
+  return {
+    inputs: Object.keys(sources),
+    signatures(db, scope) {
+      const { students, rep, max, count } = signer(db, scope);
+      return Object.entries(sources).map(([input, tables]) => {
+        const rows = tables.map((source) => selectRows(source, students)).join(' UNION ALL ');
+        const args = rep(rows.split(students).length - 1);
+        return {
+          input,
+          changedAt: max(`SELECT MAX(at) AS at FROM (${rows})`, args),
+          count: count(`SELECT COUNT(*) AS n FROM (${rows}) WHERE live`, args),
+        };
+      });
+    },
+  };
+}
+
+function selectRows(
+  { table, where, changedAt = 'updated_at', live = 'voided_at IS NULL' }: WatchedRows,
+  students: string,
+): string {
+  return `SELECT ${changedAt ?? 'NULL'} AS at, ${live} AS live FROM ${table} WHERE ${where(students)}`;
+}

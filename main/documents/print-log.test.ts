@@ -8,7 +8,7 @@ import {
   printRecorder,
   recordDocumentPrint,
   signer,
-} from './log';
+} from './print-log';
 
 /** The names on the page, and who is in the class. */
 const WATCH: DocumentWatch = {

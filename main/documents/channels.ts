@@ -1,0 +1,22 @@
+import type { DocumentsReplies } from '../../shared/documents/replies';
+import type { Handlers } from '../../shared/ipc/contract';
+import { PULLOUT_SUB_WATCH, PULLOUT_TEACHER_WATCH } from '../pullout/watch';
+import { requireDb } from '../state';
+import { SUPPORT_CARD_WATCH } from '../support/watch';
+import { type DocumentScope, documentFreshness } from './print-log';
+
+const BINDER_WATCHES = {
+  'support-card': SUPPORT_CARD_WATCH,
+  'pullout-sub': PULLOUT_SUB_WATCH,
+  'pullout-teacher': PULLOUT_TEACHER_WATCH,
+};
+
+export const documentsChannels = {
+  'documents:binder-freshness': ({ document, studentId = '', sectionId = '', yearId, today }) => {
+    const scope: DocumentScope =
+      document === 'support-card'
+        ? { kind: 'student', id: studentId, yearId }
+        : { kind: 'section', id: sectionId, yearId };
+    return { freshness: documentFreshness(requireDb(), BINDER_WATCHES[document], scope, today) };
+  },
+} satisfies Handlers<keyof DocumentsReplies>;

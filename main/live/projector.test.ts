@@ -1,0 +1,65 @@
+import { expect, it, vi } from 'vitest';
+import type { Display, Window } from '../../platform/types';
+import { externalDisplay, PresentationController } from './projector';
+
+const bounds = { x: 0, y: 0, width: 1920, height: 1080 };
+const display = (id: string): Display => ({
+  id,
+  primary: id.includes('primary'),
+  internal: id.includes('panel'),
+  bounds,
+});
+
+it.each([
+  [['primary', 'panel', 'A', 'B'], 'A'],
+  [['primary panel', 'A'], 'A'],
+  [['primary', 'panel'], undefined],
+  [['primary'], undefined],
+])('of the displays %j the projector takes %s', (ids, expected) => {
+  expect(externalDisplay(ids.map(display))?.id).toBe(expected);
+});
+
+function projectorWith(loadRoute: () => Promise<void>) {
+  const windows: Window[] = [];
+  const createWindow = () => {
+    let destroyed = false;
+    const window = {
+      onClosed: vi.fn(),
+      show: vi.fn(),
+      send: vi.fn(),
+      setFullScreen: vi.fn(),
+      destroy: () => {
+        destroyed = true;
+      },
+      isDestroyed: () => destroyed,
+    } as unknown as Window;
+    windows.push(window);
+    return window;
+  };
+  const displays = async () => [display('primary')];
+  return { windows, projector: new PresentationController({ createWindow, loadRoute, displays }) };
+}
+
+it('opens one window however often it is asked, and with one display leaves it a window', async () => {
+  const { projector, windows } = projectorWith(async () => {});
+  await Promise.all([projector.open(), projector.open()]);
+  await projector.open();
+  expect(windows).toHaveLength(1);
+  expect(windows[0]?.show).toHaveBeenCalled();
+  expect(windows[0]?.setFullScreen).not.toHaveBeenCalled();
+  expect(windows[0]?.send).toHaveBeenCalledExactlyOnceWith('presentation:render', {
+    surface: 'blank',
+    blank: true,
+  });
+});
+
+it('is closed after a page that did not load, tells everybody who asked, and can be opened again', async () => {
+  const load = vi.fn(async () => {}).mockRejectedValueOnce(new Error('no page'));
+  const { projector, windows } = projectorWith(load);
+  const answers = await Promise.allSettled([projector.open(), projector.open()]);
+  expect(answers.map(({ status }) => status)).toEqual(['rejected', 'rejected']);
+  expect(projector.isOpen()).toBe(false);
+
+  await projector.open();
+  expect(windows.map((window) => window.isDestroyed())).toEqual([true, false]);
+});

@@ -1,0 +1,83 @@
+import type { Display, Window } from '../../platform/types';
+import { PRESENTATION_EVENTS } from '../../shared/live/kinds';
+import { BLANK_FRAME, type PresentationFrame, presentationSafe } from '../../shared/live/surfaces';
+
+export interface PresentationDeps {
+  /** A new window that shows nothing yet. */
+  createWindow(): Window;
+  loadRoute(window: Window): Promise<void>;
+  displays(): Promise<Display[]>;
+}
+
+/** Owns the projector's window, and is the only one who sends it anything. */
+export class PresentationController {
+  readonly #deps: PresentationDeps;
+  #win: Window | undefined;
+  #opening = Promise.resolve();
+  /** Outlives the window, so that the wall comes back with what it showed. */
+  #lastFrame = BLANK_FRAME;
+
+  constructor(deps: PresentationDeps) {
+    this.#deps = deps;
+  }
+
+  isOpen(): boolean {
+    return this.#win !== undefined && !this.#win.isDestroyed();
+  }
+
+  ownsWindow(window: Window): boolean {
+    return window === this.#win;
+  }
+
+  current(): PresentationFrame {
+    return this.#lastFrame;
+  }
+
+  /** Whoever asks while the page still loads gets no second window, and learns what became of the first. */
+  open(): Promise<void> {
+    if (!this.isOpen()) this.#opening = this.#putUp(this.#deps.createWindow());
+    return this.#opening;
+  }
+
+  close(): void {
+    if (this.isOpen()) this.#win?.destroy();
+    this.#win = undefined;
+  }
+
+  /** A frame that is refused leaves the wall as it is. */
+  send(frame: PresentationFrame): void {
+    this.#lastFrame = presentationSafe(frame.surface, frame, { strict: true }).payload;
+    if (this.isOpen()) this.#win?.send(PRESENTATION_EVENTS.render, this.#lastFrame);
+  }
+
+  blank(): void {
+    this.send(BLANK_FRAME);
+  }
+
+  async #putUp(window: Window): Promise<void> {
+    this.#win = window;
+    window.onClosed(() => {
+      if (this.ownsWindow(window)) this.#win = undefined;
+    });
+    try {
+      await this.#deps.loadRoute(window);
+      const display = externalDisplay(await this.#deps.displays());
+      if (display) {
+        // Full screen takes the display that the window is on at that moment.
+        window.setBounds(display.bounds);
+        window.setFullScreen(true);
+      }
+      window.show();
+      this.send(this.#lastFrame);
+    } catch (error) {
+      // Left there, it would count as open with nothing on the wall.
+      window.destroy();
+      throw error;
+    }
+  }
+}
+
+/** Neither the teacher's main display nor a laptop's own panel. */
+export function externalDisplay(displays: readonly Display[]): Display | undefined {
+  return displays.find(({ primary, internal }) => !primary && !internal);
+}

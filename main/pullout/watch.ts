@@ -1,0 +1,39 @@
+import { type DocumentWatch, ofStudents, type WatchedRows, watching } from '../documents/print-log';
+
+const groupsOf = (students: string) =>
+  `(SELECT group_id FROM service_group_member WHERE ${ofStudents(students)})`;
+
+/** Days and exceptions belong to a child's own service or to a group, and are only counted. */
+const ofTheirSessions = (table: string): WatchedRows => ({
+  table,
+  where: (students) =>
+    `service_id IN (SELECT id FROM service WHERE ${ofStudents(students)}) OR group_id IN ${groupsOf(students)}`,
+  changedAt: null,
+  live: 'TRUE',
+});
+
+/** What both pull-out schedules of a class are printed from. */
+const PULLOUT_INPUTS = watching({
+  services: [{ table: 'service', where: ofStudents }],
+  'session times': [ofTheirSessions('service_weekday'), ofTheirSessions('service_cycle_day')],
+  cancellations: [ofTheirSessions('service_exception')],
+  groups: [
+    { table: 'service_group', where: (students) => `id IN ${groupsOf(students)}`, live: 'FALSE' },
+    // By its last change, not its creation: a membership that was ended is still there, and still counted.
+    { table: 'service_group_member', where: ofStudents, live: 'TRUE' },
+  ],
+  roster: [
+    { table: 'student', where: (students) => `id IN ${students}` },
+    { table: 'enrollment', where: ofStudents },
+  ],
+});
+
+const pulloutWatch = (document: string, label: string): DocumentWatch => ({
+  document,
+  label,
+  lead: `The ${label} you printed is out of date`,
+  ...PULLOUT_INPUTS,
+});
+
+export const PULLOUT_TEACHER_WATCH = pulloutWatch('pullout-teacher', 'pull-out schedule');
+export const PULLOUT_SUB_WATCH = pulloutWatch('pullout-sub', 'pull-out schedule for the substitute');

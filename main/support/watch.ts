@@ -1,0 +1,32 @@
+import { type DocumentWatch, ofStudents, watching } from '../documents/print-log';
+
+/** What a child's support card is printed from. */
+export const SUPPORT_CARD_WATCH: DocumentWatch = {
+  document: 'support-card',
+  label: 'support card',
+  lead: 'The support card in the binder is out of date',
+  ...watching({
+    designations: [{ table: 'support_designation', where: ofStudents }],
+    accommodations: [{ table: 'accommodation', where: ofStudents }],
+    'service minutes': [{ table: 'service_minutes', where: ofStudents, live: 'TRUE' }],
+    'support contacts': [
+      { table: 'adult', where: ofStudents },
+      {
+        table: 'adult_phone phone JOIN adult ON adult.id = phone.adult_id',
+        where: ofStudents,
+        changedAt: 'phone.updated_at',
+        live: 'phone.voided_at IS NULL AND adult.voided_at IS NULL',
+      },
+    ],
+    health: [{ table: 'health_flag', where: ofStudents }],
+    'name and photo': [
+      { table: 'student', where: (students) => `id IN ${students}` },
+      {
+        table: 'student_alias',
+        where: (students) => `canonical_id IN ${students}`,
+        changedAt: 'created_at',
+        live: 'TRUE',
+      },
+    ],
+  }),
+};

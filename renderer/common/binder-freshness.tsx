@@ -1,0 +1,28 @@
+import { IPC } from '../../shared/ipc/channels';
+import { dayOf } from '../../shared/print/freshness';
+import { invokeMain } from './client';
+import { useAnswer } from './load';
+import { Notice } from './notice';
+
+type BinderDocument =
+  | { document: 'support-card'; studentId: string }
+  | { document: 'pullout-sub' | 'pullout-teacher'; sectionId: string };
+
+type BinderFreshnessProps = BinderDocument & {
+  yearId: string;
+  /** The screen raises it after every print or save. */
+  refresh: number;
+};
+
+/** Beside a document's print controls: the copy in somebody else's hands no longer says what the records say. */
+export function BinderFreshnessNotice({ refresh, ...asked }: BinderFreshnessProps) {
+  const { data } = useAnswer(JSON.stringify([asked, refresh]), () => invokeMain(IPC.binderFreshness, asked));
+  const freshness = data?.freshness;
+  // What nobody printed has no copy out there to be wrong.
+  if (!freshness?.stale || freshness.printedAt === null) return null;
+  return (
+    <Notice kind="warn">
+      <b>{freshness.reason}</b> The copy you printed on {dayOf(freshness.printedAt)} does not say this.
+    </Notice>
+  );
+}

@@ -1,0 +1,13 @@
+/* Only the keys of a frame have been checked. A value of the wrong kind reads as absent, so the wall never goes dark over one. */
+
+export type Fields = Readonly<Record<string, unknown>>;
+
+export const fields = (value: unknown): Fields =>
+  typeof value === 'object' && value !== null ? (value as Fields) : {};
+
+export const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+export const words = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+
+export const figure = (value: unknown): number => (typeof value === 'number' ? value : 0);

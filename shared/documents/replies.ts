@@ -1,0 +1,5 @@
+import type { FreshnessReport } from '../print/freshness';
+
+export interface DocumentsReplies {
+  'documents:binder-freshness': { freshness: FreshnessReport };
+}

@@ -1,0 +1,22 @@
+import type { PresentationSurfaceId } from './kinds';
+
+/** A chip that says what interrupted the lesson. */
+export interface InterruptionCategory {
+  id: string;
+  name: string;
+  sort: number;
+}
+
+export interface ProjectorStatus {
+  open: boolean;
+  /** What is on the wall, or goes up when the projector opens. */
+  surface: PresentationSurfaceId;
+}
+
+export interface LiveReplies {
+  'live:interruption-categories': { categories: InterruptionCategory[] };
+  'projector:open': ProjectorStatus;
+  'projector:close': { open: false };
+  'projector:status': ProjectorStatus;
+  'projector:send': { surface: PresentationSurfaceId };
+}

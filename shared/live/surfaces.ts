@@ -1,0 +1,171 @@
+import { Refusal } from '../refusal';
+import type { PresentationSurfaceId } from './kinds';
+
+/*
+ * The whole class sees the wall. It may show the name a child goes by and nothing that describes the child, so each
+ * surface lists what it may carry and everything else is refused.
+ */
+
+/** One picture for the projector page. */
+export interface PresentationFrame {
+  surface: PresentationSurfaceId;
+  [key: string]: unknown;
+}
+
+export const BLANK_FRAME: PresentationFrame = Object.freeze({ surface: 'blank', blank: true });
+
+export interface PresentationSurface {
+  id: PresentationSurfaceId;
+  title: string;
+  /** They hold at every depth of a frame. */
+  keys: readonly string[];
+}
+
+/** Each spells out its own keys: with a common list, what one surface needs would be allowed on all. */
+export const PRESENTATION_SURFACES: readonly PresentationSurface[] = [
+  { id: 'blank', title: 'Blank', keys: ['surface', 'blank'] },
+  {
+    id: 'timer',
+    title: 'Timer',
+    keys: [
+      'surface',
+      'label',
+      'remainingMs',
+      'elapsedMs',
+      'fraction',
+      'face',
+      'visual',
+      'running',
+      'mode',
+      'clock',
+    ],
+  },
+  {
+    id: 'now-next',
+    title: 'Now / Next',
+    keys: ['surface', 'sectionName', 'now', 'next', 'label', 'start', 'end', 'remainingMs', 'clock'],
+  },
+  {
+    id: 'rotation-board',
+    title: 'Rotation board',
+    keys: [
+      'surface',
+      'title',
+      'sectionName',
+      'cells',
+      'stationName',
+      'groupLabel',
+      'names',
+      'waiting',
+      'position',
+      'minutes',
+      'remainingMs',
+      'clock',
+      'label',
+    ],
+  },
+  { id: 'groups', title: 'Groups', keys: ['surface', 'title', 'subtitle', 'columns', 'label', 'names'] },
+  {
+    id: 'job-board',
+    title: 'Job board',
+    keys: ['surface', 'title', 'subtitle', 'columns', 'label', 'names'],
+  },
+  { id: 'picker', title: 'Pick a student', keys: ['surface', 'title', 'name', 'count', 'total'] },
+];
+
+export const ALL_SURFACES = PRESENTATION_SURFACES.map(({ id }) => id);
+
+/** The only keys by which a surface shows a child, and only one that lists them itself. */
+export const NAME_KEYS = ['name', 'names'] as const;
+
+/** Refused even on a surface that should ever list one of them. */
+export const NEVER_SAFE: ReadonlySet<string> = new Set([
+  'health',
+  'healthFlags',
+  'flag',
+  'flags',
+  'severity',
+  'allergy',
+  'medication',
+  'service',
+  'services',
+  'pullout',
+  'pullOut',
+  'behavior',
+  'behaviour',
+  'incident',
+  'support',
+  'accommodation',
+  'iep',
+  'plan',
+  'note',
+  'notes',
+  'reason',
+  'guardian',
+  'family',
+  'phone',
+  'address',
+  'dob',
+  'dateOfBirth',
+  'birthday',
+  'schoolId',
+  'studentId',
+  'legalName',
+  'fullName',
+  'lastName',
+  'grade',
+  'grades',
+  'score',
+  'attendance',
+  'absent',
+  'coldCallFree',
+  'needs',
+  'pinned',
+]);
+
+export class PresentationUnsafe extends Refusal {
+  constructor(
+    readonly surface: string,
+    readonly keys: readonly string[],
+  ) {
+    super(
+      `Blocked from the projector: "${surface}" may not render ${keys.join(', ')}. A projector surface renders goes-by names and non-student context — never an attribute attached to a name.`,
+    );
+  }
+}
+
+interface Filtered {
+  payload: PresentationFrame;
+  /** Each once, in the order in which they were met. */
+  stripped: string[];
+}
+
+/** A copy of the frame with only what its surface may carry. When strict, a frame that holds more is refused whole. */
+export function presentationSafe(
+  surface: string,
+  payload: PresentationFrame,
+  { strict = false } = {},
+): Filtered {
+  const definition = PRESENTATION_SURFACES.find(({ id }) => id === surface);
+  const filtered = definition
+    ? keepOnly(definition.keys, payload)
+    : { payload: BLANK_FRAME, stripped: ['<unregistered surface>'] };
+  if (strict && filtered.stripped.length > 0) throw new PresentationUnsafe(surface, filtered.stripped);
+  return filtered;
+}
+
+/** The key alone decides; what a text says is never looked at. */
+function keepOnly(keys: readonly string[], frame: PresentationFrame): Filtered {
+  const stripped = new Set<string>();
+  function walk(value: unknown): unknown {
+    if (Array.isArray(value)) return value.map(walk);
+    if (typeof value !== 'object' || value === null) return value;
+    const kept: Record<string, unknown> = {};
+    for (const [key, inner] of Object.entries(value)) {
+      if (keys.includes(key) && !NEVER_SAFE.has(key)) kept[key] = walk(inner);
+      else stripped.add(key);
+    }
+    return kept;
+  }
+  return { payload: walk(frame) as PresentationFrame, stripped: [...stripped] };
+}
