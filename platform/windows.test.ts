@@ -1,5 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync, readlinkSync } from 'node:fs';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { openTestWindows } from './testing';
 import type { PageCall, Window } from './types';
@@ -173,6 +175,24 @@ test('a window too high for its display fills it', async () => {
   await window.load(windows.address('index.html'));
   await expect.poll(() => windows.run(window, 'return [outerWidth, outerHeight]')).toEqual([1600, 1000]);
   window.destroy();
+});
+
+test('a document does not stay in memory once its window has gone', async () => {
+  setFlagsFromString('--expose-gc');
+  const collectGarbage = runInNewContext('gc');
+  async function draw() {
+    const window = windows.openWindow('print');
+    await window.load(windows.address('report.html'));
+    const pdf = await window.printToPDF({ pageSize: 'Letter', marginInches: 0.5, printBackground: true });
+    window.destroy();
+    return new WeakRef(pdf);
+  }
+  const drawn = await draw();
+  const isKept = () => {
+    collectGarbage();
+    return drawn.deref() !== undefined;
+  };
+  await expect.poll(isKept, { timeout: 15_000 }).toBe(false);
 });
 
 test('no process of the browsers has a socket to or from anywhere', () => {

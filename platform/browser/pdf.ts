@@ -23,6 +23,6 @@ export async function drawPdf(
     pieces.push(Buffer.from(piece.data, piece.base64Encoded ? 'base64' : 'utf8'));
     eof = piece.eof;
   }
-  void page.send('IO.close', { handle: stream });
+  page.send('IO.close', { handle: stream }).catch(() => undefined);
   return new Uint8Array(Buffer.concat(pieces));
 }

@@ -28,6 +28,7 @@ interface Message {
 
 interface Waiting {
   command: string;
+  sessionId?: string;
   resolve(result: unknown): void;
   reject(error: Error): void;
 }
@@ -35,21 +36,31 @@ interface Waiting {
 /** Speaks the browser's own protocol over the two pipes it was started with: JSON texts, each ended by a NUL byte. */
 export function connect(toBrowser: Writable, fromBrowser: Readable): Connection {
   const waiting = new Map<number, Waiting>();
-  const listeners = new Map<string, ((params: unknown) => void)[]>();
+  /** By session, then by event. */
+  const listeners = new Map<string | undefined, Map<string, ((params: unknown) => void)[]>>();
   let lastId = 0;
   let open = true;
 
-  const keyOf = (event: string, sessionId = '') => `${sessionId} ${event}`;
-
   function receive({ id, sessionId, method, params, result, error }: Message): void {
     if (method) {
-      for (const listener of listeners.get(keyOf(method, sessionId)) ?? []) listener(params);
+      for (const listener of listeners.get(sessionId)?.get(method) ?? []) listener(params);
+      if (method === 'Target.detachedFromTarget') forget((params as { sessionId: string }).sessionId);
       return;
     }
     const caller = waiting.get(id ?? 0);
     waiting.delete(id ?? 0);
     if (error) caller?.reject(new Error(`${caller.command}: ${error.message}`));
     else caller?.resolve(result);
+  }
+
+  /** A listener holds on to its window, and a print window to the document it drew. */
+  function forget(sessionId: string): void {
+    listeners.delete(sessionId);
+    for (const [id, caller] of waiting) {
+      if (caller.sessionId !== sessionId) continue;
+      waiting.delete(id);
+      caller.reject(new Error(`${caller.command}: the window has gone`));
+    }
   }
 
   function end(): void {
@@ -80,13 +91,13 @@ export function connect(toBrowser: Writable, fromBrowser: Readable): Connection 
         return new Promise((resolve, reject) => {
           if (!open) return reject(new Error(`${command}: the browser has gone`));
           lastId += 1;
-          waiting.set(lastId, { command, resolve, reject });
+          waiting.set(lastId, { command, sessionId, resolve, reject });
           toBrowser.write(`${JSON.stringify({ id: lastId, method: command, params, sessionId })}\0`);
         });
       },
       on(event, listener) {
-        const key = keyOf(event, sessionId);
-        listeners.set(key, [...(listeners.get(key) ?? []), listener as (params: unknown) => void]);
+        const heard = listeners.get(sessionId) ?? new Map();
+        listeners.set(sessionId, heard.set(event, [...(heard.get(event) ?? []), listener]));
       },
     };
   }
