@@ -8,7 +8,7 @@ import { openDatabase } from '../main/db/connection';
 import { loadMigrations, migrate } from '../main/db/migrate';
 import { inTransaction, sql } from '../main/db/sql';
 import { writeAndSync } from '../main/disk';
-import { median } from './median';
+import { type Figure, median } from './figure';
 
 const MIB = 1024 * 1024;
 const ATTACHMENTS = 90;
@@ -17,19 +17,16 @@ const DATABASE_BYTES = 20 * MIB;
 const ROUNDS = 3;
 
 /** A backup holds everything else up for its whole length, so it may cost little more than touching the bytes once. */
-export default {
-  name: 'A backup of 200 MB: 180 MB of attachments and a database of 20 MB',
-  run() {
-    const folder = mkdtempSync(join(tmpdir(), 'orvane-bench-'));
-    try {
-      return measure(folder);
-    } finally {
-      rmSync(folder, { recursive: true });
-    }
-  },
-};
+export default function backup(): Figure[] {
+  const folder = mkdtempSync(join(tmpdir(), 'orvane-bench-'));
+  try {
+    return measure(folder);
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+}
 
-function measure(folder: string) {
+function measure(folder: string): Figure[] {
   const key = randomBytes(32);
   const sourcePath = join(folder, 'pellwick.sqlite3');
   fillDatabase(sourcePath, key);
@@ -40,33 +37,21 @@ function measure(folder: string) {
 
   const request = { sourcePath, blobDir, blobIds, key, slotB: SLOT_B, appVersion: '1.0.7' };
   const files = [sourcePath, ...readdirSync(blobDir).map((name) => join(blobDir, name))];
-  const touch = (pack: (data: Buffer) => Uint8Array) => () =>
+  const touchOnce = () =>
     writeAndSync(
       join(folder, 'yardstick'),
       files.map((path) => {
         const data = readFileSync(path);
         createHash('sha256').update(data).digest();
-        return pack(data);
+        return deflateRawSync(data, { level: 9 });
       }),
     );
   return [
     {
-      step: 'back up',
-      ms: median(ROUNDS, () => createBackup({ ...request, destinationDir: join(folder, randomUUID()) })),
-    },
-    {
-      step: 'yardstick: read, hash, deflate and write the same bytes once',
-      ms: median(
-        ROUNDS,
-        touch((data) => deflateRawSync(data, { level: 9 })),
-      ),
-    },
-    {
-      step: 'the same without deflating',
-      ms: median(
-        ROUNDS,
-        touch((data) => data),
-      ),
+      what: 'Back up 200 MB',
+      value: median(ROUNDS, () => createBackup({ ...request, destinationDir: join(folder, randomUUID()) })),
+      yardstick: { what: 'read, hash, deflate, write once', value: median(ROUNDS, touchOnce) },
+      mark: { times: 1.5 },
     },
   ];
 }

@@ -11,7 +11,7 @@ import {
 } from '../main/gradebook/store';
 import { addStudent } from '../main/roster/students';
 import { withDatabase } from './database';
-import { median } from './median';
+import { type Figure, median } from './figure';
 
 const CHILDREN = 35;
 const ASSIGNMENTS = 60;
@@ -118,24 +118,28 @@ function writeBare(db: Db, cells: ScoreInput[]) {
   });
 }
 
-export default {
-  name: `A gradebook of ${CHILDREN} children and ${ASSIGNMENTS} assignments`,
-  run: () =>
-    withDatabase((db) => {
-      const { subjectId, sectionId, gradingPeriodId, cellsFrom } = fullGradebook(db);
-      let from = 0;
-      const nextCells = () => {
-        from += 1;
-        return cellsFrom(from);
-      };
-      return [
-        { step: 'read the grid', ms: median(ROUNDS, () => buildGrid(db, subjectId, gradingPeriodId)) },
-        {
-          step: 'yardstick: the same rows, bare',
-          ms: median(ROUNDS, () => readBare(db, subjectId, sectionId, gradingPeriodId)),
+export default function gradebook(): Figure[] {
+  return withDatabase((db) => {
+    const { subjectId, sectionId, gradingPeriodId, cellsFrom } = fullGradebook(db);
+    let from = 0;
+    const nextCells = () => {
+      from += 1;
+      return cellsFrom(from);
+    };
+    return [
+      {
+        what: `Read a grid of ${CHILDREN} × ${ASSIGNMENTS}`,
+        value: median(ROUNDS, () => buildGrid(db, subjectId, gradingPeriodId)),
+        yardstick: {
+          what: 'the same rows, bare',
+          value: median(ROUNDS, () => readBare(db, subjectId, sectionId, gradingPeriodId)),
         },
-        { step: 'write every cell', ms: median(ROUNDS, () => setScores(db, nextCells())) },
-        { step: 'yardstick: bare statements', ms: median(ROUNDS, () => writeBare(db, nextCells())) },
-      ];
-    }),
-};
+      },
+      {
+        what: 'Write every cell of it',
+        value: median(ROUNDS, () => setScores(db, nextCells())),
+        yardstick: { what: 'bare statements', value: median(ROUNDS, () => writeBare(db, nextCells())) },
+      },
+    ];
+  });
+}

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import type { Assignment, GradeGridData } from '../shared/gradebook/replies';
 import { DEFAULT_LETTER_SCALE } from '../shared/grades/scales';
+import type { Figure } from './figure';
 
 const CHILDREN = 35;
 const ASSIGNMENTS = 60;
@@ -121,24 +122,25 @@ async function typeScores(page: Page): Promise<number> {
   }
   const times = await page.evaluate(() => (window as unknown as { times: number[] }).times);
   times.sort((a, b) => a - b);
-  return Number((times[Math.floor(times.length * 0.95)] ?? 0).toFixed(1));
+  return times[Math.floor(times.length * 0.95)] ?? 0;
 }
 
-export default {
-  name: `Typing scores for ${CHILDREN} children and ${ASSIGNMENTS} assignments: from the key to the frame, 95th percentile`,
-  async run() {
-    const browser = await chromium.launch({
-      executablePath: '/usr/lib/chromium/chromium',
-      // Frames come as soon as they are ready: the wait for the screen's next refresh is no work of the page.
-      args: ['--disable-frame-rate-limit', '--disable-gpu-vsync'],
-    });
-    try {
-      return [
-        { step: 'the score grid', ms: await typeScores(await openGrid(browser)) },
-        { step: 'yardstick: one field on an empty page', ms: await typeScores(await openField(browser)) },
-      ];
-    } finally {
-      await browser.close();
-    }
-  },
-};
+export default async function typing(): Promise<Figure[]> {
+  const browser = await chromium.launch({
+    executablePath: '/usr/lib/chromium/chromium',
+    // Frames come as soon as they are ready: the wait for the screen's next refresh is no work of the page.
+    args: ['--disable-frame-rate-limit', '--disable-gpu-vsync'],
+  });
+  try {
+    return [
+      {
+        what: `Key to frame in a grid of ${CHILDREN} × ${ASSIGNMENTS}, 95th percentile`,
+        value: await typeScores(await openGrid(browser)),
+        yardstick: { what: 'one field on an empty page', value: await typeScores(await openField(browser)) },
+        mark: { atMost: 16 },
+      },
+    ];
+  } finally {
+    await browser.close();
+  }
+}

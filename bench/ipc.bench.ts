@@ -1,5 +1,5 @@
 import { validateIpc } from '../shared/ipc/validate';
-import { median } from './median';
+import { type Figure, median } from './figure';
 
 const CELLS = 5000;
 const ROUNDS = 50;
@@ -14,13 +14,14 @@ const fullWrite = {
 };
 
 /** The largest write a teacher can make, beside what it costs merely to read its text. */
-export default {
-  name: `Validating a write of ${CELLS} scores`,
-  run() {
-    const text = JSON.stringify(fullWrite);
-    return [
-      { step: 'validate', ms: median(ROUNDS, () => validateIpc('grade:set-scores', fullWrite)) },
-      { step: 'yardstick: JSON.parse', ms: median(ROUNDS, () => JSON.parse(text)) },
-    ];
-  },
-};
+export default function validating(): Figure[] {
+  const text = JSON.stringify(fullWrite);
+  return [
+    {
+      what: `Validate a write of ${CELLS} scores`,
+      value: median(ROUNDS, () => validateIpc('grade:set-scores', fullWrite)),
+      yardstick: { what: 'JSON.parse', value: median(ROUNDS, () => JSON.parse(text)) },
+      mark: { atMost: 5 },
+    },
+  ];
+}

@@ -4,6 +4,7 @@ import { PrintEngine } from '../main/print/engine';
 import { openRealPaper } from '../main/print/testing';
 import type { Window } from '../platform/types';
 import type { StudentGrades } from '../shared/gradebook/print';
+import { type Figure, middle } from './figure';
 
 const COPIES = 30;
 const ROUNDS = 9;
@@ -31,37 +32,36 @@ const classSet = {
   copies: Array.from({ length: COPIES }, (_, index) => ({ payload: { 'ID-GN': `Child ${index}`, GRD } })),
 };
 
-const middle = (times: number[]) => Math.round(times.sort((a, b) => a - b)[times.length >> 1] ?? 0);
-
 /** From the request to the PDF, beside the part of it in which the browser turns the finished page into that PDF. */
-export default {
-  name: `A class set of ${COPIES} as one document: at most twice the yardstick`,
-  async run() {
-    const paper = openRealPaper(fileURLToPath(new URL('../..', import.meta.url)));
-    const [whole, browserAlone]: [number[], number[]] = [[], []];
-    const timed = (window: Window): Window => {
-      const { printToPDF } = window;
-      window.printToPDF = async (options) => {
-        const start = performance.now();
-        const pdf = await printToPDF.call(window, options);
-        browserAlone.push(performance.now() - start);
-        return pdf;
-      };
-      return window;
-    };
-    const engine = new PrintEngine({
-      ...paper.needs,
-      createHiddenWindow: () => timed(paper.needs.createHiddenWindow()),
-    });
-    for (let round = 0; round < ROUNDS; round += 1) {
+export default async function printing(): Promise<Figure[]> {
+  const paper = openRealPaper(fileURLToPath(new URL('../..', import.meta.url)));
+  const [whole, browserAlone]: [number[], number[]] = [[], []];
+  const timed = (window: Window): Window => {
+    const { printToPDF } = window;
+    window.printToPDF = async (options) => {
       const start = performance.now();
-      await engine.renderAndDeliver(classSet, { kind: 'preview' });
-      whole.push(performance.now() - start);
-    }
-    await paper.close();
-    return [
-      { step: 'from the request to the PDF', ms: middle(whole) },
-      { step: 'yardstick: the browser alone, from the finished page to the PDF', ms: middle(browserAlone) },
-    ];
-  },
-};
+      const pdf = await printToPDF.call(window, options);
+      browserAlone.push(performance.now() - start);
+      return pdf;
+    };
+    return window;
+  };
+  const engine = new PrintEngine({
+    ...paper.needs,
+    createHiddenWindow: () => timed(paper.needs.createHiddenWindow()),
+  });
+  for (let round = 0; round < ROUNDS; round += 1) {
+    const start = performance.now();
+    await engine.renderAndDeliver(classSet, { kind: 'preview' });
+    whole.push(performance.now() - start);
+  }
+  await paper.close();
+  return [
+    {
+      what: `A class set of ${COPIES} as one PDF`,
+      value: middle(whole),
+      yardstick: { what: 'finished page to PDF', value: middle(browserAlone) },
+      mark: { times: 2 },
+    },
+  ];
+}

@@ -9,7 +9,7 @@ import {
   studentProfile,
 } from '../main/roster/students';
 import { withDatabase } from './database';
-import { median } from './median';
+import { type Figure, median } from './figure';
 
 const CLASSES = 6;
 const CHILDREN = 35;
@@ -24,12 +24,11 @@ const list = (length: number) =>
   }));
 
 /** A teacher's whole year of classes, each read beside the same rows read raw. */
-export default {
-  name: `Roster: ${CLASSES} classes of ${CHILDREN} children, and an import of ${LONG_LIST} rows`,
-  run: () => withDatabase(measure),
-};
+export default function roster(): Figure[] {
+  return withDatabase(measure);
+}
 
-function measure(db: Db) {
+function measure(db: Db): Figure[] {
   const year = createYear(db, { label: '2026–27', startDate: '2026-09-01', endDate: '2027-06-30' });
   const yearId = year.id;
   const importInto = (sectionId: string, length: number) =>
@@ -54,24 +53,32 @@ function measure(db: Db) {
   const [sectionId = ''] = classes;
   const [studentId = ''] = children;
 
+  const everyChild = {
+    what: 'every child, raw',
+    value: median(200, () => sql(db, 'SELECT * FROM student').raw().all()),
+  };
+  const read = (what: string, work: () => void): Figure => ({
+    what: `${what}, with ${CLASSES} classes of ${CHILDREN}`,
+    value: median(200, work),
+    yardstick: everyChild,
+    mark: { atMost: 10 },
+  });
+  const insertBare = () => {
+    db.exec('CREATE TABLE IF NOT EXISTS bare (id, first_name, last_name)');
+    db.transaction(() => {
+      for (const row of list(LONG_LIST))
+        sql(db, 'INSERT INTO bare VALUES (?, ?, ?)').run(row.school_id, row.first_name, row.last_name);
+    })();
+  };
   return [
-    { step: 'class list', ms: median(200, () => sectionRoster(db, sectionId)) },
-    { step: 'search', ms: median(200, () => searchStudents(db, 'last1')) },
-    { step: 'profile', ms: median(200, () => studentProfile(db, studentId)) },
+    read('Class list', () => sectionRoster(db, sectionId)),
+    read('Search', () => searchStudents(db, 'last1')),
+    read('Profile', () => studentProfile(db, studentId)),
     {
-      step: 'yardstick: every child, raw',
-      ms: median(200, () => sql(db, 'SELECT * FROM student').raw().all()),
-    },
-    { step: `import of ${LONG_LIST}`, ms: median(5, () => importInto(newClass('Everybody'), LONG_LIST)) },
-    {
-      step: 'yardstick: as many bare rows',
-      ms: median(5, () => {
-        db.exec('CREATE TABLE IF NOT EXISTS bare (id, first_name, last_name)');
-        db.transaction(() => {
-          for (const row of list(LONG_LIST))
-            sql(db, 'INSERT INTO bare VALUES (?, ?, ?)').run(row.school_id, row.first_name, row.last_name);
-        })();
-      }),
+      what: `Import ${LONG_LIST} children`,
+      value: median(5, () => importInto(newClass('Everybody'), LONG_LIST)),
+      yardstick: { what: 'as many bare rows', value: median(5, insertBare) },
+      mark: { atMost: 1000 },
     },
   ];
 }

@@ -1,62 +1,43 @@
-import { spawnSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Program, startProgram } from '../e2e/harness';
+import { addClass, setUp } from '../e2e/teacher';
 import { ownSwitches, startBrowser } from '../platform/browser/process';
+import { type Figure, middle } from './figure';
 
-const ROUNDS = 9;
+const ROUNDS = 21;
 const CHILDREN = 28;
 /** Whatever starts is left alone until it is done, and then asked when that was. */
-const UNDISTURBED_MS = 3000;
+const UNDISTURBED_MS = 2000;
 
-/** What a teacher waits for in the morning, beside a bare script that opens the browser on one word. */
-export default {
-  name: `From start to a roster of ${CHILDREN} that can be used: at most 1.5 times the yardstick`,
-  async run() {
-    const home = mkdtempSync(join(tmpdir(), 'orvane-start-'));
-    await setUpClass(home);
-    const [ours, browser, node]: [number[], number[], number[]] = [[], [], []];
-    // The first round warms up.
-    for (let round = 0; round <= ROUNDS; round += 1) {
-      browser.push(await timeBareBrowser(join(home, 'bare')));
-      node.push(timeNode());
-      ours.push(await timeProgram(home));
-    }
-    rmSync(home, { recursive: true, force: true, maxRetries: 5 });
-    return [
-      { step: 'the program', ms: middle(ours) },
-      { step: 'yardstick: Node.js, then the bare browser', ms: middle(node) + middle(browser) },
-      { step: 'of which the browser', ms: middle(browser) },
-    ];
-  },
-};
-
-async function setUpClass(home: string): Promise<void> {
+/** What a teacher waits for in the morning, beside a browser that is started the same way and shows one word. */
+export default async function starting(): Promise<Figure[]> {
+  const home = mkdtempSync(join(tmpdir(), 'orvane-start-'));
   const program = await startProgram({ home });
-  const id = async (channel: string, payload: unknown) => {
-    const reply = await program.call(channel, payload);
-    if (!reply.ok) throw new Error(reply.error);
-    return (reply.data as { id: string }).id;
-  };
-  await id('firstrun:create', { passphrase: 'copper lantern meadow violin' });
-  await id('firstrun:acknowledge-card', { acknowledged: true, withoutPrinting: true });
-  const yearId = await id('year:create', {
-    label: '2026–27',
-    startDate: '2026-08-24',
-    endDate: '2027-06-11',
-  });
-  const sectionId = await id('section:create', {
-    yearId,
-    name: 'Room 12',
-    gradeLevel: '4',
-    isHomeroom: true,
-  });
-  for (let child = 1; child <= CHILDREN; child += 1) {
-    await id('student:create', { first_name: 'Child', last_name: `No. ${child}`, yearId, sectionId });
-  }
+  await setUp(program);
+  await addClass(
+    program,
+    Array.from({ length: CHILDREN }, (_, child) => `Child No${child}`),
+  );
   await program.quit();
+
+  const [ours, browser]: [number[], number[]] = [[], []];
+  for (let round = 0; round <= ROUNDS; round += 1) {
+    browser.push(await timeBareBrowser(join(home, 'bare')));
+    ours.push(await timeProgram(home));
+  }
+  rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+  // The first round warms up.
+  return [
+    {
+      what: `From start to a usable roster of ${CHILDREN}`,
+      value: middle(ours.slice(1)),
+      yardstick: { what: 'the bare browser, to one word', value: middle(browser.slice(1)) },
+      mark: { times: 1.5 },
+    },
+  ];
 }
 
 /** Up to the last paint that brought more to read. */
@@ -96,12 +77,3 @@ async function timeBareBrowser(profile: string): Promise<number> {
   await close();
   return result.value - startedAt;
 }
-
-function timeNode(): number {
-  const start = performance.now();
-  spawnSync(process.execPath, ['-e', '0']);
-  return performance.now() - start;
-}
-
-const middle = ([, ...times]: number[]) =>
-  Math.round(times.sort((a, b) => a - b)[Math.floor(ROUNDS / 2)] ?? 0);
