@@ -62,8 +62,9 @@ export async function startProgram({
   // Tests and benches run in the project's folder.
   const launch = resolve('dist/testing/launch.js');
   const start = () =>
-    spawnTied(process.execPath, ['--enable-source-maps', launch], {
-      env: { ...session.env, ORV_DATA_DIR: join(home, 'data'), ...env },
+    spawnTied(process.execPath, [launch], {
+      // Without certificates, as `npm start` runs it.
+      env: { ...session.env, NODE_EXTRA_CA_CERTS: undefined, ORV_DATA_DIR: join(home, 'data'), ...env },
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     });
 

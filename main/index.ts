@@ -29,7 +29,10 @@ if (app.claimSingleInstance()) {
   app
     .whenReady()
     // The browser needs longer to start than all the rest of the program to load.
-    .then(() => Promise.all([import('./shell/start'), import('./shell/shut-down')]))
+    .then(() => {
+      process.setSourceMapsEnabled(true);
+      return Promise.all([import('./shell/start'), import('./shell/shut-down')]);
+    })
     .then(([{ start }, { shutDown }]) => {
       app.onBeforeQuit(shutDown);
       return start({ located });

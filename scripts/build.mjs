@@ -1,6 +1,6 @@
 // Bundles the program into dist/: main.js, the bridges, and the pages with their styles and fonts.
-import { copyFileSync, existsSync, mkdirSync, renameSync, rmSync, utimesSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 
@@ -25,11 +25,30 @@ const browser = {
   assetNames: '[name]',
 };
 
+/** Has the browser compile a whole file while it reads it, beside other work, and not piece by piece as the page draws. */
+const COMPILE_AT_ONCE = '//# allFunctionsCalledOnLoad\n';
+
+/** What pages share stands in files of its own. Each page names them, so that they are all read side by side. */
 async function buildPages(pages, outdir) {
-  const entryPoints = Object.fromEntries(Object.entries(pages).map(([name, path]) => [name, `${path}.tsx`]));
-  await build({ ...browser, entryPoints, outdir, format: 'esm' });
-  for (const name of Object.keys(entryPoints))
-    copyFileSync(join(root, `${pages[name]}.html`), join(outdir, `${name}.html`));
+  const entryPoints = Object.entries(pages).map(([name, path]) => ({ in: `${path}.tsx`, out: name }));
+  const { metafile } = await build({
+    ...browser,
+    entryPoints,
+    outdir,
+    format: 'esm',
+    splitting: true,
+    metafile: true,
+  });
+  for (const [path, { entryPoint, imports, inputs }] of Object.entries(metafile.outputs)) {
+    const file = join(root, path);
+    if (entryPoint) {
+      const shared = imports.map((chunk) => `<script type="module" src="${basename(chunk.path)}"></script>`);
+      const page = readFileSync(join(root, entryPoint.replace(/tsx$/, 'html')), 'utf8');
+      writeFileSync(file.replace(/js$/, 'html'), page.replace('<script', `${shared.join('')}<script`));
+    } else if (Object.keys(inputs).some((input) => input.includes('/react-dom/'))) {
+      writeFileSync(file, COMPILE_AT_ONCE + readFileSync(file, 'utf8'));
+    }
+  }
 }
 
 export async function buildProgram() {

@@ -21,9 +21,10 @@ const hasDesktop = hasDisplay() && process.env.DBUS_SESSION_BUS_ADDRESS;
 process.exitCode = hasDesktop ? await runProgram(process.env) : await runWithoutDesktop();
 
 async function runProgram(env) {
-  const program = spawn(process.execPath, ['--enable-source-maps', join(root, 'dist/main.js')], {
+  const program = spawn(process.execPath, [join(root, 'dist/main.js')], {
     stdio: ['ignore', 'inherit', 'inherit'],
-    env,
+    // Where a school names certificates of its own, Node.js reads them all first. Orvane never needs one.
+    env: { ...env, NODE_EXTRA_CA_CERTS: undefined },
   });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => program.kill(signal));
   const [code] = await once(program, 'exit');

@@ -51,9 +51,6 @@ export async function askInOwnWindow(open: OpenDialogWindow, question: DialogQue
   return answer;
 }
 
-/** “Quiz 2” stands before “Quiz 10”. */
-const byName = new Intl.Collator(undefined, { numeric: true }).compare;
-
 function listFolder(wanted: string, extensions: string[]): FolderListing {
   const folder = resolve(wanted);
   const listing: FolderListing = { folder, folders: [], files: [], places: places() };
@@ -71,6 +68,8 @@ function listFolder(wanted: string, extensions: string[]): FolderListing {
   } catch {
     return { ...listing, problem: `“${folder}” cannot be opened. Choose another folder.` };
   }
+  // “Quiz 2” stands before “Quiz 10”. Made here, since the first collator of a process would hold up its start.
+  const byName = new Intl.Collator(undefined, { numeric: true }).compare;
   listing.folders.sort(byName);
   listing.files.sort(byName);
   return listing;
