@@ -125,7 +125,7 @@ describe('a page', () => {
     expect(await windows.run(main, `return !dispatchEvent(${press})`)).toBe(kept);
   });
 
-  test('comes back when its process dies', async () => {
+  test('comes back when its process dies, and another window opens meanwhile', async () => {
     const window = windows.openWindow();
     await window.load(windows.address('index.html'));
     await windows.run(window, 'globalThis.before = true');
@@ -133,7 +133,9 @@ describe('a page', () => {
     for (const id of processesNaming('--type=renderer')) {
       if (readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(windows.folder)) process.kill(id);
     }
-    await loadedAgain;
+    const another = windows.openWindow();
+    await Promise.all([loadedAgain, another.load(windows.address('index.html'))]);
+    another.destroy();
     expect(await windows.run(window, `return 'before' in globalThis`)).toBe(false);
     window.destroy();
   });

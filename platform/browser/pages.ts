@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import type { Protocol } from 'devtools-protocol';
 import { EMPTY_PAGE } from '../page/frame';
@@ -33,6 +34,8 @@ interface Size {
 }
 
 const EMPTY = 'about:blank';
+const OPENING_TRIES = 50;
+const BETWEEN_TRIES_MS = 100;
 
 /** Shown by the first window until its page is there. A file, because pages are files: the page then needs no second process. */
 const FIRST_TEXT = `<!doctype html><title>Orvane</title><link rel="icon" href="${ICON}">
@@ -50,7 +53,6 @@ export function startWindowBrowser(profile: string, switches: Switches): Browser
   const browser = startBrowser(profile, [...switches.toArguments(), FIRST_SIZE, `--app=${address}`]);
   const pages = keepPages(browser);
   const first = pages.next((opened) => opened === address);
-  first.catch(() => undefined);
   let firstIsFree = true;
 
   return {
@@ -65,11 +67,18 @@ export function startWindowBrowser(profile: string, switches: Switches): Browser
       const address = `${EMPTY}#${randomUUID()}`;
       const page = pages.next((opened) => opened === address);
       const features = `popup,noopener,width=${width},height=${height}`;
-      await pages.any().send('Runtime.evaluate', {
-        expression: `void open(${JSON.stringify(address)}, '_blank', ${JSON.stringify(features)})`,
-        userGesture: true,
-      });
-      return page;
+      const expression = `void open(${JSON.stringify(address)}, '_blank', ${JSON.stringify(features)})`;
+      // The page that is asked may be closing just now, or coming back from a crash.
+      for (let tries = OPENING_TRIES; ; tries -= 1) {
+        const opener = pages.any();
+        try {
+          await opener.send('Runtime.evaluate', { expression, userGesture: true });
+          return page;
+        } catch (error) {
+          if (tries === 0) throw error;
+          await pause(BETWEEN_TRIES_MS);
+        }
+      }
     },
   };
 }
@@ -142,11 +151,15 @@ function keepPages({ connection, ended }: BrowserProcess) {
       if (!page) throw new Error('The browser has no window.');
       return page;
     },
-    next: (fits: (address: string) => boolean) =>
-      new Promise<Page>((resolve, reject) => {
+    next(fits: (address: string) => boolean): Promise<Page> {
+      const page = new Promise<Page>((resolve, reject) => {
         expected.add({ fits, take: resolve });
         void ended.then(() => reject(new Error('The browser ended before its window was open.')));
-      }),
+      });
+      // Nobody may be waiting for it any more, and that must not end the program ahead of its last backup.
+      page.catch(() => undefined);
+      return page;
+    },
   };
 }
 
