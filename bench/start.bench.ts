@@ -23,29 +23,37 @@ export default async function starting(): Promise<Figure[]> {
   );
   await program.quit();
 
-  const [ours, browser]: [number[], number[]] = [[], []];
+  const ours: { begun: number; painted: number }[] = [];
+  const browser: number[] = [];
   for (let round = 0; round <= ROUNDS; round += 1) {
     browser.push(await timeBareBrowser(join(home, 'bare')));
     ours.push(await timeProgram(home));
   }
   rmSync(home, { recursive: true, force: true, maxRetries: 5 });
   // The first round warms up.
+  const after = (moment: 'begun' | 'painted') => middle(ours.slice(1).map((round) => round[moment]));
+  const yardstick = { what: 'the bare browser, to one word', value: middle(browser.slice(1)) };
   return [
     {
       what: `From start to a usable roster of ${CHILDREN}`,
-      value: middle(ours.slice(1)),
-      yardstick: { what: 'the bare browser, to one word', value: middle(browser.slice(1)) },
+      value: after('painted'),
+      yardstick,
       mark: { times: 1.5 },
     },
+    { what: 'Of that, before the page itself has arrived', value: after('begun'), yardstick },
   ];
 }
 
 /** Up to the last paint that brought more to read. */
-async function timeProgram(home: string): Promise<number> {
+async function timeProgram(home: string) {
   const program = await startProgram({ home, undisturbedMs: UNDISTURBED_MS });
   const painted = await lastPaint(program);
+  const begun = await program.page.evaluate(() => {
+    const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+    return performance.timeOrigin + (load?.responseEnd ?? 0);
+  });
   await program.quit();
-  return painted - program.startedAt;
+  return { begun: begun - program.startedAt, painted: painted - program.startedAt };
 }
 
 function lastPaint({ page }: Program): Promise<number> {

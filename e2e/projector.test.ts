@@ -45,6 +45,7 @@ test('the wall keeps its picture through a refused frame, the cover and a closed
   expect(await program.startAgain()).toBe(0);
   const main = await program.windowShowing('index.html');
   await main.getByRole('button', { name: 'Show my screen' }).waitFor();
+  expect(await main.evaluate(() => screenX + outerWidth), 'clear of the wall').toBeLessThanOrEqual(1600);
   await reads(wall, picture);
 
   await main.evaluate(() => window.pellwick.invoke('projector:close'));

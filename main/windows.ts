@@ -91,6 +91,7 @@ export function presentationController(): PresentationController {
     createWindow: createPresentationWindow,
     loadRoute: (window) => loadPage(window, 'presentation.html'),
     displays: () => requirePlatform().displays.list(),
+    focusMainWindow: () => mainWindow?.focus(),
   });
   return projector;
 }

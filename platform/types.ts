@@ -133,8 +133,8 @@ export interface Window {
   destroy(): void;
   isDestroyed(): boolean;
   setBounds(bounds: Bounds): void;
-  /** Full screen on the display the window is on. */
-  setFullScreen(on: boolean): void;
+  /** Full screen on the display the window is on. Resolves when that and every earlier change of place is made. */
+  setFullScreen(on: boolean): Promise<void>;
 
   /** Print windows only. */
   printToPDF(options: PdfOptions): Promise<Uint8Array>;

@@ -165,7 +165,7 @@ test('the projector fills the second display', async () => {
   await projector.load(windows.address('index.html'));
   const external = (await windows.displays()).find((display) => !display.primary && !display.internal);
   if (external) projector.setBounds(external.bounds);
-  projector.setFullScreen(true);
+  await projector.setFullScreen(true);
   await expect
     .poll(() => windows.run(projector, 'return [screenX, innerWidth, innerHeight]'))
     .toEqual([1600, 1920, 1080]);

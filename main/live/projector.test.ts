@@ -19,7 +19,7 @@ it.each([
   expect(externalDisplay(ids.map(display))?.id).toBe(expected);
 });
 
-function projectorWith(loadRoute: () => Promise<void>) {
+function projectorWith(loadRoute: () => Promise<void>, ids = ['primary']) {
   const windows: Window[] = [];
   const createWindow = () => {
     let destroyed = false;
@@ -27,6 +27,7 @@ function projectorWith(loadRoute: () => Promise<void>) {
       onClosed: vi.fn(),
       show: vi.fn(),
       send: vi.fn(),
+      setBounds: vi.fn(),
       setFullScreen: vi.fn(),
       destroy: () => {
         destroyed = true;
@@ -36,8 +37,8 @@ function projectorWith(loadRoute: () => Promise<void>) {
     windows.push(window);
     return window;
   };
-  const displays = async () => [display('primary')];
-  return { windows, projector: new PresentationController({ createWindow, loadRoute, displays }) };
+  const deps = { createWindow, loadRoute, displays: async () => ids.map(display), focusMainWindow: vi.fn() };
+  return { ...deps, windows, projector: new PresentationController(deps) };
 }
 
 it('opens one window however often it is asked, and with one display leaves it a window', async () => {
@@ -52,6 +53,18 @@ it('opens one window however often it is asked, and with one display leaves it a
     blank: true,
   });
 });
+
+it.each([
+  [['primary', 'A'], 1],
+  [['primary'], 0],
+])(
+  'with the displays %j the keyboard goes back to the teacher only where her window hides no wall',
+  async (ids, times) => {
+    const { projector, focusMainWindow } = projectorWith(async () => {}, ids);
+    await projector.open();
+    expect(focusMainWindow).toHaveBeenCalledTimes(times);
+  },
+);
 
 it('is closed after a page that did not load, tells everybody who asked, and can be opened again', async () => {
   const load = vi.fn(async () => {}).mockRejectedValueOnce(new Error('no page'));

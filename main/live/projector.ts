@@ -7,6 +7,7 @@ export interface PresentationDeps {
   createWindow(): Window;
   loadRoute(window: Window): Promise<void>;
   displays(): Promise<Display[]>;
+  focusMainWindow(): void;
 }
 
 /** Owns the projector's window, and is the only one who sends it anything. */
@@ -65,9 +66,11 @@ export class PresentationController {
       if (display) {
         // Full screen takes the display that the window is on at that moment.
         window.setBounds(display.bounds);
-        window.setFullScreen(true);
+        await window.setFullScreen(true);
       }
       window.show();
+      // A new window takes the keyboard, and Escape would no longer cover the teacher's screen.
+      if (display) this.#deps.focusMainWindow();
       this.send(this.#lastFrame);
     } catch (error) {
       // Left there, it would count as open with nothing on the wall.

@@ -46,7 +46,10 @@ export function placementOf(opened: Promise<Page>) {
         const fits = display && width <= display.availWidth && height + TITLE_BAR <= display.availHeight;
         await set(fits ? { width, height } : { windowState: 'maximized' });
       }),
-    setFullScreen: (on: boolean) => arrange((_, set) => set({ windowState: on ? 'fullscreen' : 'normal' })),
+    async setFullScreen(on: boolean): Promise<void> {
+      arrange((_, set) => set({ windowState: on ? 'fullscreen' : 'normal' }));
+      await settled;
+    },
   };
 }
 
