@@ -1,5 +1,7 @@
 import {
+  DoorOpen,
   HardDrive,
+  LifeBuoy,
   ListChecks,
   type LucideIcon,
   School,
@@ -11,9 +13,11 @@ import type { ComponentType } from 'react';
 import { Backups } from './backup/backups';
 import type { ScreenKey } from './frame/context';
 import { GradebookScreen } from './gradebook/gradebook-screen';
+import { PullOuts } from './pullout/pull-outs';
 import { Roster } from './roster/roster';
 import { Settings } from './shell/settings';
 import { SetupChecklist } from './shell/setup-checklist';
+import { Support } from './support/support';
 import { YearSetup } from './year/year-setup';
 
 export interface Screen {
@@ -30,6 +34,8 @@ export const SCREENS: Screen[] = [
   { key: 'setup', label: 'Setting up', icon: ListChecks, group: 'start', component: SetupChecklist },
   { key: 'roster', label: 'Roster', icon: Users, group: 'class', component: Roster },
   { key: 'gradebook', label: 'Gradebook', icon: Table2, group: 'class', component: GradebookScreen },
+  { key: 'support', label: 'Support', icon: LifeBuoy, group: 'home', component: Support },
+  { key: 'pullouts', label: 'Pull-outs', icon: DoorOpen, group: 'home', component: PullOuts },
   { key: 'year', label: 'Year & classes', icon: School, group: 'program', component: YearSetup },
   { key: 'backup', label: 'Backups', icon: HardDrive, group: 'program', component: Backups },
   { key: 'settings', label: 'Settings', icon: SettingsIcon, group: 'program', component: Settings },

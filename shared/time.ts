@@ -35,6 +35,16 @@ export function daysBetween(first: string, second: string): number {
   return Math.round((utcMidnight(second) - utcMidnight(first)) / DAY);
 }
 
+/** From its first day up to, but not on, `until`. Null is an open end. */
+export interface HalfOpenRange {
+  from: string;
+  until: string | null;
+}
+
+export function effectiveOn({ from, until }: HalfOpenRange, date: string): boolean {
+  return from <= date && (until === null || date < until);
+}
+
 function utcMidnight(date: string): number {
   const [year, month, day] = civilParts(date);
   // setUTCFullYear, because Date.UTC reads the years 0 to 99 as 1900 to 1999.

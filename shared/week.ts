@@ -2,6 +2,13 @@ import { civilDate, civilParts, daysInMonth, nextDate, weekdayOf } from './sched
 
 /** A school week is Monday to Sunday: a Sunday belongs to the week that began six days before it. */
 
+const WEEKDAY_NAMES = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
+
+/** By the number of the weekday, 0 for Sunday. */
+export const WEEKDAY_SHORT: readonly string[] = WEEKDAY_NAMES.map((name) => name.slice(0, 3));
+
+export const weekdayName = (date: string): string => WEEKDAY_NAMES[weekdayOf(date)] ?? '';
+
 export function weekStart(date: string): string {
   let monday = date;
   for (let back = (weekdayOf(date) + 6) % 7; back > 0; back -= 1) monday = previousDate(monday);

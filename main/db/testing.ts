@@ -51,6 +51,17 @@ function template(): string {
   return path;
 }
 
+type Row = Record<string, string | number | null>;
+
+/** A row that no store writes, stamped before the school year. Gives its id. */
+export function insertRow(db: Db, table: string, given: Row): string {
+  const now = '2026-08-20T08:00:00';
+  const row = { id: randomUUID(), created_at: now, updated_at: now, ...given };
+  const columns = Object.keys(row);
+  db.prepare(`INSERT INTO ${table} (${columns}) VALUES (${columns.map((column) => `@${column}`)})`).run(row);
+  return row.id;
+}
+
 export interface Classroom {
   yearId: string;
   /** The first quarter. */
@@ -63,23 +74,15 @@ export interface Classroom {
 
 /** A year in progress (2026-09-01 to 2027-06-30) with a homeroom class, one subject and four children in it. */
 export function classroom(db: Db): Classroom {
-  const now = '2026-08-20T08:00:00';
   const firstDay = '2026-09-01';
   const [yearId, periodId, sectionId, subjectId] = [randomUUID(), randomUUID(), randomUUID(), randomUUID()];
-  const insert = (table: string, row: Record<string, string | number | null>) => {
-    const columns = Object.keys(row);
-    db.prepare(
-      `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map((column) => `@${column}`).join(', ')})`,
-    ).run(row);
-  };
-  const written = { created_at: now, updated_at: now };
+  const insert = (table: string, row: Row) => insertRow(db, table, row);
 
   insert('school_year', {
     id: yearId,
     label: '2026–27',
     start_date: firstDay,
     end_date: '2027-06-30',
-    ...written,
   });
   insert('grading_period', {
     id: periodId,
@@ -88,7 +91,6 @@ export function classroom(db: Db): Classroom {
     sort: 1,
     start_date: firstDay,
     end_date: '2026-11-14',
-    ...written,
   });
   insert('section', {
     id: sectionId,
@@ -96,15 +98,14 @@ export function classroom(db: Db): Classroom {
     name: 'Room 12',
     grade_level: '4',
     is_homeroom: 1,
-    ...written,
   });
-  insert('subject', { id: subjectId, section_id: sectionId, name: 'Math', ...written });
+  insert('subject', { id: subjectId, section_id: sectionId, name: 'Math' });
 
   const child = (first_name: string, last_name: string, preferred_name: string | null = null) => {
     const student_id = randomUUID();
     const enrollment_id = randomUUID();
-    const place = { student_id, section_id: sectionId, year_id: yearId, ...written };
-    insert('student', { id: student_id, first_name, last_name, preferred_name, ...written });
+    const place = { student_id, section_id: sectionId, year_id: yearId };
+    insert('student', { id: student_id, first_name, last_name, preferred_name });
     insert('enrollment', { id: enrollment_id, join_date: firstDay, ...place });
     insert('homeroom_designation', { id: randomUUID(), enrollment_id, start_date: firstDay, ...place });
     return student_id;

@@ -1,13 +1,14 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { Db } from '../db/sql';
-import { classroom, testDatabase } from '../db/testing';
+import { classroom, insertRow, testDatabase } from '../db/testing';
 import { PULLOUT_SUB_WATCH, PULLOUT_TEACHER_WATCH } from '../pullout/watch';
 import { state } from '../state';
 import { SUPPORT_CARD_WATCH } from '../support/watch';
 import { documentsChannels } from './channels';
 import { recordDocumentPrint } from './print-log';
 
-const BEFORE = `'2020-01-01T08:00:00'`;
+const LONG_AGO = '2020-01-01T08:00:00';
+const BEFORE = `'${LONG_AGO}'`;
 /** A Tuesday. */
 const AFTER = `'2999-01-01T08:00:00'`;
 const EDITED = `updated_at = ${AFTER}`;
@@ -16,12 +17,8 @@ let db: Db;
 let room: ReturnType<typeof classroom>;
 let ana: string;
 
-function add(table: string, row: Record<string, string | number>): void {
-  db.prepare(
-    `INSERT INTO ${table} (${Object.keys(row)}, created_at, updated_at)
-     VALUES (${Object.keys(row).map(() => '?')}, ${BEFORE}, ${BEFORE})`,
-  ).run(Object.values(row));
-}
+const add = (table: string, row: Record<string, string | number>) =>
+  insertRow(db, table, { ...row, created_at: LONG_AGO, updated_at: LONG_AGO });
 
 /** Ana has one of everything; a child of another class has a session and a group of its own. */
 beforeEach(() => {
@@ -91,6 +88,7 @@ it.each([
   [`UPDATE service SET ${EDITED}`, 'services changed Tuesday'],
   ['DELETE FROM service_weekday', 'session times changed'],
   ['DELETE FROM service_exception', 'cancellations changed'],
+  [`UPDATE service_exception SET ${EDITED}, on_date = '2026-10-13'`, 'cancellations changed'],
   [`UPDATE service_group SET ${EDITED}`, 'groups changed Tuesday'],
   [`UPDATE service_group_member SET ${EDITED}, until_date = '2026-10-01'`, 'groups changed Tuesday'],
   ['DELETE FROM service_group_member', 'cancellations changed (and 1 more)'],
@@ -121,4 +119,17 @@ it('tells each document that was printed of a new name, by the day it is asked a
     'The pull-out schedule for the substitute you printed is out of date: roster changed Tuesday.',
     'No pull-out schedule has been printed yet.',
   ]);
+});
+
+it('tells the support card of an accommodation that has run out since, though nothing was written', () => {
+  db.exec(`UPDATE accommodation SET effective_until = '2026-10-10'`);
+  recordDocumentPrint(db, SUPPORT_CARD_WATCH, {
+    kind: 'student',
+    id: ana,
+    yearId: room.yearId,
+    asOf: '2026-10-01',
+  });
+  const on = (today: string) => freshness({ document: 'support-card', studentId: ana, today }).reason;
+  expect(on('2026-10-09')).toBe('');
+  expect(on('2026-10-10')).toBe('The support card in the binder is out of date: accommodations changed.');
 });

@@ -138,7 +138,7 @@ export function documentFreshness(
     return { state: 'never-printed', stale: true, reason, changed: [], printedAt: null, asOf: null };
   }
   const { printedAt, asOf } = print;
-  const signatures = watch.signatures(db, scope);
+  const signatures = watch.signatures(db, { asOf: today, ...scope });
   const changed = changedSince(print, signatures);
   if (changed.length === 0) return { state: 'fresh', stale: false, reason: '', changed, printedAt, asOf };
   const reason = stalenessReason(watch.lead, changed, signatures, print, today);
@@ -146,12 +146,12 @@ export function documentFreshness(
 }
 
 /**
- * What a watch writes its signatures with.
+ * What a watch writes its signatures with. A query may also name the date it is asked for, as `:asOf`.
  *
  *     const { students, rep, max, count } = signer(db, scope);
  *     max(`SELECT MAX(updated_at) AS at FROM health_flag WHERE student_id IN ${students}`, rep(1))
  */
-export function signer(db: Db, { kind, id }: DocumentScope) {
+export function signer(db: Db, { kind, id, asOf = todayIso() }: DocumentScope) {
   return {
     /** The scope's children, as a sub-query that takes one argument. A class holds everybody who was ever in it. */
     students:
@@ -163,9 +163,9 @@ export function signer(db: Db, { kind, id }: DocumentScope) {
     /** The arguments of a query that names `students` so many times. */
     rep: (times: number): string[] => Array(times).fill(id),
     max: (query: string, args: readonly string[]): string | null =>
-      sql<{ at: string | null }>(db, query).get(...args)?.at ?? null,
+      sql<{ at: string | null }>(db, query).get(...args, { asOf })?.at ?? null,
     count: (query: string, args: readonly string[]): number =>
-      sql<{ n: number }>(db, query).get(...args)?.n ?? 0,
+      sql<{ n: number }>(db, query).get(...args, { asOf })?.n ?? 0,
   };
 }
 
@@ -178,6 +178,8 @@ export interface WatchedRows {
   changedAt?: string | null;
   /** Which of them are counted: those not voided unless said otherwise. The time of the others is still heard. */
   live?: string;
+  /** Its time is heard, but no sentence names its day. */
+  undated?: true;
 }
 
 /** Rows that name the child themselves. */
@@ -198,6 +200,7 @@ export function watching(
           input,
           changedAt: max(`SELECT MAX(at) AS at FROM (${rows})`, args),
           count: count(`SELECT COUNT(*) AS n FROM (${rows}) WHERE live`, args),
+          ...(tables.some(({ undated }) => undated) && { undated: true }),
         };
       });
     },

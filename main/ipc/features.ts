@@ -3,11 +3,14 @@ import type { BuiltChannel } from '../../shared/ipc/contract';
 import { backupChannels } from '../backup/channels';
 import { documentsChannels } from '../documents/channels';
 import { gradebookChannels } from '../gradebook/channels';
+import { groupsChannels } from '../groups/channels';
 import { liveChannels } from '../live/channels';
 import { lostTimeChannels } from '../losttime/channels';
 import { printChannels } from '../print/channels';
+import { pulloutChannels } from '../pullout/channels';
 import { rosterChannels } from '../roster/channels';
 import { shellChannels } from '../shell/channels';
+import { supportChannels } from '../support/channels';
 import { yearChannels } from '../year/channels';
 import { handle } from './door';
 
@@ -22,6 +25,9 @@ export const FEATURES = [
   documentsChannels,
   liveChannels,
   lostTimeChannels,
+  groupsChannels,
+  supportChannels,
+  pulloutChannels,
 ] as const;
 
 /** Once, before the first window opens. */
@@ -52,11 +58,9 @@ type AreaToCome =
   | 'money'
   | 'pd'
   | 'picker'
-  | 'pullout'
   | 'schedule'
   | 'seating'
   | 'sub'
-  | 'support'
   | 'todo';
 
 type Answered<F> = F extends readonly [infer First, ...infer Rest] ? keyof First | Answered<Rest> : never;

@@ -1,10 +1,17 @@
 import { Refusal } from '../../shared/refusal';
 import { gradebookDocuments } from './builders/gradebook';
+import { pulloutDocuments } from './builders/pullout';
 import { recoveryCardDocument } from './builders/recovery-card';
+import { supportDocuments } from './builders/support';
 import { registry } from './catalogue';
 import type { Builders, BuiltDocument, DocumentParams } from './document';
 
-const BUILDERS: Builders = { ...recoveryCardDocument, ...gradebookDocuments };
+const BUILDERS: Builders = {
+  ...recoveryCardDocument,
+  ...gradebookDocuments,
+  ...supportDocuments,
+  ...pulloutDocuments,
+};
 
 const builders = new Map<string, (params: DocumentParams) => BuiltDocument>(Object.entries(BUILDERS));
 

@@ -3,7 +3,7 @@ import { type DocumentWatch, ofStudents, type WatchedRows, watching } from '../d
 const groupsOf = (students: string) =>
   `(SELECT group_id FROM service_group_member WHERE ${ofStudents(students)})`;
 
-/** Days and exceptions belong to a child's own service or to a group, and are only counted. */
+/** Days and exceptions belong to a child's own service or to a group. */
 const ofTheirSessions = (table: string): WatchedRows => ({
   table,
   where: (students) =>
@@ -16,7 +16,8 @@ const ofTheirSessions = (table: string): WatchedRows => ({
 const PULLOUT_INPUTS = watching({
   services: [{ table: 'service', where: ofStudents }],
   'session times': [ofTheirSessions('service_weekday'), ofTheirSessions('service_cycle_day')],
-  cancellations: [ofTheirSessions('service_exception')],
+  // By their time as well: one taken back and another one added leaves the count as it was.
+  cancellations: [{ ...ofTheirSessions('service_exception'), changedAt: 'updated_at', undated: true }],
   groups: [
     { table: 'service_group', where: (students) => `id IN ${groupsOf(students)}`, live: 'FALSE' },
     // By its last change, not its creation: a membership that was ended is still there, and still counted.

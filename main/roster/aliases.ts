@@ -1,3 +1,4 @@
+import { type Owned, ownedBy } from '../db/rows';
 import { type Db, sql } from '../db/sql';
 
 /*
@@ -49,6 +50,16 @@ export function aliasSetsFor(db: Db, studentIds: string[]): Map<string, string[]
 
   for (const [id, canonical] of canonicalOf) sets.set(id, sets.get(canonical) ?? [canonical]);
   return sets;
+}
+
+/**
+ * The rows of many children from one query, each child's under all of its ids. The query takes the ids as one JSON list
+ * and names the id of each row `owner`. The answer is asked by child, and keeps the query's order.
+ */
+export function rowsByChild<Row>(db: Db, studentIds: string[], query: string): (studentId: string) => Row[] {
+  const sets = aliasSetsFor(db, studentIds);
+  const rows = sql<Owned<Row>>(db, query).all(JSON.stringify([...sets.values()].flat()));
+  return (studentId) => ownedBy(rows, ...(sets.get(studentId) ?? []));
 }
 
 export function hasDuplicateEraRecords(db: Db, studentId: string): boolean {

@@ -3,7 +3,7 @@ import type { HealthFlagType } from '../../shared/roster/kinds';
 import type { HealthBanner, HealthFlag, HealthSeverity } from '../../shared/roster/replies';
 import { nowIso } from '../../shared/time';
 import { type Db, sql } from '../db/sql';
-import { aliasSetFor } from './aliases';
+import { rowsByChild } from './aliases';
 import { RosterError } from './error';
 
 const FLAG_COLUMNS = 'health_flag.id, student_id, flag_type, description, action, severity';
@@ -34,13 +34,17 @@ export function addHealthFlag(db: Db, studentId: string, flag: NewHealthFlag): H
   }) as HealthFlag;
 }
 
-export function listHealthFlags(db: Db, studentId: string): HealthFlag[] {
-  return sql<HealthFlag>(
+export const healthFlagsOf = (db: Db, studentIds: string[]) =>
+  rowsByChild<HealthFlag>(
     db,
-    `SELECT ${FLAG_COLUMNS} FROM health_flag
+    studentIds,
+    `SELECT student_id AS owner, ${FLAG_COLUMNS} FROM health_flag
      WHERE student_id IN (SELECT value FROM json_each(?)) AND voided_at IS NULL
      ORDER BY ${WORST_FIRST}, description`,
-  ).all(JSON.stringify(aliasSetFor(db, studentId)));
+  );
+
+export function listHealthFlags(db: Db, studentId: string): HealthFlag[] {
+  return healthFlagsOf(db, [studentId])(studentId);
 }
 
 export function healthBanner(db: Db, studentId: string): HealthBanner {

@@ -6,6 +6,7 @@ export * from './health';
 export * from './import';
 export * from './names';
 export * from './notes';
+export * from './photos';
 export * from './profile';
 export * from './records';
 export * from './removal';

@@ -7,7 +7,14 @@ export const SUPPORT_CARD_WATCH: DocumentWatch = {
   lead: 'The support card in the binder is out of date',
   ...watching({
     designations: [{ table: 'support_designation', where: ofStudents }],
-    accommodations: [{ table: 'accommodation', where: ofStudents }],
+    // Nothing is written on the day that one begins or ends, and still the card is wrong from then on.
+    accommodations: [
+      {
+        table: 'accommodation',
+        where: ofStudents,
+        live: 'voided_at IS NULL AND effective_from <= :asOf AND (effective_until IS NULL OR :asOf < effective_until)',
+      },
+    ],
     'service minutes': [{ table: 'service_minutes', where: ofStudents, live: 'TRUE' }],
     'support contacts': [
       { table: 'adult', where: ofStudents },

@@ -34,14 +34,14 @@ export interface AskRequest<Id extends string = string> {
   run: (values: Record<Id, string>) => Promise<unknown>;
 }
 
+export type Ask = <Id extends string>(request: AskRequest<Id>) => void;
+
 /**
  * The one confirmation panel: what stays, what changes, what the action still needs to know.
  * `ask` opens it; `panel` is drawn anywhere on the screen and covers the whole window.
+ * With `reload`, what the screen shows is read again after every action that completed.
  */
-export function useAskPanel(): {
-  ask: <Id extends string>(request: AskRequest<Id>) => void;
-  panel: ReactNode;
-} {
+export function useAskPanel(reload?: () => Promise<unknown>): { ask: Ask; panel: ReactNode } {
   const [open, setOpen] = useState<{ request: AskRequest; turn: number } | null>(null);
   const turns = useRef(0);
 
@@ -54,6 +54,7 @@ export function useAskPanel(): {
     <AskPanel
       key={open.turn}
       request={open.request}
+      reload={reload}
       // The action may have asked the next question itself: that one stays.
       onClose={() => setOpen((now) => (now?.turn === open.turn ? null : now))}
     />
@@ -63,7 +64,13 @@ export function useAskPanel(): {
 
 const startOf = (field: AskField) => field.existing ?? '';
 
-function AskPanel({ request, onClose }: { request: AskRequest; onClose: () => void }) {
+interface AskPanelProps {
+  request: AskRequest;
+  reload: (() => Promise<unknown>) | undefined;
+  onClose: () => void;
+}
+
+function AskPanel({ request, reload, onClose }: AskPanelProps) {
   const { keeps, changes = [], fields } = request;
   const [values, setValues] = useState<Record<string, string>>(() =>
     Object.fromEntries(fields.map((field) => [field.id, startOf(field)])),
@@ -86,6 +93,7 @@ function AskPanel({ request, onClose }: { request: AskRequest; onClose: () => vo
       confirm={request.confirm}
       onConfirm={async () => {
         await request.run(values);
+        await reload?.();
         onClose();
       }}
       cancel={request.cancel ?? 'Change my mind'}

@@ -1,7 +1,7 @@
 import { IPC } from '../../shared/ipc/channels';
 import { dayOf } from '../../shared/print/freshness';
 import { invokeMain } from './client';
-import { useAnswer } from './load';
+import { useAnswer, useSteady } from './load';
 import { Notice } from './notice';
 
 type BinderDocument =
@@ -10,14 +10,14 @@ type BinderDocument =
 
 type BinderFreshnessProps = BinderDocument & {
   yearId: string;
-  /** The screen raises it after every print or save. */
+  /** The screen raises it after every print or save, and after a change to what the document is printed from. */
   refresh: number;
 };
 
 /** Beside a document's print controls: the copy in somebody else's hands no longer says what the records say. */
 export function BinderFreshnessNotice({ refresh, ...asked }: BinderFreshnessProps) {
-  const { data } = useAnswer(JSON.stringify([asked, refresh]), () => invokeMain(IPC.binderFreshness, asked));
-  const freshness = data?.freshness;
+  const answer = useAnswer(JSON.stringify([asked, refresh]), () => invokeMain(IPC.binderFreshness, asked));
+  const freshness = useSteady(answer)?.freshness;
   // What nobody printed has no copy out there to be wrong.
   if (!freshness?.stale || freshness.printedAt === null) return null;
   return (

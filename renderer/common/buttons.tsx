@@ -16,6 +16,8 @@ const ReasonLineContext = createContext<HTMLElement | null | undefined>(undefine
 export interface ReasonedButtonProps extends Omit<ComponentProps<'button'>, 'onClick' | 'ref' | 'disabled'> {
   /** Why the control cannot act now, or null when it can. */
   reason: string | null;
+  /** For one of many on a screen, such as a button in every row: its reason is not shown until it is pressed. */
+  waitsForPress?: boolean;
   /** The field that gets the focus when a press is refused. */
   focusOnRefusal?: string;
   /** The control's own operation is running. */
@@ -31,6 +33,7 @@ export interface ReasonedButtonProps extends Omit<ComponentProps<'button'>, 'onC
  */
 export function ReasonedButton({
   reason,
+  waitsForPress = false,
   focusOnRefusal,
   busy = false,
   afterPress = null,
@@ -40,10 +43,12 @@ export function ReasonedButton({
   ...attributes
 }: ReasonedButtonProps) {
   const [refused, setRefused] = useState(0);
+  const [refusedWith, setRefusedWith] = useState<string | null>(null);
+  if (refusedWith !== null && refusedWith !== reason) setRefusedWith(null);
   const button = useFocusKeptWhileBusy(busy);
   const line = useContext(ReasonLineContext);
   const sentenceId = useId();
-  const sentence = reason ?? afterPress;
+  const sentence = (waitsForPress ? refusedWith : reason) ?? afterPress;
 
   const press = () => {
     if (reason === null) {
@@ -51,6 +56,7 @@ export function ReasonedButton({
       return;
     }
     setRefused(refused + 1);
+    setRefusedWith(reason);
     if (focusOnRefusal) document.getElementById(focusOnRefusal)?.focus();
   };
 

@@ -4,6 +4,7 @@ import type { Reply } from '../../shared/ipc/contract';
 import { invokeMain } from './client';
 import { ChoiceField } from './fields';
 import { useAnswer } from './load';
+import { Notice } from './notice';
 
 type Year = Reply<'year:list'>['years'][number];
 export type SchoolClass = Reply<'section:list'>['sections'][number];
@@ -61,5 +62,25 @@ export function ClassPicker({
       options={from.classes.map((each) => ({ value: each.id, label: nameOf(each) }))}
       onChange={from.choose}
     />
+  );
+}
+
+/** All that a screen can show which works inside a school year, while there is none. */
+export function NoYearNotice() {
+  return <Notice kind="warn">Add a school year on the “Year & classes” screen first.</Notice>;
+}
+
+/** Such a screen until its year is known, and when there is none. */
+export function ScreenWithoutYear({ name, from }: { name: string; from: YearAndClass }) {
+  return (
+    <>
+      <header className="screen-head">
+        <h1>{name}</h1>
+      </header>
+      <div className="stack">
+        {from.error && <Notice kind="error">{from.error}</Notice>}
+        {!from.loading && <NoYearNotice />}
+      </div>
+    </>
   );
 }

@@ -19,6 +19,8 @@ export interface DocumentExitProps {
   params: DocumentParams | (() => DocumentParams | null);
   /** Why the document cannot be made now, or null. */
   reason?: string | null;
+  /** The screen says why in words of its own, so the reason is not shown until a press. */
+  waitsForPress?: boolean;
   focusOnRefusal?: string;
   /** The screen's own work is running. */
   busy?: boolean;
@@ -38,6 +40,7 @@ export function DocumentExit({
   templateId,
   params,
   reason = null,
+  waitsForPress,
   focusOnRefusal,
   busy = false,
   suffix,
@@ -67,6 +70,7 @@ export function DocumentExit({
         className="btn exit"
         aria-label={ariaLabel}
         reason={reason}
+        waitsForPress={waitsForPress}
         focusOnRefusal={focusOnRefusal}
         busy={busy || answers.busy()}
         afterPress={answers.answerFor(destination)}

@@ -8,14 +8,16 @@ interface EntryFormProps {
   /** It stands in a card with other things. */
   inCard?: boolean;
   refusal?: FormRefusal | null;
+  /** One of several forms that always stand open: its refusal is not shown until it is sent. */
+  waitsForPress?: boolean;
   confirm: string;
   /** Not what the teacher came here to do. */
   quiet?: boolean;
   busy: boolean;
   afterPress: string | null;
   onSubmit: () => void;
-  /** For a form that was opened: the field it starts in, and the way to close it. */
-  opened?: { startAt: string; leave: string; onLeave: () => void };
+  /** For a form that was opened: the field it starts in, the way to close it, and a name if it has no title. */
+  opened?: { startAt: string; leave: string; onLeave: () => void; label?: string };
   children: ReactNode;
 }
 
@@ -27,6 +29,7 @@ export function EntryForm({
   title,
   inCard = false,
   refusal = null,
+  waitsForPress,
   confirm,
   quiet = false,
   busy,
@@ -42,6 +45,8 @@ export function EntryForm({
       type="submit"
       className={quiet ? 'btn' : 'btn main'}
       reason={refusal?.sentence ?? null}
+      waitsForPress={waitsForPress}
+      data-sends
       focusOnRefusal={refusal?.focus}
       busy={busy}
       afterPress={afterPress}
@@ -55,12 +60,18 @@ export function EntryForm({
       noValidate
       onSubmit={(event) => {
         event.preventDefault();
-        if (refusal) document.getElementById(refusal.focus ?? '')?.focus();
+        if (refusal) event.currentTarget.querySelector<HTMLElement>('[data-sends]')?.click();
         else if (!busy) onSubmit();
       }}
     >
       {title && (inCard ? <h3>{title}</h3> : <h2>{title}</h2>)}
-      {children}
+      {opened?.label ? (
+        <fieldset className="form" aria-label={opened.label}>
+          {children}
+        </fieldset>
+      ) : (
+        children
+      )}
       {/* A refused button submits nothing, and without a submit button Enter would do nothing at all. */}
       <button type="submit" hidden />
       {opened ? (

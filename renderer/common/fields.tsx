@@ -117,6 +117,13 @@ export interface Option<Value extends string = string> {
   label: string;
 }
 
+/** The empty first entry of most choices. */
+export const CHOOSE = '— choose —';
+
+/** Stored words that are shown as they are. */
+export const wordOptions = <Word extends string>(words: readonly Word[]): Option<Word>[] =>
+  words.map((word) => ({ value: word, label: word }));
+
 export interface ChoiceFieldProps<Value extends string> extends Labelled, Passed<'select'> {
   value: Value | '';
   options: readonly Option<Value>[];

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { IPC } from '../../shared/ipc/channels';
 import { NO_CLASS_YET_FOR_GRADES } from '../../shared/year/classes';
 import type { GradingPeriod, SchoolYear, Section } from '../../shared/year/replies';
+import { NoYearNotice } from '../common/classes';
 import { invokeMain } from '../common/client';
 import { ChoiceField } from '../common/fields';
 import { useAnswer, useLoad } from '../common/load';
@@ -44,9 +45,7 @@ export function GradebookScreen() {
         <h1>Gradebook</h1>
       </header>
       {error !== null && <Notice kind="error">{error}</Notice>}
-      {data === null && (
-        <Notice kind="warn">Add a school year on the “Year &amp; classes” screen first.</Notice>
-      )}
+      {data === null && <NoYearNotice />}
       {data && <Notice kind="warn">{NO_CLASS_YET_FOR_GRADES}</Notice>}
     </>
   );

@@ -6,7 +6,7 @@ import { formatHundredths } from '../../shared/grades/units';
 import { IPC } from '../../shared/ipc/channels';
 import { todayIso } from '../../shared/time';
 import { invokeMain } from '../common/client';
-import { DateField, TextField } from '../common/fields';
+import { CHOOSE, DateField, TextField } from '../common/fields';
 import { Panel } from '../common/panel';
 import {
   CategoryField,
@@ -81,7 +81,7 @@ export function NewAssignmentDialog(props: NewAssignmentProps) {
       <TextField id="assignment-name" label="Name" required value={name} onChange={type('name')} />
       <CategoryField
         categories={categories}
-        choose="— choose —"
+        choose={CHOOSE}
         value={categoryId}
         onChange={type('categoryId')}
       />

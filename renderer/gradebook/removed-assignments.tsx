@@ -3,7 +3,7 @@ import type { RemovedAssignmentRow } from '../../shared/gradebook/replies';
 import { IPC } from '../../shared/ipc/channels';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
-import { ChoiceField } from '../common/fields';
+import { CHOOSE, ChoiceField } from '../common/fields';
 import { useLoad, useSteady } from '../common/load';
 import { usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
@@ -68,7 +68,7 @@ export function RemovedAssignments({ subjectId, gradingPeriodId, periods }: Remo
                     id={`move-${id}`}
                     label="Move to"
                     inline
-                    choose="— choose —"
+                    choose={CHOOSE}
                     options={otherPeriods.map((period) => ({ value: period.id, label: period.label }))}
                     value={target?.id ?? ''}
                     onChange={(period) => setChosen((before) => ({ ...before, [id]: period }))}

@@ -4,12 +4,14 @@ interface SheetProps {
   title?: ReactNode;
   /** Short facts under the title. What is empty is left out. */
   meta?: (string | null | undefined | false)[];
+  /** What has to be read first, above the rule. */
+  note?: ReactNode;
   className?: string;
   children: ReactNode;
 }
 
 /** A document, or one copy of it. `paper.css` says what can stand on it and where pages may break. */
-export function Sheet({ title, meta = [], className = '', children }: SheetProps) {
+export function Sheet({ title, meta = [], note, className = '', children }: SheetProps) {
   const facts = meta.filter(Boolean);
   return (
     <article className={`sheet-letter ${className}`}>
@@ -25,6 +27,7 @@ export function Sheet({ title, meta = [], className = '', children }: SheetProps
           ))}
         </p>
       )}
+      {note}
       {title && <hr />}
       {children}
     </article>

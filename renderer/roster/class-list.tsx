@@ -3,7 +3,7 @@ import { IPC } from '../../shared/ipc/channels';
 import { displayName, goesBy } from '../../shared/roster/names';
 import type { HealthSeverity, RosterRow } from '../../shared/roster/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
-import { ClassPicker, type YearAndClass } from '../common/classes';
+import { ClassPicker, NoYearNotice, type YearAndClass } from '../common/classes';
 import { EmptyState } from '../common/empty-state';
 import { Initial } from '../common/initial';
 import { useLoad, useSteady } from '../common/load';
@@ -59,9 +59,7 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
       </header>
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
-        {year === null && (
-          <Notice kind="warn">Add a school year on the “Year & classes” screen first.</Notice>
-        )}
+        {year === null && <NoYearNotice />}
         {known && (
           <>
             <section className="card class-list">

@@ -1,12 +1,15 @@
 import type { BackupReplies } from '../backup/replies';
 import type { DocumentsReplies } from '../documents/replies';
 import type { GradebookReplies } from '../gradebook/replies';
+import type { GroupsReplies } from '../groups/replies';
 import type { PRESENTATION_EVENTS } from '../live/kinds';
 import type { LiveReplies } from '../live/replies';
 import type { LostTimeReplies } from '../losttime/replies';
 import type { PrintReplies } from '../print/replies';
+import type { PulloutReplies } from '../pullout/replies';
 import type { RosterReplies } from '../roster/replies';
 import type { ShellReplies } from '../shell/replies';
+import type { SupportReplies } from '../support/replies';
 import type { YearReplies } from '../year/replies';
 import type { RendererChannel } from './allowlist';
 import type { Channel, IPC_EVENTS, IpcEvent } from './channels';
@@ -23,7 +26,10 @@ export interface Replies
     PrintReplies,
     DocumentsReplies,
     LiveReplies,
-    LostTimeReplies {}
+    LostTimeReplies,
+    GroupsReplies,
+    SupportReplies,
+    PulloutReplies {}
 
 /** The channels whose feature is built. */
 export type BuiltChannel = Channel & keyof Replies;

@@ -1,4 +1,4 @@
-import { weekdayOf } from '../schedule/cycle';
+import { weekdayName } from '../week';
 
 /*
  * A printed page stays with somebody else, and cannot follow when the records change. What the records said at the
@@ -12,6 +12,8 @@ export interface InputSignature {
   changedAt: string | null;
   /** How many there are, without those removed. */
   count: number;
+  /** A sentence about it names no day: "cancellations changed Tuesday" would be read as the session's day. */
+  undated?: boolean;
 }
 
 export interface PrintRecord {
@@ -34,8 +36,6 @@ export interface FreshnessReport {
   asOf: string | null;
 }
 
-const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
-
 export function changedSince(
   print: Pick<PrintRecord, 'printedAt' | 'counts'>,
   signatures: readonly InputSignature[],
@@ -57,16 +57,17 @@ export function stalenessReason(
   today: string,
 ): string {
   const [first] = changed;
-  const changedAt = signatures.find(({ input }) => input === first)?.changedAt;
+  const { changedAt, undated } = signatures.find(({ input }) => input === first) ?? {};
   // What only went missing has no day.
-  const when = changedAt && changedAt > print.printedAt ? ` ${describeDay(changedAt, today)}` : '';
+  const when =
+    changedAt && changedAt > print.printedAt && !undated ? ` ${describeDay(changedAt, today)}` : '';
   const more = changed.length > 1 ? ` (and ${changed.length - 1} more)` : '';
   return `${lead}: ${first} changed${when}${more}.`;
 }
 
 export function describeDay(changedAt: string, today: string): string {
   const day = dayOf(changedAt);
-  return day === today ? 'today' : (WEEKDAYS[weekdayOf(day)] ?? '');
+  return day === today ? 'today' : weekdayName(day);
 }
 
 export const dayOf = (storedTime: string): string => storedTime.slice(0, 10);

@@ -1,5 +1,7 @@
 import type { EXPORT_MATRIX } from '../export/matrix';
 import type { GradebookDocuments } from '../gradebook/print';
+import type { PulloutDocuments } from '../pullout/print';
+import type { SupportDocuments } from '../support/print';
 import type { RecoveryCardDocument } from './recovery-card';
 
 /*
@@ -8,7 +10,7 @@ import type { RecoveryCardDocument } from './recovery-card';
  *
  *   1. `shared/<feature>/print.ts` says what each is made of, and `Documents` below lists that
  *   2. the list of documents to come gets shorter
- *   3. `main/print/builders/<feature>.ts` reads the data; `provenDocument` of `main/print/testing` proves it
+ *   3. `main/print/builders/<feature>.ts` reads the data; `provenDocument` of `main/print/proof` proves it
  *   4. `renderer/print/templates/<feature>.tsx` draws it
  */
 
@@ -20,7 +22,7 @@ export type TemplateId = Exclude<Row['templateId'], `csv-${string}`>;
  * What each document is made of. `payload` is all that is about a child, by field group: one value for one child, lists
  * of equal length for a class. `params` is about no child: the class, dates, labels. They reach the page unfiltered.
  */
-interface Documents extends RecoveryCardDocument, GradebookDocuments {}
+interface Documents extends RecoveryCardDocument, GradebookDocuments, SupportDocuments, PulloutDocuments {}
 
 type Among<Some extends TemplateId> = Some;
 
@@ -45,9 +47,6 @@ type TemplateToCome = Among<
   | 'conference-slip'
   | 'conference-day-schedule'
   | 'conference-signup'
-  | 'support-card'
-  | 'pullout-teacher'
-  | 'pullout-sub'
   | 'sub-packet-cover'
   | 'sub-packet-schedule'
   | 'sub-packet-classlist'

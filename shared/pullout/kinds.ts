@@ -10,5 +10,17 @@ export const SERVICE_KINDS = [
 ] as const;
 export type ServiceKind = (typeof SERVICE_KINDS)[number];
 
+/** How each kind is spoken of. */
+export const SERVICE_LABELS: Record<ServiceKind, string> = {
+  speech: 'Speech',
+  ot: 'OT',
+  pt: 'PT',
+  reading: 'Reading',
+  esl: 'ESL',
+  gifted: 'Gifted',
+  counseling: 'Counseling',
+  other: 'Other',
+};
+
 export const EXCEPTION_KINDS = ['pause', 'cancel', 'move', 'alternate'] as const;
 export type ExceptionKind = (typeof EXCEPTION_KINDS)[number];

@@ -126,7 +126,8 @@ export function cycleDayFor(
   return mapCycleDays(cycle, date, date, isSchoolDay).get(date) ?? NO_CYCLE_DAY;
 }
 
-function* datesFrom(from: string, to: string): Generator<string> {
+/** Both ends included. */
+export function* datesFrom(from: string, to: string): Generator<string> {
   let date = from;
   for (; date < to; date = nextDate(date)) yield date;
   if (date === to) yield date;

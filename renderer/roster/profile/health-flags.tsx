@@ -6,7 +6,7 @@ import type { HealthSeverity } from '../../../shared/roster/replies';
 import { invokeMain } from '../../common/client';
 import { EmptyState } from '../../common/empty-state';
 import { EntryForm } from '../../common/entry-form';
-import { ChoiceField, TextField } from '../../common/fields';
+import { CHOOSE, ChoiceField, TextField } from '../../common/fields';
 import { usePress } from '../../common/press';
 import { stillNeeds } from '../../common/refusal';
 import type { OpenProfile } from './tabs';
@@ -130,7 +130,7 @@ function AddHealthFlag({ studentId, onClose, onSaved }: AddHealthFlagProps) {
         <ChoiceField
           id="health-kind"
           label="What kind"
-          choose="— choose —"
+          choose={CHOOSE}
           options={HEALTH_KINDS}
           value={kind}
           onChange={setKind}
@@ -138,7 +138,7 @@ function AddHealthFlag({ studentId, onClose, onSaved }: AddHealthFlagProps) {
         <ChoiceField
           id="health-severity"
           label="How urgent"
-          choose="— choose —"
+          choose={CHOOSE}
           options={HEALTH_SEVERITIES}
           hint={
             chosen?.hint ??

@@ -17,7 +17,7 @@ export function Notes(open: OpenProfile) {
       <h2>Notes</h2>
       <AddNote {...open} />
       {notes.length === 0 && <p className="after-form">No notes yet.</p>}
-      <ul className="rows notes after-form">
+      <ul className="rows wordy after-form">
         {notes.map((note) => (
           <RecordRow
             key={note.id}

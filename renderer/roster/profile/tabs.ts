@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import type { Reply } from '../../../shared/ipc/contract';
 import { AcademicsTab } from '../../gradebook/academics-tab';
+import { SupportTab } from '../../support/support-tab';
 import { Notes } from './notes';
 import { Overview } from './overview';
 
@@ -25,4 +26,5 @@ export const PROFILE_TABS: ProfileTab[] = [
   { key: 'overview', label: 'Overview', component: Overview },
   { key: 'academics', label: 'Academics', component: AcademicsTab },
   { key: 'notes', label: 'Notes', component: Notes },
+  { key: 'support', label: 'Support', component: SupportTab },
 ];

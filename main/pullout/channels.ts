@@ -1,0 +1,72 @@
+import type { Handlers } from '../../shared/ipc/contract';
+import type { PulloutReplies } from '../../shared/pullout/replies';
+import { requireDb } from '../state';
+import { eventConflicts, missedFor, outNowFor, weekOverlay } from './conflicts';
+import { addException, removeException } from './exceptions';
+import { addMember, endMembership, removeMembership } from './members';
+import { schedulesFor, schedulesForStudent } from './schedules';
+import {
+  addGroup,
+  addService,
+  endService,
+  updateGroup,
+  updateService,
+  voidGroup,
+  voidService,
+} from './services';
+
+export const pulloutChannels = {
+  'pullout:schedules': ({ yearId, studentId }) => ({
+    schedules: studentId
+      ? schedulesForStudent(requireDb(), yearId, studentId)
+      : schedulesFor(requireDb(), yearId),
+  }),
+
+  'pullout:add-service': (service) => ({ serviceId: addService(requireDb(), service) }),
+  'pullout:update-service': ({ serviceId, ...changes }) => {
+    updateService(requireDb(), serviceId, changes);
+    return { ok: true };
+  },
+  'pullout:end-service': ({ serviceId, lastDay }) => {
+    endService(requireDb(), serviceId, lastDay);
+    return { ok: true };
+  },
+  'pullout:void-service': ({ serviceId, reason }) => {
+    voidService(requireDb(), serviceId, reason);
+    return { ok: true };
+  },
+
+  'pullout:add-group': (group) => ({ groupId: addGroup(requireDb(), group) }),
+  'pullout:update-group': ({ groupId, ...changes }) => {
+    updateGroup(requireDb(), groupId, changes);
+    return { ok: true };
+  },
+  'pullout:void-group': ({ groupId, reason }) => {
+    voidGroup(requireDb(), groupId, reason);
+    return { ok: true };
+  },
+  'pullout:add-member': (place) => ({ memberId: addMember(requireDb(), place) }),
+  'pullout:end-membership': ({ memberId, lastDay }) => {
+    endMembership(requireDb(), memberId, lastDay);
+    return { ok: true };
+  },
+  'pullout:remove-membership': ({ memberId, confirmed }) => {
+    removeMembership(requireDb(), memberId, { confirmed });
+    return { ok: true };
+  },
+
+  'pullout:add-exception': ({ yearId, ...exception }) => ({
+    exceptionId: addException(requireDb(), yearId, exception),
+  }),
+  'pullout:remove-exception': ({ exceptionId }) => {
+    removeException(requireDb(), exceptionId);
+    return { ok: true };
+  },
+
+  'pullout:week': ({ yearId, from, to, sectionId }) => weekOverlay(requireDb(), yearId, from, to, sectionId),
+  'pullout:missed': ({ yearId, studentId, from, to, sectionId }) => ({
+    missed: missedFor(requireDb(), yearId, studentId, from, to, sectionId),
+  }),
+  'pullout:out-now': ({ yearId, date, time }) => ({ out: outNowFor(requireDb(), yearId, date, time) }),
+  'pullout:event-conflicts': ({ yearId, ...proposal }) => eventConflicts(requireDb(), yearId, proposal),
+} satisfies Handlers<keyof PulloutReplies>;

@@ -1,0 +1,83 @@
+import { randomUUID } from 'node:crypto';
+import { goesBy, type StudentName } from '../../shared/roster/names';
+import { nextDate } from '../../shared/schedule/cycle';
+import { type HalfOpenRange, nowIso, todayIso } from '../../shared/time';
+import { type Db, sql } from '../db/sql';
+import { resolveCanonical } from '../roster/aliases';
+import { PulloutError } from './error';
+
+/** A child's place in a group has dates of its own. */
+
+export function addMember(
+  db: Db,
+  input: { groupId: string; studentId: string } & Partial<HalfOpenRange>,
+): string {
+  const { groupId, from = todayIso(), until = null } = input;
+  if (until !== null && until <= from) throw new PulloutError('A membership must end after it starts.');
+  const place = { id: randomUUID(), groupId, studentId: resolveCanonical(db, input.studentId), from, until };
+
+  const held = sql<HalfOpenRange>(
+    db,
+    `SELECT from_date AS "from", until_date AS until FROM service_group_member
+     WHERE group_id = :groupId AND student_id = :studentId
+       AND (until_date IS NULL OR until_date > :from) AND (:until IS NULL OR from_date < :until)`,
+  ).get(place);
+  if (held)
+    throw new PulloutError(
+      held.until === null
+        ? `That child is already in this group, from ${held.from}.`
+        : `That child is already in this group from ${held.from} until ${held.until}.`,
+    );
+
+  sql(
+    db,
+    `INSERT INTO service_group_member (id, group_id, student_id, from_date, until_date, created_at, updated_at)
+     VALUES (:id, :groupId, :studentId, :from, :until, :now, :now)`,
+  ).run({ ...place, now: nowIso() });
+  return place.id;
+}
+
+export function endMembership(db: Db, memberId: string, lastDay: string): void {
+  sql(db, 'UPDATE service_group_member SET until_date = ?, updated_at = ? WHERE id = ?').run(
+    nextDate(lastDay),
+    nowIso(),
+    memberId,
+  );
+}
+
+export function previewRemoveMembership(db: Db, memberId: string) {
+  const place = sql<StudentName & HalfOpenRange & { group: string }>(
+    db,
+    `SELECT first_name, last_name, preferred_name, name AS "group", from_date AS "from", until_date AS until
+     FROM service_group_member AS place
+       JOIN student ON student.id = student_id JOIN service_group ON service_group.id = group_id
+     WHERE place.id = ?`,
+  ).get(memberId);
+  if (!place) throw new PulloutError('That membership is no longer on file.');
+  const name = goesBy(place);
+  const changes = [
+    `${name} comes off ${place.group} as though they had never been in it, including the record that they were in it from ${place.from}.`,
+    'Their pull-out schedule and the sub packet stop showing the session, the next time either is printed.',
+  ];
+  if (place.until === null)
+    changes.push(
+      `If ${name} simply stopped attending, END the membership instead — that keeps "was in this group until…", which this does not.`,
+    );
+  return {
+    keeps:
+      'The group itself and everyone else in it are untouched, and the sessions already delivered are not part of this record.',
+    changes,
+    material: true,
+  };
+}
+
+/** For a place that should never have existed. It destroys history, so it says so first. */
+export function removeMembership(
+  db: Db,
+  memberId: string,
+  { confirmed }: { confirmed?: boolean } = {},
+): void {
+  const { keeps, changes } = previewRemoveMembership(db, memberId);
+  if (confirmed !== true) throw new PulloutError([keeps, ...changes].join(' '));
+  sql(db, 'DELETE FROM service_group_member WHERE id = ?').run(memberId);
+}

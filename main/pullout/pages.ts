@@ -1,0 +1,62 @@
+import type { DocumentData } from '../../shared/print/templates';
+import { SERVICE_LABELS } from '../../shared/pullout/kinds';
+import { goesBy } from '../../shared/roster/names';
+import { byLocale, byText } from '../../shared/text/order';
+import { todayIso } from '../../shared/time';
+import type { Db } from '../db/sql';
+import { sectionName } from '../db/year';
+import { classListOn } from '../roster/students';
+import { occurrencesIn } from './schedules';
+
+/** The two printed pages of one day. They have a builder each, so that no switch can show a substitute a child's therapy. */
+
+interface PageOptions {
+  /** Today when absent. */
+  date?: string;
+  sectionId?: string;
+}
+
+export function pulloutTeacherData(
+  db: Db,
+  yearId: string,
+  options: PageOptions = {},
+): DocumentData<'pullout-teacher'> {
+  const { names, sessions, params } = dayOfClass(db, yearId, options);
+  const SVC = sessions.map(({ name, kind, provider, location, start, end, movedFrom }) => ({
+    service: name,
+    kind: SERVICE_LABELS[kind],
+    provider,
+    location,
+    leaves: start,
+    returns: end,
+    movedFrom: movedFrom?.date ?? null,
+  }));
+  return { payload: { 'ID-GN': names, SVC }, params };
+}
+
+export function pulloutSubData(
+  db: Db,
+  yearId: string,
+  options: PageOptions = {},
+): DocumentData<'pullout-sub'> {
+  const { names, sessions, params } = dayOfClass(db, yearId, options);
+  const times = sessions.map(({ start, end, location }) => ({ leaves: start, returns: end, room: location }));
+  return { payload: { 'ID-GN': names, 'SVC-T': times }, params };
+}
+
+/** A row for each session of each child who is in the class on that date. */
+function dayOfClass(db: Db, yearId: string, { date = todayIso(), sectionId = '' }: PageOptions) {
+  const roster = classListOn(db, sectionId, date);
+  const rows = occurrencesIn(db, yearId, date, date)
+    .flatMap((session) =>
+      roster
+        .filter(({ id }) => session.studentIds.includes(id))
+        .map((child) => ({ session, name: goesBy(child) })),
+    )
+    .sort((a, b) => byText(a.session.start, b.session.start) || byLocale(a.name, b.name));
+  return {
+    names: rows.map(({ name }) => ({ goesBy: name })),
+    sessions: rows.map(({ session }) => session),
+    params: { sectionName: sectionName(db, sectionId), date, generatedOn: todayIso() },
+  };
+}

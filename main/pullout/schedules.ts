@@ -1,0 +1,121 @@
+import { SERVICE_LABELS, type ServiceKind } from '../../shared/pullout/kinds';
+import { generateAll, MOVE_REACH_DAYS, type PulloutCalendar } from '../../shared/pullout/occurrences';
+import type {
+  PulloutException,
+  PulloutOccurrence,
+  PulloutSchedule,
+  ScheduleMember,
+} from '../../shared/pullout/replies';
+import { mapCycleDays } from '../../shared/schedule/cycle';
+import { addDays } from '../../shared/time';
+import { type Owned, ownedBy } from '../db/rows';
+import { type Db, sql } from '../db/sql';
+import { resolveCanonical } from '../roster/aliases';
+import { goesByNames } from '../roster/students';
+import { cycleDefinition, schoolDayChecker } from '../schedule/school-days';
+
+/** Reads a year's services and groups whole, and hands them to the generator. */
+
+/** What the tables `service` and `service_group` have in common. */
+export type Terms = Pick<
+  PulloutSchedule,
+  'kind' | 'provider' | 'location' | 'start' | 'end' | 'effectiveFrom' | 'effectiveUntil' | 'recurrence'
+> & { label: string | null };
+
+export const TERM_COLUMNS = `kind, label, provider, location, start_time AS start, end_time AS "end",
+  effective_from AS effectiveFrom, effective_until AS effectiveUntil, recurrence`;
+
+const OWNER = 'COALESCE(service_id, group_id) AS owner';
+const OF_THE_YEAR = `(service_id IN (SELECT id FROM service WHERE year_id = :yearId)
+  OR group_id IN (SELECT id FROM service_group WHERE year_id = :yearId))`;
+
+export const serviceName = (kind: ServiceKind, label: string | null): string =>
+  label?.trim() || SERVICE_LABELS[kind];
+
+/** The services, then the groups, each in the order added. */
+export function schedulesFor(db: Db, yearId: string): PulloutSchedule[] {
+  const read = <Row>(query: string) => sql<Row>(db, query).all({ yearId });
+  const live = 'WHERE year_id = :yearId AND voided_at IS NULL ORDER BY rowid';
+  const services = read<Terms & { id: string; studentId: string }>(
+    `SELECT id, student_id AS studentId, ${TERM_COLUMNS} FROM service ${live}`,
+  );
+  const groups = read<Terms & { id: string; name: string }>(
+    `SELECT id, name, ${TERM_COLUMNS} FROM service_group ${live}`,
+  );
+  const places = read<Owned<Omit<ScheduleMember, 'goesBy'>>>(
+    `SELECT group_id AS owner, id, student_id AS studentId, from_date AS "from", until_date AS until
+     FROM service_group_member WHERE group_id IN (SELECT id FROM service_group WHERE year_id = :yearId)
+     ORDER BY rowid`,
+  );
+  const weekdays = read<Owned<{ weekday: number }>>(
+    `SELECT ${OWNER}, weekday FROM service_weekday WHERE ${OF_THE_YEAR} ORDER BY weekday`,
+  );
+  const cycleDays = read<Owned<{ id: string }>>(
+    `SELECT ${OWNER}, cycle_day.id FROM service_cycle_day JOIN cycle_day ON cycle_day.id = cycle_day_id
+     WHERE ${OF_THE_YEAR} ORDER BY ordinal`,
+  );
+  const exceptions = read<Owned<PulloutException>>(
+    `SELECT ${OWNER}, id, kind, on_date AS onDate, new_date AS newDate, new_start AS newStart, new_end AS newEnd,
+            from_date AS fromDate, until_date AS untilDate, anchor_date AS anchorDate, parity, note
+     FROM service_exception WHERE ${OF_THE_YEAR} ORDER BY created_at, rowid`,
+  );
+  // A group spans classes, so a screen cannot look its children up: their names travel with them.
+  const nameOf = goesByNames(
+    db,
+    [...services, ...places].map(({ studentId }) => studentId),
+  );
+
+  const whole = (id: string, members: Omit<ScheduleMember, 'goesBy'>[]) => ({
+    weekdays: ownedBy(weekdays, id).map(({ weekday }) => weekday),
+    cycleDayIds: ownedBy(cycleDays, id).map((day) => day.id),
+    exceptions: ownedBy(exceptions, id),
+    members: members.map((member) => ({ ...member, goesBy: nameOf(member.studentId) })),
+  });
+  return [
+    ...services.map(({ studentId, label, ...service }) => ({
+      ...service,
+      scope: 'service' as const,
+      name: serviceName(service.kind, label),
+      ...whole(service.id, [
+        { id: null, studentId, from: service.effectiveFrom, until: service.effectiveUntil },
+      ]),
+    })),
+    ...groups.map(({ label: _, ...group }) => ({
+      ...group,
+      scope: 'group' as const,
+      ...whole(group.id, ownedBy(places, group.id)),
+    })),
+  ];
+}
+
+/** Those in which the child has a place, whatever its dates. */
+export function schedulesForStudent(db: Db, yearId: string, studentId: string): PulloutSchedule[] {
+  const child = resolveCanonical(db, studentId);
+  return schedulesFor(db, yearId).filter(({ members }) =>
+    members.some((member) => member.studentId === child),
+  );
+}
+
+/** Made once for a request, since a rotation has to be walked from its first day. */
+export function calendarFor(db: Db, yearId: string, from: string, to: string): PulloutCalendar {
+  const isSchoolDay = schoolDayChecker(db, yearId);
+  const cycle = cycleDefinition(db, yearId);
+  const positions =
+    cycle && mapCycleDays(cycle, addDays(from, -MOVE_REACH_DAYS), addDays(to, MOVE_REACH_DAYS), isSchoolDay);
+  return { isSchoolDay, cycleDayOf: (date) => positions?.get(date)?.cycleDayId ?? null };
+}
+
+export function occurrencesIn(db: Db, yearId: string, from: string, to: string): PulloutOccurrence[] {
+  return generateAll(schedulesFor(db, yearId), from, to, calendarFor(db, yearId, from, to));
+}
+
+export function occurrencesOf(
+  db: Db,
+  yearId: string,
+  scheduleId: string,
+  from: string,
+  to: string,
+): PulloutOccurrence[] {
+  const schedules = schedulesFor(db, yearId).filter(({ id }) => id === scheduleId);
+  return schedules.length === 0 ? [] : generateAll(schedules, from, to, calendarFor(db, yearId, from, to));
+}

@@ -1,0 +1,26 @@
+import type { BlobStore } from '../blobs/store';
+import { type Db, sql } from '../db/sql';
+
+/** The photos of these children as `data:` addresses. One that cannot be read is left out: a page prints without it. */
+export function studentPhotos(
+  db: Db,
+  studentIds: string[],
+  blobs: BlobStore | undefined,
+): Map<string, string> {
+  if (!blobs) return new Map();
+  const students = sql<{ id: string; photo_blob_id: string }>(
+    db,
+    `SELECT id, photo_blob_id FROM student
+     WHERE id IN (SELECT value FROM json_each(?)) AND photo_blob_id IS NOT NULL`,
+  ).all(JSON.stringify(studentIds));
+  return new Map(
+    students.flatMap(({ id, photo_blob_id }) => {
+      try {
+        const { metadata, data } = blobs.read(photo_blob_id);
+        return [[id, `data:${metadata.mime};base64,${Buffer.from(data).toString('base64')}`]];
+      } catch {
+        return [];
+      }
+    }),
+  );
+}

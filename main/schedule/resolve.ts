@@ -1,0 +1,109 @@
+import { datesFrom, mapCycleDays } from '../../shared/schedule/cycle';
+import {
+  type DayEvent,
+  type DayItem,
+  inScope,
+  orderItems,
+  type ResolvedDay,
+} from '../../shared/schedule/day';
+import { type Owned, ownedBy } from '../db/rows';
+import { type Db, sql } from '../db/sql';
+import { cycleDefinition, schoolDayChecker } from './school-days';
+
+const NO_TIMETABLE = {
+  cycleDayId: null,
+  cycleDayLabel: null,
+  templateId: null,
+  templateName: null,
+  overridden: false,
+};
+
+/**
+ * What every date of a range holds, for one class or for the teacher's whole day. Calendar, cycle, templates and
+ * one-off days meet here and nowhere else. They are read once, however long the range is.
+ */
+export function resolveRange(
+  db: Db,
+  yearId: string,
+  from: string,
+  to: string,
+  sectionId: string | null = null,
+): ResolvedDay[] {
+  const isSchoolDay = schoolDayChecker(db, yearId);
+  const cycle = cycleDefinition(db, yearId);
+  const positions = cycle && mapCycleDays(cycle, from, to, isSchoolDay);
+  const events = inScope(listEvents(db, yearId, from, to), sectionId);
+  const oneOffs = oneOffDays(db, yearId, sectionId);
+  const { templates, assigned, blocks, specials } = readTimetable(db, yearId);
+  const started = cycle !== undefined || templates.some(({ active }) => active);
+  const byDefault = templates.find(({ active, isDefault }) => active && isDefault);
+
+  return [...datesFrom(from, to)].map((date) => {
+    const day = { date, events: events.flatMap(({ date: on, ...event }) => (on === date ? [event] : [])) };
+    if (!isSchoolDay(date)) return { ...day, ...NO_TIMETABLE, standing: 'closed', items: [] };
+
+    const cycleDay = cycle?.days.find(({ id }) => id === positions?.get(date)?.cycleDayId);
+    const templateId = oneOffs.get(date) ?? (cycleDay && assigned.get(cycleDay.id)) ?? byDefault?.id ?? null;
+    // A one-off day changes the blocks only: the specials belong to the cycle day.
+    const items = [...ownedBy(blocks, templateId), ...ownedBy(specials, cycleDay?.id)];
+    return {
+      ...day,
+      standing: started ? 'school-day' : 'no-timetable-yet',
+      cycleDayId: cycleDay?.id ?? null,
+      cycleDayLabel: cycleDay?.label ?? null,
+      templateId,
+      templateName: templates.find(({ id }) => id === templateId)?.name ?? null,
+      overridden: oneOffs.has(date),
+      items: orderItems(inScope(items, sectionId)),
+    };
+  });
+}
+
+/** Those of the whole day come first. */
+function listEvents(db: Db, yearId: string, from: string, to: string): DayEvent[] {
+  return sql<DayEvent>(
+    db,
+    `SELECT id, title, kind, start_time AS start, end_time AS "end", section_id AS sectionId, day_date AS date
+     FROM schedule_event WHERE year_id = ? AND day_date BETWEEN ? AND ? AND voided_at IS NULL
+     ORDER BY day_date, COALESCE(start_time, '00:00'), title`,
+  ).all(yearId, from, to);
+}
+
+/** The template of each date that runs another one. The class's own comes last, and so it holds. */
+function oneOffDays(db: Db, yearId: string, sectionId: string | null): Map<string, string> {
+  const days = sql<{ day_date: string; template_id: string }>(
+    db,
+    `SELECT day_date, template_id FROM schedule_exception
+     WHERE year_id = ? AND (section_id IS NULL OR section_id = ?) ORDER BY section_id NULLS FIRST`,
+  ).all(yearId, sectionId);
+  return new Map(days.map(({ day_date, template_id }) => [day_date, template_id]));
+}
+
+const ITEM_COLUMNS = 'id, start_time AS start, end_time AS "end", section_id AS sectionId, location';
+const YEARS_CYCLE_DAYS = `(SELECT cycle_day.id FROM cycle_day JOIN schedule_cycle ON schedule_cycle.id = cycle_id
+  WHERE year_id = ?)`;
+
+/** Retired templates too: a day that was given one goes on running it. */
+function readTimetable(db: Db, yearId: string) {
+  const assigned = sql<{ cycle_day_id: string; template_id: string }>(
+    db,
+    `SELECT cycle_day_id, template_id FROM cycle_day_template WHERE cycle_day_id IN ${YEARS_CYCLE_DAYS}`,
+  ).all(yearId);
+  return {
+    templates: sql<{ id: string; name: string; isDefault: 0 | 1; active: 0 | 1 }>(
+      db,
+      'SELECT id, name, is_default AS isDefault, active FROM day_template WHERE year_id = ?',
+    ).all(yearId),
+    assigned: new Map(assigned.map(({ cycle_day_id, template_id }) => [cycle_day_id, template_id])),
+    blocks: sql<Owned<DayItem>>(
+      db,
+      `SELECT template_id AS owner, ${ITEM_COLUMNS}, label, subject_id AS subjectId, 'block' AS source
+       FROM schedule_block WHERE template_id IN (SELECT id FROM day_template WHERE year_id = ?) ORDER BY sort`,
+    ).all(yearId),
+    specials: sql<Owned<DayItem>>(
+      db,
+      `SELECT cycle_day_id AS owner, ${ITEM_COLUMNS}, name AS label, 'special' AS source
+       FROM special_assignment WHERE cycle_day_id IN ${YEARS_CYCLE_DAYS} ORDER BY rowid`,
+    ).all(yearId),
+  };
+}

@@ -1,0 +1,49 @@
+import { goesBy, type StudentName } from '../../shared/roster/names';
+import type { CaseloadEntry } from '../../shared/support/replies';
+import { effectiveAccommodations, nextReviewOf, sortByNextReview } from '../../shared/support/rules';
+import { todayIso } from '../../shared/time';
+import { type Db, sql } from '../db/sql';
+import { accommodationsOf } from './accommodations';
+import { designationsOf } from './designations';
+
+/**
+ * The children who hold a designation of that year, by name. Each comes once, with their classes of that year, or else
+ * with the class they joined last.
+ */
+export function designatedChildren(db: Db, yearId: string) {
+  return sql<StudentName & { id: string; classes: string }>(
+    db,
+    `WITH enrolled AS (SELECT student_id, section_id, join_date FROM enrollment WHERE voided_at IS NULL)
+     SELECT id, first_name, last_name, preferred_name, COALESCE(
+              (SELECT group_concat(name, ', ' ORDER BY is_homeroom DESC, name) FROM section
+               WHERE year_id = :yearId AND section.voided_at IS NULL
+                 AND section.id IN (SELECT section_id FROM enrolled WHERE student_id = student.id)),
+              (SELECT name FROM enrolled JOIN section ON section.id = section_id
+               WHERE student_id = student.id ORDER BY join_date DESC LIMIT 1)) AS classes
+     FROM student
+     WHERE voided_at IS NULL AND id IN (SELECT student_id FROM enrolled)
+       AND id IN (SELECT student_id FROM support_designation WHERE year_id = :yearId AND voided_at IS NULL)
+     ORDER BY last_name, first_name, id`,
+  ).all({ yearId });
+}
+
+/** Every child with a plan, across all classes, soonest review first. */
+export function caseload(db: Db, yearId: string, today = todayIso()): CaseloadEntry[] {
+  const children = designatedChildren(db, yearId);
+  const ids = children.map(({ id }) => id);
+  const designationsFor = designationsOf(db, ids);
+  const accommodationsFor = accommodationsOf(db, ids);
+  return sortByNextReview(
+    children.map((child) => {
+      const designations = designationsFor(child.id);
+      return {
+        studentId: child.id,
+        name: goesBy(child),
+        sectionName: child.classes,
+        designations,
+        accommodationCount: effectiveAccommodations(accommodationsFor(child.id), today).length,
+        nextReview: nextReviewOf(designations),
+      };
+    }),
+  );
+}

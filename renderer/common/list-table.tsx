@@ -1,0 +1,41 @@
+import type { ReactNode } from 'react';
+
+/** The heading, what stands below it in each row, and whether that is a number. */
+export type ListColumn<Row> = readonly [heading: string, cell: (row: Row) => ReactNode, kind?: 'figure'];
+
+interface ListTableProps<Row> {
+  /** For a screen reader. */
+  label: string;
+  columns: readonly ListColumn<Row>[];
+  rows: readonly Row[];
+  keyOf: (row: Row) => string;
+}
+
+/** The same facts about many, compared down a column. Draws nothing without rows. */
+export function ListTable<Row>({ label, columns, rows, keyOf }: ListTableProps<Row>) {
+  if (rows.length === 0) return null;
+  return (
+    <table className="list" aria-label={label}>
+      <thead>
+        <tr>
+          {columns.map(([heading, , kind]) => (
+            <th key={heading} scope="col" className={kind}>
+              {heading}
+            </th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        {rows.map((row) => (
+          <tr key={keyOf(row)}>
+            {columns.map(([heading, cell, kind]) => (
+              <td key={heading} className={kind}>
+                {cell(row)}
+              </td>
+            ))}
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  );
+}

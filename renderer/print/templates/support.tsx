@@ -1,0 +1,133 @@
+// biome-ignore-all lint/suspicious/noArrayIndexKey: two lines can read the same, and nothing on paper moves
+import './support.css';
+import type { ReactNode } from 'react';
+import type { Printed } from '../../../shared/print/templates';
+import type { SupportCard } from '../../../shared/support/print';
+import { Sheet } from '../sheet';
+
+type Cards = Printed<'support-card'>;
+
+export function SupportCards({ payload, params }: Cards) {
+  const cards = (payload['ID-GN'] ?? []).map((_, index) => supportCardFieldsFor(payload, index));
+  if (cards.length === 0) {
+    return (
+      <Sheet title="Support cards">
+        <p>Nothing to print: no student on this list has a support designation.</p>
+      </Sheet>
+    );
+  }
+  return (
+    <Sheet
+      className="support-cards"
+      title={cards.length === 1 ? 'Support card' : 'Support cards'}
+      meta={[params.sectionName, `in effect ${params.asOf}`, `printed ${params.generatedOn}`]}
+      note={<p className="box">{params.handling}</p>}
+    >
+      {cards.map((card, index) => (
+        <SupportCardBlock key={index} {...card} />
+      ))}
+    </Sheet>
+  );
+}
+
+/** One card, put together again from the field groups that were let through. */
+export function supportCardFieldsFor(payload: Cards['payload'], index: number): Partial<SupportCard> {
+  return Object.assign({}, ...Object.values(payload).map((group) => group[index]));
+}
+
+function SupportCardBlock(card: Partial<SupportCard>) {
+  const { goesBy = '', fullName, photo, designations = [], contacts } = card;
+  const { accommodations = [], services = [], reviewDates = [], health = [] } = card;
+  const guardian = contacts?.primaryGuardian;
+  return (
+    <section className="support-card">
+      <header>
+        {photo ? (
+          <img className="photo" src={photo} alt="" />
+        ) : (
+          <span className="photo">{[...goesBy][0]?.toUpperCase() ?? '?'}</span>
+        )}
+        <div>
+          <h2>{fullName || goesBy}</h2>
+          <p>Goes by {goesBy}</p>
+        </div>
+        <ul className="badges">
+          {designations.map((label, index) => (
+            <li key={index}>{label}</li>
+          ))}
+        </ul>
+      </header>
+      <div>
+        <Lines
+          heading="Accommodations"
+          always
+          lines={accommodations.map(({ category, detail }) => [category, detail])}
+        />
+        <Lines
+          heading="Services"
+          lines={services.map(({ label, minutesPerWeek }) => ['', `${label} — ${minutesPerWeek} min/week`])}
+        />
+      </div>
+      <div>
+        <Lines
+          heading="Contacts"
+          always
+          lines={[
+            ...(contacts?.caseManagers ?? []).map((name): Line => ['case manager', name]),
+            ...(contacts?.providers ?? []).map((name): Line => ['provider', name]),
+            ...(guardian ? [['guardian', joined(' · ', guardian.name, guardian.phone)] satisfies Line] : []),
+          ]}
+        />
+        <Lines
+          heading="Review dates"
+          lines={reviewDates.map(({ designation, review, renewal }) => [
+            '',
+            <>
+              {designation}
+              {review && <Dated what="review" date={review} />}
+              {renewal && <Dated what="renewal" date={renewal} />}
+            </>,
+          ])}
+        />
+        <Lines
+          heading="Health"
+          lines={health.map(({ severity, description, action }) => [
+            severity,
+            joined(' — ', description, action),
+          ])}
+        />
+      </div>
+    </section>
+  );
+}
+
+const joined = (between: string, ...texts: (string | null)[]) => texts.filter(Boolean).join(between);
+
+const Dated = ({ what, date }: { what: string; date: string }) => (
+  <>
+    {' · '}
+    <span className="dated">
+      {what} {date}
+    </span>
+  </>
+);
+
+/** A word in small print, if any, and what it stands before. */
+type Line = [word: string, text: ReactNode];
+
+function Lines({ heading, lines, always = false }: { heading: string; lines: Line[]; always?: boolean }) {
+  if (lines.length === 0 && !always) return null;
+  return (
+    <>
+      <h3>{heading}</h3>
+      {lines.length === 0 && <p>None recorded.</p>}
+      <ul>
+        {lines.map(([word, text], index) => (
+          <li key={index}>
+            {word && <small>{word}</small>} <span>{text}</span>
+          </li>
+        ))}
+      </ul>
+    </>
+  );
+}

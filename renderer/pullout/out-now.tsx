@@ -1,0 +1,40 @@
+import { DoorOpen } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { IPC } from '../../shared/ipc/channels';
+import { nowTime, todayIso } from '../../shared/time';
+import { invokeMain } from '../common/client';
+import { useAnswer, useSteady } from '../common/load';
+
+export const PULLOUT_REFRESH_MS = 60_000;
+
+/** Who is out of the room at this minute. Nothing at all while nobody is, or while nobody can tell. */
+export function OutNowStrip({ yearId, refresh }: { yearId: string; refresh: number }) {
+  const [minute, setMinute] = useState(0);
+  useEffect(() => {
+    const timer = setInterval(() => setMinute((count) => count + 1), PULLOUT_REFRESH_MS);
+    return () => clearInterval(timer);
+  }, []);
+  const now = useSteady(
+    useAnswer(JSON.stringify([yearId, minute, refresh]), async () => {
+      const time = nowTime();
+      return { time, ...(await invokeMain(IPC.pulloutOutNow, { yearId, date: todayIso(), time })) };
+    }),
+  );
+
+  if (!now?.out.length) return null;
+  return (
+    <section className="notice out-now" aria-label="Out now">
+      <DoorOpen className="icon" aria-hidden="true" />
+      <p>
+        <b>Out now</b> <span className="hint">at {now.time}</span>
+      </p>
+      <ul>
+        {now.out.map(({ studentId, name, kind, location, back }) => (
+          <li key={studentId}>
+            {name} <span className="hint">({location ? `${kind}, ${location}` : kind})</span> · back {back}
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}

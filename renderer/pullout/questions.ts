@@ -1,0 +1,52 @@
+import { IPC } from '../../shared/ipc/channels';
+import type { PulloutSchedule } from '../../shared/pullout/replies';
+import type { AskRequest } from '../common/ask-panel';
+import { invokeMain } from '../common/client';
+
+/** What is asked before a pull-out, or a child's place in one, ends or comes off. */
+
+export const endService = ({ id, name }: PulloutSchedule): AskRequest<'lastDay'> => ({
+  aria: 'Ending a pull-out service',
+  title: `End ${name}`,
+  keeps:
+    'Ending keeps what already happened — “she was in this until February” stays true and stays on the record. Nothing is taken away.',
+  changes: ['No sessions are scheduled after the day you give.'],
+  fields: [{ id: 'lastDay', kind: 'date', label: 'What was the last day?', missing: 'the last day' }],
+  confirm: 'End it on that day',
+  run: ({ lastDay }) => invokeMain(IPC.pulloutEndService, { serviceId: id, lastDay }),
+});
+
+export const removeSchedule = ({ id, scope, name }: PulloutSchedule): AskRequest<'why'> => ({
+  aria: 'Removing a pull-out from the record',
+  title: `Remove ${name}`,
+  keeps:
+    'It stays in the record with your reason beside it, so a printed schedule that carried it can still be explained. It stops appearing on this screen and in the timetable.',
+  fields: [{ id: 'why', kind: 'long', label: 'Why is this pull-out coming off?', missing: 'a reason' }],
+  confirm: 'Remove it from the record',
+  run: ({ why }) =>
+    scope === 'group'
+      ? invokeMain(IPC.pulloutVoidGroup, { groupId: id, reason: why.trim() })
+      : invokeMain(IPC.pulloutVoidService, { serviceId: id, reason: why.trim() }),
+});
+
+export const endPlace = (memberId: string, goesBy: string): AskRequest<'lastDay'> => ({
+  aria: 'Ending a child’s place in a group',
+  title: `End ${goesBy}’s place in this group`,
+  keeps:
+    'The record of their time in the group stays exactly as it is. This is not the same as removing them, which is for a place that should never have existed.',
+  changes: ['They are not expected at sessions after the day you give.'],
+  fields: [{ id: 'lastDay', kind: 'date', label: 'What was their last day?', missing: 'the last day' }],
+  confirm: 'End their place on that day',
+  run: ({ lastDay }) => invokeMain(IPC.pulloutEndMembership, { memberId, lastDay }),
+});
+
+/** `warning` is what main answered when it was asked without confirmation. */
+export const removePlace = (memberId: string, warning: string): AskRequest<never> => ({
+  aria: 'Removing a child’s place in a group',
+  title: 'Remove this place in the group',
+  keeps: warning,
+  fields: [],
+  confirm: 'Remove it',
+  cancel: 'Leave it as it is',
+  run: () => invokeMain(IPC.pulloutRemoveMembership, { memberId, confirmed: true }),
+});

@@ -1,0 +1,170 @@
+import { IPC } from '../../shared/ipc/channels';
+import type { PulloutException, PulloutSchedule } from '../../shared/pullout/replies';
+import { ReasonedButton } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { useDraft } from '../common/draft';
+import { EntryForm } from '../common/entry-form';
+import { TextField } from '../common/fields';
+import { RecordRow, useNeighbourTakesFocus } from '../common/record-row';
+import { Members } from './members';
+import { endService, removeSchedule } from './questions';
+import { cancelRefusal, describeSchedule } from './sentences';
+import type { Editing } from './view';
+
+interface ScheduleRowProps extends Editing {
+  schedule: PulloutSchedule;
+  correcting: boolean;
+  /** Opens the correction of that schedule, or closes the open one. */
+  onCorrect: (scheduleId: string | null) => void;
+}
+
+export function ScheduleRow({ schedule, correcting, onCorrect, ...editing }: ScheduleRowProps) {
+  const { yearId, date, actions, ask } = editing;
+  const { id, scope, name, exceptions } = schedule;
+  const cancel = () =>
+    actions.press(`cancel ${id}`, () =>
+      invokeMain(IPC.pulloutAddException, {
+        yearId,
+        ...(scope === 'group' ? { groupId: id } : { serviceId: id }),
+        kind: 'cancel',
+        onDate: date,
+      }),
+    );
+
+  return (
+    <RecordRow
+      about={
+        <>
+          <Heading {...schedule} />
+          <Members {...editing} schedule={schedule} />
+          <ul className="exceptions">
+            {exceptions.map((exception) => (
+              <ExceptionLine key={exception.id} {...editing} exception={exception} />
+            ))}
+          </ul>
+        </>
+      }
+      instead={
+        correcting && <CorrectSchedule {...editing} schedule={schedule} onClose={() => onCorrect(null)} />
+      }
+    >
+      <ReasonedButton
+        className="btn in-row"
+        reason={cancelRefusal(schedule, date)}
+        waitsForPress
+        busy={actions.busy(`cancel ${id}`)}
+        afterPress={actions.answerFor(`cancel ${id}`)}
+        onClick={cancel}
+      >
+        Cancel {date}
+      </ReasonedButton>
+      <button
+        type="button"
+        className="btn in-row"
+        aria-label={`Correct ${name}…`}
+        onClick={() => onCorrect(id)}
+      >
+        Correct…
+      </button>
+      {scope === 'service' && schedule.effectiveUntil === null && (
+        <button
+          type="button"
+          className="btn in-row"
+          aria-label={`End ${name} on a date…`}
+          onClick={() => ask(endService(schedule))}
+        >
+          Ended…
+        </button>
+      )}
+      <button
+        type="button"
+        className="btn in-row"
+        aria-label={`Take ${name} off the list…`}
+        onClick={() => ask(removeSchedule(schedule))}
+      >
+        Remove…
+      </button>
+    </RecordRow>
+  );
+}
+
+function Heading(schedule: PulloutSchedule) {
+  return (
+    <p>
+      <span className="tag">{schedule.scope === 'group' ? 'group' : 'solo'}</span> <b>{schedule.name}</b>{' '}
+      <span className="hint">{describeSchedule(schedule)}</span>
+    </p>
+  );
+}
+
+function ExceptionLine({ exception, actions }: Editing & { exception: PulloutException }) {
+  const { id, kind, onDate, fromDate } = exception;
+  const date = onDate ?? fromDate;
+  return (
+    <li ref={useNeighbourTakesFocus<HTMLLIElement>()}>
+      <span className="tag warn">{date ? `${kind} ${date}` : kind}</span>
+      <ReasonedButton
+        className="link"
+        aria-label={`Undo the ${kind} on ${date ?? 'this session'}`}
+        reason={null}
+        afterPress={actions.answerFor(id)}
+        onClick={() => actions.press(id, () => invokeMain(IPC.pulloutRemoveException, { exceptionId: id }))}
+      >
+        undo
+      </ReasonedButton>
+    </li>
+  );
+}
+
+function CorrectSchedule({
+  schedule,
+  onClose,
+  actions,
+}: Editing & { schedule: PulloutSchedule; onClose: () => void }) {
+  const { id, scope, name, start, end } = schedule;
+  const { draft, field } = useDraft('correction', {
+    start,
+    end,
+    provider: schedule.provider ?? '',
+    location: schedule.location ?? '',
+  });
+  const save = () =>
+    actions.press(`correct ${id}`, async () => {
+      const changes = {
+        ...draft,
+        provider: draft.provider.trim() || null,
+        location: draft.location.trim() || null,
+      };
+      if (scope === 'group') await invokeMain(IPC.pulloutUpdateGroup, { groupId: id, ...changes });
+      else await invokeMain(IPC.pulloutUpdateService, { serviceId: id, ...changes });
+      onClose();
+    });
+
+  return (
+    <EntryForm
+      inCard
+      confirm="Save the correction"
+      busy={actions.busy(`correct ${id}`)}
+      afterPress={actions.answerFor(`correct ${id}`)}
+      onSubmit={save}
+      opened={{
+        label: `Correcting ${name}`,
+        startAt: field('start').id,
+        leave: 'Leave it as it was',
+        onLeave: onClose,
+      }}
+    >
+      <Heading {...schedule} />
+      <div className="field-row">
+        <TextField label="Starts" type="time" {...field('start')} />
+        <TextField label="Ends" type="time" {...field('end')} />
+        <TextField label="Provider" {...field('provider')} />
+        <TextField label="Room" {...field('location')} />
+      </div>
+      <p className="hint">
+        A correction applies to every session from now on, including ones already on a printed schedule — the
+        badge above says when that has happened.
+      </p>
+    </EntryForm>
+  );
+}

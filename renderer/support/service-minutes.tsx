@@ -1,0 +1,59 @@
+import { IPC } from '../../shared/ipc/channels';
+import type { ServiceMinutes } from '../../shared/support/replies';
+import { ReasonedButton } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { useDraft } from '../common/draft';
+import { EntryForm } from '../common/entry-form';
+import { TextField } from '../common/fields';
+import { RecordRow } from '../common/record-row';
+import type { SupportPlan } from './plan';
+
+export function ServiceMinutesCard({
+  services,
+  studentId,
+  actions,
+}: SupportPlan & { services: ServiceMinutes[] }) {
+  const { press, answerFor, busy } = actions;
+  const { draft, field, change } = useDraft('service', { label: '', minutes: '30' });
+  const add = () =>
+    press('add service', async () => {
+      // An empty field is no number, where `Number` would make it 0.
+      const minutesPerWeek = Number.parseFloat(draft.minutes);
+      await invokeMain(IPC.supportSetService, { studentId, label: draft.label.trim(), minutesPerWeek });
+      change({ label: '' });
+    });
+
+  return (
+    <section className="card plan">
+      <h2>Service minutes</h2>
+      {services.length === 0 && <p>None recorded.</p>}
+      <ul className="rows wordy">
+        {services.map(({ id, label, minutesPerWeek }) => (
+          <RecordRow key={id} about={`${label} — ${minutesPerWeek} min/week`}>
+            <ReasonedButton
+              className="btn in-row"
+              reason={null}
+              afterPress={answerFor(id)}
+              onClick={() => press(id, () => invokeMain(IPC.supportRemoveService, { id }))}
+            >
+              Remove
+            </ReasonedButton>
+          </RecordRow>
+        ))}
+      </ul>
+      <EntryForm
+        inCard
+        quiet
+        confirm="Add service"
+        busy={busy('add service')}
+        afterPress={answerFor('add service')}
+        onSubmit={add}
+      >
+        <div className="field-row">
+          <TextField label="Service" {...field('label')} />
+          <TextField label="Minutes / week" type="number" min={0} max={3000} {...field('minutes')} />
+        </div>
+      </EntryForm>
+    </section>
+  );
+}

@@ -1,0 +1,83 @@
+import { useState } from 'react';
+import { IPC } from '../../shared/ipc/channels';
+import type { CaseloadEntry } from '../../shared/support/replies';
+import { describeDesignation } from '../../shared/support/rules';
+import { todayIso } from '../../shared/time';
+import { ReasonLineToolbar } from '../common/buttons';
+import { ClassPicker, ScreenWithoutYear, useYearAndClass } from '../common/classes';
+import { DocumentExit } from '../common/document-exit';
+import { type ListColumn, ListTable } from '../common/list-table';
+import { useLoad } from '../common/load';
+import { Answer, Notice } from '../common/notice';
+
+/** Every child with a support plan, soonest review first. The class only chooses the binder set. */
+export function Support() {
+  const where = useYearAndClass();
+  const { year, chosen } = where;
+  const { data, error } = useLoad(IPC.supportCaseload, year ? { yearId: year.id } : null);
+  const [delivered, setDelivered] = useState<string | null>(null);
+
+  if (!year) return <ScreenWithoutYear name="Support" from={where} />;
+  return (
+    <>
+      <header className="screen-head">
+        <h1>Support</h1>
+      </header>
+      <div className="stack">
+        {error && <Notice kind="error">{error}</Notice>}
+        <Answer sentence={delivered} />
+        <div className="paper-row">
+          <ReasonLineToolbar>
+            <ClassPicker from={where} />
+            <DocumentExit
+              what="the class’s binder set"
+              templateId="support-card"
+              params={() => (chosen ? { sectionId: chosen.id, yearId: year.id, asOf: todayIso() } : null)}
+              reason={chosen ? null : 'Choose a class above — a binder set covers one class.'}
+              suffix="These pages go in the secured binder — not on a desk, a wall, or a lanyard."
+              onDelivered={setDelivered}
+            />
+          </ReasonLineToolbar>
+        </div>
+        {data && (
+          <section className="card">
+            {data.caseload.length === 0 ? (
+              <p>No student in {year.label} has a support designation on file.</p>
+            ) : (
+              <ListTable
+                label="Caseload"
+                columns={CASELOAD_COLUMNS}
+                rows={data.caseload}
+                keyOf={({ studentId }) => studentId}
+              />
+            )}
+          </section>
+        )}
+      </div>
+    </>
+  );
+}
+
+const CASELOAD_COLUMNS: ListColumn<CaseloadEntry>[] = [
+  ['Student', ({ name }) => <b>{name}</b>],
+  ['Class', ({ sectionName }) => sectionName],
+  [
+    'Designations',
+    ({ designations }) => (
+      <div className="tags">
+        {designations.map((designation) => (
+          <span className="tag" key={designation.id}>
+            {describeDesignation(designation)}
+          </span>
+        ))}
+      </div>
+    ),
+  ],
+  ['In force today', ({ accommodationCount }) => accommodationCount, 'figure'],
+  ['Next review', ({ nextReview }) => <NextReview date={nextReview} />],
+];
+
+function NextReview({ date }: { date: string | null }) {
+  if (date === null) return <span className="hint">no date set</span>;
+  return date < todayIso() ? <span className="tag warn">{date} — overdue</span> : date;
+}

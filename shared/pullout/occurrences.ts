@@ -1,0 +1,99 @@
+import { datesFrom, weekdayOf } from '../schedule/cycle';
+import { minutesOf } from '../schedule/day';
+import { byText } from '../text/order';
+import { addDays, daysBetween, effectiveOn } from '../time';
+import { weekStart } from '../week';
+import type { ExceptionKind } from './kinds';
+import type { PulloutException, PulloutOccurrence, PulloutSchedule } from './replies';
+
+/** The one place that decides when a child is out of the room. Every screen and page reads its list. */
+
+export interface PulloutCalendar {
+  isSchoolDay(date: string): boolean;
+  cycleDayOf(date: string): string | null;
+}
+
+/** How far beside a range a session is looked for that was moved into it. */
+export const MOVE_REACH_DAYS = 14;
+
+const inOrderOfTime = (a: PulloutOccurrence, b: PulloutOccurrence) =>
+  byText(a.date, b.date) || byText(a.start, b.start);
+
+export function generateAll(
+  schedules: readonly PulloutSchedule[],
+  from: string,
+  to: string,
+  calendar: PulloutCalendar,
+): PulloutOccurrence[] {
+  return schedules
+    .flatMap((schedule) => generateOccurrences(schedule, from, to, calendar))
+    .sort(inOrderOfTime);
+}
+
+/** The sessions that land from `from` to `to`. A pause beats a cancellation, and that beats a move. */
+export function generateOccurrences(
+  schedule: PulloutSchedule,
+  from: string,
+  to: string,
+  calendar: PulloutCalendar,
+): PulloutOccurrence[] {
+  const { id: scheduleId, scope, kind, name, provider, location, start, end } = schedule;
+  const ofKind = (wanted: ExceptionKind) => schedule.exceptions.filter((each) => each.kind === wanted);
+  const pauses = ofKind('pause');
+  const cancelled = new Set(ofKind('cancel').map(({ onDate }) => onDate));
+  const moves = new Map(ofKind('move').map((move) => [move.onDate, move]));
+  const canBeHeld = (date: string) =>
+    calendar.isSchoolDay(date) &&
+    !pauses.some(({ fromDate, untilDate }) => effectiveOn({ from: fromDate ?? '', until: untilDate }, date));
+
+  const occurrences: PulloutOccurrence[] = [];
+  for (const scheduled of datesFrom(addDays(from, -MOVE_REACH_DAYS), addDays(to, MOVE_REACH_DAYS))) {
+    if (!recursOn(schedule, scheduled, calendar) || !canBeHeld(scheduled) || cancelled.has(scheduled))
+      continue;
+    const move = moves.get(scheduled);
+    const date = move?.newDate ?? scheduled;
+    if (date < from || date > to || !canBeHeld(date)) continue;
+    const studentIds = schedule.members
+      .filter((member) => effectiveOn(member, date))
+      .map(({ studentId }) => studentId);
+    if (studentIds.length === 0) continue;
+
+    const newStart = move?.newStart ?? start;
+    occurrences.push({
+      ...{ scheduleId, scope, kind, name, provider, location, date, studentIds },
+      start: newStart,
+      // A session that is only given a new start keeps its length.
+      end: move?.newEnd ?? shiftTime(end, minutesOf(newStart) - minutesOf(start)),
+      movedFrom: move ? { date: scheduled, start, end } : null,
+    });
+  }
+  return occurrences.sort(inOrderOfTime);
+}
+
+/** An off week has no session for a cancellation or a move to act on. */
+function recursOn(schedule: PulloutSchedule, date: string, calendar: PulloutCalendar): boolean {
+  const alternation = schedule.exceptions.find(({ kind }) => kind === 'alternate');
+  if (!effectiveOn({ from: schedule.effectiveFrom, until: schedule.effectiveUntil }, date)) return false;
+  if (alternation && !alternateAllows(alternation, date)) return false;
+  return schedule.recurrence === 'weekly'
+    ? schedule.weekdays.includes(weekdayOf(date))
+    : schedule.cycleDayIds.some((id) => id === calendar.cycleDayOf(date));
+}
+
+export function alternateAllows(
+  { anchorDate, parity }: Pick<PulloutException, 'anchorDate' | 'parity'>,
+  date: string,
+): boolean {
+  return anchorDate === null || Math.abs(weeksBetween(anchorDate, date) % 2) === (parity ?? 0);
+}
+
+/** Calendar weeks, never school weeks: a holiday does not shift a fortnightly service. */
+export function weeksBetween(anchor: string, date: string): number {
+  return daysBetween(weekStart(anchor), weekStart(date)) / 7;
+}
+
+/** Never past either end of the day. */
+export function shiftTime(time: string, delta: number): string {
+  const minutes = Math.min(Math.max(minutesOf(time) + delta, 0), 24 * 60 - 1);
+  return [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, '0')).join(':');
+}
