@@ -1,6 +1,8 @@
+import { execFileSync } from 'node:child_process';
 import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
+import type { Program } from './harness';
 
 /** A printer named Office, by the door, that keeps what it is sent. Its `path` puts it before the computer's own. */
 export function installPrinter() {
@@ -19,3 +21,16 @@ export function installPrinter() {
     remove: () => rmSync(folder, { recursive: true }),
   };
 }
+
+/** Begins a print, and picks that printer in the dialog that opens. */
+export async function printByTheDoor<Sent>({ page }: Program, begin: () => Promise<Sent>): Promise<Sent> {
+  const opened = page.context().waitForEvent('page');
+  const sent = begin();
+  const dialog = await opened;
+  await dialog.getByLabel('Printer').selectOption('By the door');
+  await dialog.getByRole('button', { name: 'Print' }).click();
+  return sent;
+}
+
+export const textOf = (pdf: Uint8Array): string =>
+  execFileSync('pdftotext', ['-', '-'], { input: pdf, encoding: 'utf8' });

@@ -23,7 +23,13 @@ export async function addClass(program: Program, children: readonly string[]) {
   const { id: sectionId } = await ask(program, 'section:create', room);
   for (const child of children) {
     const [first_name, last_name] = child.split(' ');
-    await ask(program, 'student:create', { first_name, last_name, yearId, sectionId });
+    await ask(program, 'student:create', {
+      first_name,
+      last_name,
+      yearId,
+      sectionId,
+      joinDate: dates.startDate,
+    });
   }
   return { yearId, sectionId };
 }

@@ -1,22 +1,14 @@
-import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, it } from 'vitest';
 import { gradebookPrintData, gradeSummaryData } from '../../../main/gradebook/print-payloads';
 import { testGradebook } from '../../../main/gradebook/testing';
+import { linesOf } from '../../testing/paper';
 import { GradebookPrint, GradeSummary } from './gradebook';
-
-const text = (element: React.ReactElement) =>
-  renderToStaticMarkup(element)
-    .replace(/<\/(tr|h1|h2|p|header)>/g, '\n')
-    .replace(/<\/t[hd]>/g, '|')
-    .replace(/<[^>]+>/g, '')
-    .trim()
-    .split('\n');
 
 it('prints the class with every kind of cell, and a blank one empty', () => {
   const { db, sectionId, subjectId, periodId, assign, score } = testGradebook();
   score(assign('Quiz', 10), 9.5, 'missing', 'not-assessed');
   score(assign('Bonus', 0), 1, 'excused');
-  const lines = text(<GradebookPrint {...gradebookPrintData(db, sectionId, subjectId, periodId)} />);
+  const lines = linesOf(<GradebookPrint {...gradebookPrintData(db, sectionId, subjectId, periodId)} />);
   expect(lines[0]).toBe('Math — Room 12');
   expect(lines.slice(2, 7)).toEqual([
     'Student|Quiz10|Bonusextra|Grade|',
@@ -31,7 +23,7 @@ it('continues a wide class below, with all columns once and the grade at the end
   const { db, sectionId, subjectId, periodId, assign } = testGradebook();
   const names = Array.from({ length: 25 }, (_, index) => `Work ${index}`);
   for (const name of names) assign(name, 10);
-  const heads = text(<GradebookPrint {...gradebookPrintData(db, sectionId, subjectId, periodId)} />)
+  const heads = linesOf(<GradebookPrint {...gradebookPrintData(db, sectionId, subjectId, periodId)} />)
     .filter((line) => line.startsWith('Student'))
     .map((line) => line.split('|').slice(1, -1));
   expect(heads.map((columns) => columns.length)).toEqual([9, 8, 9]);
@@ -44,7 +36,7 @@ it('prints one child with the categories that have an average', () => {
   score(assign('Essay', 20), 'missing');
   assign('Lab', 5);
   const [ana, , chloe] = studentIds;
-  const lines = text(<GradeSummary {...gradeSummaryData(db, ana, yearId, periodId)} />);
+  const lines = linesOf(<GradeSummary {...gradeSummaryData(db, ana, yearId, periodId)} />);
   expect([lines[0], ...lines.slice(2, 10)]).toEqual([
     'Ana — grade detail',
     'Math · Room 12',
@@ -56,16 +48,16 @@ it('prints one child with the categories that have an average', () => {
     'Essay|2026-09-10|missing|',
     'Lab|2026-09-10||',
   ]);
-  const blank = text(<GradeSummary {...gradeSummaryData(db, chloe, yearId, periodId)} />);
+  const blank = linesOf(<GradeSummary {...gradeSummaryData(db, chloe, yearId, periodId)} />);
   expect(blank).toContain('No grade yet');
   expect(blank.join()).not.toContain('Category');
-  expect(text(<GradeSummary {...gradeSummaryData(db, 'nobody', yearId, '')} />)).toContain(
+  expect(linesOf(<GradeSummary {...gradeSummaryData(db, 'nobody', yearId, '')} />)).toContain(
     'No subjects for this student.',
   );
 });
 
 it.each([GradebookPrint, GradeSummary])('says so when there is nothing to print', (Template) => {
-  expect(text(<Template payload={{}} params={{}} />)).toEqual([
+  expect(linesOf(<Template payload={{}} params={{}} />)).toEqual([
     'Nothing to print: no grade data was provided for this document.',
   ]);
 });

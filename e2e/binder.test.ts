@@ -1,0 +1,90 @@
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { startProgram } from './harness';
+import { installPrinter, printByTheDoor, textOf } from './printer';
+import { addClass, setUp, teacherAt } from './teacher';
+
+/** Papers that stay in somebody else's hands, and how she learns that they have become wrong. */
+
+async function openProgram() {
+  const printer = installPrinter();
+  const program = await startProgram({ env: { PATH: printer.path } });
+  onTestFinished(async () => {
+    await program.quit();
+    printer.remove();
+  });
+  await setUp(program);
+  await addClass(program, ['Ana Alvarez', 'Ben Brooks']);
+  await program.page.reload();
+  const teacher = teacherAt(program);
+  return {
+    ...teacher,
+    /** Gives the text of the paper. */
+    async print(what: string) {
+      await printByTheDoor(program, () => teacher.press(`Print ${what} to a printer…`));
+      await program.page.locator('.btn.exit:enabled', { hasText: `Print ${what}` }).waitFor();
+      await teacher.sees('Sent to the printer you chose.');
+      return textOf(printer.paper());
+    },
+    async save(what: string) {
+      program.choose(join(program.home, 'copy.pdf'));
+      await teacher.press(`Save ${what} as a PDF…`);
+      await teacher.sees('Saved to');
+    },
+    openTab: (name: string) => program.page.getByRole('tab', { name }).press('Enter'),
+    warnings: () => program.page.getByText('is out of date').filter({ visible: true }).allInnerTexts(),
+  };
+}
+
+test('a support card is out of date from the next change until it is on paper again', async () => {
+  const { keys, press, type, sees, openTab, print, save, warnings } = await openProgram();
+  await press('Open Ana Alvarez');
+  await openTab('Support');
+  await type('IEP', 'Kind');
+  await type('Ms. Ortiz', 'Case manager');
+  await keys('Enter');
+  await sees('case manager Ms. Ortiz');
+  expect(await print('the support card')).toMatch(/Ana Alvarez.*Ms\. Ortiz/s);
+
+  await type('testing', 'Category');
+  await type('Questions read aloud', 'Detail');
+  await keys('Enter');
+  const warning = 'The support card in the binder is out of date: accommodations changed';
+  await sees(warning);
+  await save('the support card');
+  await openTab('Notes');
+  await openTab('Support');
+  await sees(warning);
+
+  expect(await print('the support card')).toContain('Questions read aloud');
+  await expect.poll(warnings).toEqual([]);
+});
+
+test('each page of pull-outs that was printed is out of date by itself', async () => {
+  const { keys, press, type, sees, openTab, print, warnings } = await openProgram();
+  await press('Pull-outs');
+  await type('10062026', 'Date');
+  await openTab('Schedules');
+  await type('One', 'Who it is for');
+  await type('Ben', 'Student');
+  await type('speech', 'Service');
+  await type('Room 4', 'Room');
+  await keys('Enter');
+  await sees('10:00–10:30 · Tue · Room 4');
+
+  await openTab('This week');
+  expect(await print('today’s pull-outs (teacher)')).toMatch(/Ben.*Speech/s);
+  const forSubstitute = await print('today’s pull-outs (substitute)');
+  expect(forSubstitute).toMatch(/Ben.*Room 4/s);
+  expect(forSubstitute).not.toMatch(/speech/i);
+
+  await openTab('Schedules');
+  await press('Cancel 2026-10-06');
+  await sees('undo');
+  await openTab('This week');
+  await expect.poll(warnings).toHaveLength(2);
+  expect(await print('today’s pull-outs (substitute)')).toContain('Nobody leaves the room today.');
+  await expect
+    .poll(warnings)
+    .toEqual(['The pull-out schedule you printed is out of date: cancellations changed.']);
+});

@@ -1,0 +1,127 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { schedulesFor } from '../../main/pullout/schedules';
+import { TUESDAY, testPullouts } from '../../main/pullout/testing';
+import { usualDay } from '../../main/schedule/testing';
+import { accessibilityFaults } from '../testing/accessibility';
+import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+
+afterAll(closeBrowser);
+
+/** Tuesday at a quarter past ten: Ana is at speech, in the middle of Math. */
+async function openPullOuts(look?: Parameters<typeof openPage>[2]) {
+  const room = testPullouts();
+  usualDay(room.db, room.yearId);
+  room.service(room.studentIds[0], { label: 'Speech', location: 'Room 4' });
+  const { page } = await openPage('index', answersFrom(room.db), look);
+  page.setDefaultTimeout(15_000);
+  onTestFinished(() => page.context().close());
+  await page.clock.install({ time: new Date(`${TUESDAY}T10:15:00`) });
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await button('Pull-outs').click();
+  return {
+    ...room,
+    page,
+    button,
+    field: (name: string) => page.getByLabel(name, { exact: true }).filter({ visible: true }),
+    openTab: (name: string) => page.getByRole('tab', { name }).click(),
+    sees: (text: string) => page.getByText(text).filter({ visible: true }).first().waitFor(),
+    cells: () => page.locator('tbody td:visible').allInnerTexts(),
+    outNow: page.getByRole('region', { name: 'Out now' }),
+    stored: () => schedulesFor(room.db, room.yearId),
+  };
+}
+
+test('shows what a session costs and who is out, until it is cancelled or over', async () => {
+  const { page, button, field, openTab, sees, cells, outNow } = await openPullOuts();
+  await expect.poll(cells).toEqual(['Tue 10:00–11:00', 'Math', '1', 'Speech ×1']);
+  await sees('Speech (speech, Room 4) · back 10:30');
+  await openTab('Per student');
+  await field('Student').selectOption('Ana');
+  await expect.poll(cells).toEqual(['Math', '1', '30', 'Speech']);
+
+  await openTab('Schedules');
+  await button(`Cancel ${TUESDAY}`).click();
+  await outNow.waitFor({ state: 'detached' });
+  await openTab('Per student');
+  await sees('Nothing missed this week.');
+
+  await openTab('Schedules');
+  await button(`Undo the cancel on ${TUESDAY}`).click();
+  await outNow.waitFor();
+  await page.clock.fastForward('15:00');
+  await outNow.waitFor({ state: 'detached' });
+
+  await field('Date').fill('2026-10-07');
+  await button('Cancel 2026-10-07').click({ force: true });
+  await sees('Speech does not meet on Wednesday 2026-10-07, so there is nothing to cancel. Change the date');
+});
+
+test('makes a group, keeping what was typed through a look at another tab, and fills and empties it', async () => {
+  const { page, button, field, openTab, sees, stored } = await openPullOuts();
+  await openTab('Schedules');
+  await field('Who it is for').selectOption('A group');
+  await field('Group name').fill('Owls');
+  await openTab('This week');
+  await openTab('Schedules');
+  await field('Service').selectOption('other');
+  await field('Thu').check();
+  await button('Add pull-out').click();
+  await sees('nobody yet');
+
+  await field('Add a child to Owls').selectOption('Benny');
+  await button(`Add them to Owls from ${TUESDAY}`).click();
+  await button('End Benny’s membership…').click();
+  await field('What was their last day?').fill('2026-10-30');
+  await button('End their place on that day').click();
+  await sees('last day 2026-10-30');
+  expect(stored()[1]).toMatchObject({
+    ...{ name: 'Owls', weekdays: [2, 4], effectiveFrom: TUESDAY },
+    members: [{ goesBy: 'Benny', from: TUESDAY, until: '2026-10-31' }],
+  });
+
+  await button('Remove Benny from Owls').click();
+  await sees('Benny comes off Owls as though they had never been in it');
+  expect(stored()[1]?.members).toHaveLength(1);
+  await button('Remove it').click();
+  await sees('nobody yet');
+
+  await button('Take Owls off the list…').click();
+  await page.keyboard.type('Never met');
+  await button('Remove it from the record').click();
+  await expect.poll(stored).toMatchObject([{ name: 'Speech' }]);
+});
+
+test('keeps a refused correction open, and ends a service', async () => {
+  const { page, button, field, openTab, sees, stored } = await openPullOuts();
+  await openTab('Schedules');
+  await button('Correct Speech…').click();
+  await field('Provider').fill('Mr. Hale');
+  await field('Starts').fill('10:45');
+  await page.keyboard.press('Enter');
+  await sees('a service must end after it starts');
+  await field('Ends').fill('11:15');
+  await button('Save the correction').click();
+  await sees('10:45–11:15 · Tue · Mr. Hale · Room 4');
+
+  await button('End Speech on a date…').click();
+  await field('What was the last day?').fill('2026-12-18');
+  await button('End it on that day').click();
+  await expect.poll(stored).toMatchObject([{ effectiveUntil: '2026-12-19' }]);
+});
+
+test.each(['light', 'dark'] as const)('every tab can be used by everybody (%s)', async (colorScheme) => {
+  const { page, group, studentIds, button, openTab, sees } = await openPullOuts({ colorScheme });
+  await sees('Speech ×1');
+  const faults = await accessibilityFaults(page);
+  group('Owls', studentIds);
+  await openTab('Schedules');
+  await button(`Cancel ${TUESDAY}`).first().click();
+  await button('Correct Owls…').waitFor();
+  await sees('undo');
+  faults.push(...(await accessibilityFaults(page)));
+  await openTab('Per student');
+  faults.push(...(await accessibilityFaults(page)));
+  // A row's short words ("was never in this") are spoken as a whole sentence that names the child.
+  expect(faults.filter((fault) => !fault.startsWith('label-content-name-mismatch'))).toEqual([]);
+});

@@ -1,0 +1,116 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { classroom, testDatabase } from '../../main/db/testing';
+import { addAccommodation, listAccommodations } from '../../main/support/accommodations';
+import { addDesignation, listDesignations } from '../../main/support/designations';
+import { addIntervention, listInterventions } from '../../main/support/interventions';
+import { accessibilityFaults } from '../testing/accessibility';
+import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+
+afterAll(closeBrowser);
+
+/** Ana's Support tab. She has an IEP whose review is long overdue, an accommodation and an intervention. */
+async function openPlan(look?: Parameters<typeof openPage>[2]) {
+  const db = testDatabase();
+  const { yearId, studentIds } = classroom(db);
+  const [studentId] = studentIds;
+  addDesignation(db, { studentId, yearId, kind: 'iep', provider: 'Mr. Hale', reviewDate: '2020-01-06' });
+  addAccommodation(db, { studentId, category: 'seating', detail: 'Front row', from: '2020-01-06' });
+  addIntervention(db, { studentId, yearId, name: 'Phonics' });
+  const opened = await openPage('index', answersFrom(db), look);
+  const { page } = opened;
+  page.setDefaultTimeout(15_000);
+  onTestFinished(() => page.context().close());
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await button('Open Ana Alvarez').click();
+  await page.getByRole('tab', { name: 'Support' }).click();
+  return {
+    ...opened,
+    db,
+    studentId,
+    button,
+    field: (name: string) => page.getByLabel(name, { exact: true }),
+    sees: (text: string) => page.getByText(text).first().waitFor(),
+  };
+}
+
+test('asks for what a designation lacks, corrects one and takes one off', async () => {
+  const { page, db, studentId, calls, button, field, sees } = await openPlan();
+  await field('Kind').selectOption('RTI');
+  await field('Provider').press('Enter');
+  await sees('Say which RTI tier.');
+  await page.keyboard.type('2');
+  await button('Add designation').click();
+  await sees('RTI tier 2');
+
+  await button('Correct the IEP designation…').click();
+  await page.keyboard.type('Ms. Ortiz');
+  for (const key of ['Tab', 'Backspace', 'Enter']) await page.keyboard.press(key);
+  await sees('case manager Ms. Ortiz · review 2020-01-06');
+  expect(calls.find(({ channel }) => channel === 'support:update-designation')?.payload).toEqual({
+    designationId: expect.any(String),
+    caseManager: 'Ms. Ortiz',
+    provider: null,
+  });
+
+  await button('Remove…').first().click();
+  await page.keyboard.type('Plan ended');
+  await button('Take the designation off').click();
+  await page.getByText('Ms. Ortiz').waitFor({ state: 'detached' });
+  expect(listDesignations(db, studentId)).toMatchObject([{ kind: 'rti', rtiTier: 2 }]);
+});
+
+test('puts an accommodation on the sub’s list only by its own tick', async () => {
+  const { page, db, studentId, field, sees } = await openPlan();
+  const add = async (detail: string) => {
+    await field('Category').selectOption('testing');
+    await field('Detail').fill(detail);
+    await page.keyboard.press('Enter');
+    await sees(detail);
+  };
+  await field('On the sub’s list').last().check();
+  await add('Extra time');
+  await add('Read aloud');
+  const ticked = () =>
+    listAccommodations(db, studentId).flatMap(({ detail, includeForSubs }) => (includeForSubs ? detail : []));
+  expect(ticked()).toEqual(['Extra time']);
+  await field('On the sub’s list').first().click();
+  await expect.poll(ticked).toEqual(['Front row', 'Extra time']);
+});
+
+test('keeps the keys of the next progress note, typed while the last is being stored', async () => {
+  const { page, db, studentId, answers, field, sees } = await openPlan();
+  const store = answers['support:add-progress-note'];
+  let letThrough = () => {};
+  const held = new Promise<void>((resolve) => {
+    letThrough = resolve;
+  });
+  answers['support:add-progress-note'] = (payload) => held.then(() => store?.(payload));
+
+  const note = field('Progress note for Phonics');
+  await note.focus();
+  await page.keyboard.type('Reads 40 words\n\nAnd');
+  letThrough();
+  await sees('Reads 40 words');
+  expect(await note.inputValue()).toBe('And');
+  expect(listInterventions(db, studentId)[0]?.notes).toMatchObject([{ body: 'Reads 40 words' }]);
+});
+
+test.each(['light', 'dark'] as const)(
+  'plan and caseload can be used by everybody (%s)',
+  async (colorScheme) => {
+    const { page, button, sees } = await openPlan({ colorScheme });
+    await button('Correct the IEP designation…').click();
+    expect(await accessibilityFaults(page)).toEqual([]);
+    await button('Support').click();
+    await sees('overdue');
+    expect(await page.locator('tbody td').allInnerTexts()).toEqual([
+      'Ana',
+      'Room 12',
+      'IEP',
+      '1',
+      '2020-01-06 — overdue',
+    ]);
+    expect(await accessibilityFaults(page)).toEqual([]);
+  },
+);
