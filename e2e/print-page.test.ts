@@ -3,6 +3,10 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { PrintEngine } from '../main/print/engine';
 import { openRealPaper } from '../main/print/testing';
+import { pulloutSubData, pulloutTeacherData } from '../main/pullout/pages';
+import { TUESDAY, testPullouts } from '../main/pullout/testing';
+import { addAccommodation } from '../main/support/accommodations';
+import { supportCardData } from '../main/support/card';
 import type { ClassGrades, StudentGrades } from '../shared/gradebook/print';
 import { installPrinter } from './printer';
 
@@ -114,4 +118,27 @@ it('puts 35 children on one sheet, and says on each further sheet of a wide grad
     'Math — Room 12, continued',
     'Math — Room 12, continued',
   ]);
+});
+
+it('holds a long support plan, and a day of 35 pull-outs, on one sheet each', async () => {
+  const { db, yearId, sectionId, studentIds, service } = testPullouts();
+  const [studentId] = studentIds;
+  const detail = 'Directions read aloud and repeated, with a check for understanding after each';
+  for (let count = 0; count < 28; count += 1)
+    addAccommodation(db, { studentId, category: 'testing', detail });
+  const label = 'Reading intervention, blue group';
+  for (let count = 0; count < 35; count += 1)
+    service(studentId, { label, provider: 'Dr. Anneliese Hale-Whitcombe', location: 'Resource room 114' });
+
+  for (const request of [
+    { templateId: 'support-card', ...supportCardData(db, studentId) },
+    { templateId: 'pullout-teacher', ...pulloutTeacherData(db, yearId, { date: TUESDAY, sectionId }) },
+    { templateId: 'pullout-sub', ...pulloutSubData(db, yearId, { date: TUESDAY, sectionId }) },
+  ]) {
+    const [first = [], ...more] = pagesOf(
+      (await engine.renderAndDeliver(request, { kind: 'preview' })).result.pdf,
+    );
+    expect(first.length, request.templateId).toBeGreaterThan(28);
+    expect(more, request.templateId).toEqual([]);
+  }
 });

@@ -121,8 +121,16 @@ it('tells each document that was printed of a new name, by the day it is asked a
   ]);
 });
 
-it('tells the support card of an accommodation that has run out since, though nothing was written', () => {
-  db.exec(`UPDATE accommodation SET effective_until = '2026-10-10'`);
+it.each([
+  ['has run out', `effective_until = '2026-10-10'`],
+  ['has begun', `effective_from = '2026-10-10'`],
+  [
+    'has taken over from another',
+    `student_id = (SELECT student_id FROM accommodation WHERE id = 'hers'),
+     effective_until = IIF(id = 'hers', '2026-10-10', NULL), effective_from = IIF(id = 'hers', '2026-09-01', '2026-10-10')`,
+  ],
+])('tells the support card of an accommodation that %s since, though nothing was written', (_, dates) => {
+  db.exec(`UPDATE accommodation SET ${dates}`);
   recordDocumentPrint(db, SUPPORT_CARD_WATCH, {
     kind: 'student',
     id: ana,

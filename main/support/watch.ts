@@ -8,13 +8,12 @@ export const SUPPORT_CARD_WATCH: DocumentWatch = {
   ...watching({
     designations: [{ table: 'support_designation', where: ofStudents }],
     // Nothing is written on the day that one begins or ends, and still the card is wrong from then on.
-    accommodations: [
-      {
-        table: 'accommodation',
-        where: ofStudents,
-        live: 'voided_at IS NULL AND effective_from <= :asOf AND (effective_until IS NULL OR :asOf < effective_until)',
-      },
-    ],
+    // Beginnings and ends are both counted, so that one taking over from another does not go unnoticed.
+    accommodations: ['effective_from', 'effective_until'].map((day) => ({
+      table: 'accommodation',
+      where: ofStudents,
+      live: `voided_at IS NULL AND ${day} <= :asOf`,
+    })),
     'service minutes': [{ table: 'service_minutes', where: ofStudents, live: 'TRUE' }],
     'support contacts': [
       { table: 'adult', where: ofStudents },

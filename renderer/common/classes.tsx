@@ -42,17 +42,19 @@ export function useYearAndClass(): YearAndClass {
   };
 }
 
-/** "Class" with its list, for the head of a screen. Draws nothing while there is no class. */
+/** "Class" with its list, for the head of a screen. Draws nothing while there is no class, unless `evenEmpty`. */
 export function ClassPicker({
   from,
   id = 'section',
   nameOf = (each) => each.name,
+  evenEmpty = false,
 }: {
   from: YearAndClass;
   id?: string;
   nameOf?: (each: SchoolClass) => string;
+  evenEmpty?: boolean;
 }) {
-  if (from.classes.length === 0) return null;
+  if (from.classes.length === 0 && !evenEmpty) return null;
   return (
     <ChoiceField
       id={id}

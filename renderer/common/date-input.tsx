@@ -4,6 +4,15 @@ const FIRST_DATE = '1900-01-01';
 const LAST_DATE = '9999-12-31';
 const CALENDAR_WIDTH = 32;
 
+/** The browser gives an empty text both for a cleared field and for one with a part missing. */
+const isEmpty = (field: HTMLInputElement) => field.value === '' && !field.validity.badInput;
+
+/** A field that shows something which its form has not been told. */
+export const halfTypedDateIn = (form: HTMLFormElement): HTMLInputElement | undefined =>
+  [...form.querySelectorAll<HTMLInputElement>('[type="date"]')].find(
+    (field) => !isEmpty(field) && field.value < FIRST_DATE,
+  );
+
 export interface DateInputProps extends Omit<ComponentProps<'input'>, 'type' | 'value' | 'onChange'> {
   /** `YYYY-MM-DD`, or empty. */
   value: string;
@@ -12,13 +21,19 @@ export interface DateInputProps extends Omit<ComponentProps<'input'>, 'type' | '
 }
 
 /** A date control without a label of its own. Shows what is typed; half-typed dates stay with it. */
-export function DateInput({ value, onChange, onBlur, onClick, ...attributes }: DateInputProps) {
+export function DateInput({ value, onChange, onBlur, onClick, onKeyDown, ...attributes }: DateInputProps) {
   const [typed, setTyped] = useState(value);
   const [known, setKnown] = useState(value);
   if (value !== known) {
     setKnown(value);
     setTyped(value);
   }
+  const tell = (date: string) => {
+    setKnown(date);
+    onChange(date);
+  };
+  // When it is emptied part by part, the browser only speaks of the first one.
+  const wasCleared = (field: HTMLInputElement) => known !== '' && isEmpty(field);
 
   return (
     <input
@@ -30,11 +45,11 @@ export function DateInput({ value, onChange, onBlur, onClick, ...attributes }: D
       onChange={(event) => {
         const date = event.target.value;
         setTyped(date);
-        // The browser gives an empty text both for a cleared field and for one with a part missing.
-        if (date >= FIRST_DATE || (date === '' && !event.target.validity.badInput)) {
-          setKnown(date);
-          onChange(date);
-        }
+        if (date >= FIRST_DATE || isEmpty(event.target)) tell(date);
+      }}
+      onKeyDown={(event) => {
+        if (event.key === 'Enter' && wasCleared(event.currentTarget)) tell('');
+        onKeyDown?.(event);
       }}
       onClick={(event) => {
         // The calendar sign takes no focus, so that Tab leads from the year to the next field.
@@ -44,8 +59,9 @@ export function DateInput({ value, onChange, onBlur, onClick, ...attributes }: D
         onClick?.(event);
       }}
       onBlur={(event) => {
-        // What stands in the field is what the screen works with.
-        if (known !== '') setTyped(known);
+        if (wasCleared(event.currentTarget)) tell('');
+        // What stands in the field is what the screen works with. A form asks for the rest when it is sent.
+        else if (known !== '' && !event.currentTarget.form) setTyped(known);
         onBlur?.(event);
       }}
     />

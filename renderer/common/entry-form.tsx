@@ -1,5 +1,6 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { ReasonedButton, ReasonLineToolbar } from './buttons';
+import { halfTypedDateIn } from './date-input';
 import { useBorrowedFocus } from './focus';
 import type { FormRefusal } from './refusal';
 
@@ -21,6 +22,8 @@ interface EntryFormProps {
   children: ReactNode;
 }
 
+const HALF_A_DATE = 'That date is not complete. It needs a month, a day and a year of four digits.';
+
 /**
  * Fields, the button that sends them, and why it cannot yet. Enter in a field does what the button does,
  * a refusal included. What was typed stays until the sending has succeeded.
@@ -39,6 +42,7 @@ export function EntryForm({
   children,
 }: EntryFormProps) {
   useBorrowedFocus(opened?.startAt);
+  const [halfADate, setHalfADate] = useState(false);
 
   const send = (
     <ReasonedButton
@@ -49,7 +53,7 @@ export function EntryForm({
       data-sends
       focusOnRefusal={refusal?.focus}
       busy={busy}
-      afterPress={afterPress}
+      afterPress={halfADate ? HALF_A_DATE : afterPress}
     >
       {confirm}
     </ReasonedButton>
@@ -60,7 +64,10 @@ export function EntryForm({
       noValidate
       onSubmit={(event) => {
         event.preventDefault();
+        const unfinished = halfTypedDateIn(event.currentTarget);
+        setHalfADate(unfinished !== undefined);
         if (refusal) event.currentTarget.querySelector<HTMLElement>('[data-sends]')?.click();
+        else if (unfinished) unfinished.focus();
         else if (!busy) onSubmit();
       }}
     >

@@ -1,4 +1,5 @@
 import { type ComponentProps, useCallback, useEffect, useRef } from 'react';
+import { focusNear } from './focus';
 
 const CAN_HAVE_FOCUS =
   'button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), a[href], summary, [tabindex="0"]:not([data-edge])';
@@ -38,10 +39,13 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
       focusAt(event.shiftKey ? -1 : 0);
     };
     const cameFrom = before.current;
+    const goOnNearby = focusNear(cameFrom);
     document.addEventListener('keydown', leadInside);
     return () => {
       document.removeEventListener('keydown', leadInside);
-      if (document.activeElement === document.body && cameFrom instanceof HTMLElement) cameFrom.focus();
+      if (document.activeElement !== document.body || !(cameFrom instanceof HTMLElement)) return;
+      if (cameFrom.isConnected) cameFrom.focus();
+      else goOnNearby();
     };
   }, [focusAt]);
 

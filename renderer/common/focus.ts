@@ -19,6 +19,12 @@ export function focusById(id: string, triesLeft = 120): void {
   }
 }
 
+/** Where to go on when a control goes: asked while it is still there, and called once it is gone. */
+export function focusNear(control: Element | null | undefined): () => void {
+  const around = control?.parentElement?.closest('.record, .card');
+  return () => around?.querySelector<HTMLElement>(':is(button, input, select):enabled')?.focus();
+}
+
 /**
  * For what opens in the place of something else: the control of this id gets the focus once it is there,
  * and whatever had it before gets it back in the end, also when it was drawn anew meanwhile.

@@ -1,5 +1,6 @@
-import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { ReasonLineToolbar } from './buttons';
+import { focusNear } from './focus';
 
 interface RecordRowProps {
   about: ReactNode;
@@ -13,7 +14,7 @@ interface RecordRowProps {
 export function RecordRow({ about, children, instead }: RecordRowProps) {
   return (
     <li className="record" ref={useNeighbourTakesFocus<HTMLLIElement>()}>
-      <div hidden={Boolean(instead)}>
+      <div hidden={Boolean(instead)} onClickCapture={dropSecondClick}>
         <ReasonLineToolbar className="record-line">
           <div>{about}</div>
           {children && <div className="record-buttons">{children}</div>}
@@ -22,6 +23,11 @@ export function RecordRow({ about, children, instead }: RecordRowProps) {
       {instead}
     </li>
   );
+}
+
+/** The first click of two may remove its row, and then the next row's button lies under the pointer. */
+function dropSecondClick(event: MouseEvent): void {
+  if (event.detail > 1 && (event.target as Element).closest('button')) event.stopPropagation();
 }
 
 /** For the rows of a list: whoever removes one with the keyboard goes on beside it, not at the top of the window. */
@@ -34,9 +40,13 @@ export function useNeighbourTakesFocus<Row extends HTMLElement>() {
       const elsewhere = focused !== document.body && !focused?.matches(':disabled');
       if (elsewhere && !leaving?.contains(focused)) return;
       const neighbour = leaving?.nextElementSibling ?? leaving?.previousElementSibling;
+      const goOnNearby = focusNear(leaving);
       queueMicrotask(() => {
         // It may only be out of sight, under what was opened from it.
-        if (!leaving?.isConnected) neighbour?.querySelector('button')?.focus();
+        if (leaving?.isConnected) return;
+        const next = neighbour?.querySelector('button');
+        if (next) next.focus();
+        else goOnNearby();
       });
     };
   }, []);

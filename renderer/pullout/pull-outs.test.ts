@@ -108,6 +108,8 @@ test('keeps a refused correction open, and ends a service', async () => {
   await field('What was the last day?').fill('2026-12-18');
   await button('End it on that day').click();
   await expect.poll(stored).toMatchObject([{ effectiveUntil: '2026-12-19' }]);
+  // The button she came from has gone, and she goes on in its row.
+  await page.locator('.record :focus').waitFor();
 });
 
 test.each(['light', 'dark'] as const)('every tab can be used by everybody (%s)', async (colorScheme) => {

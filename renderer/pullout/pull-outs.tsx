@@ -5,7 +5,7 @@ import { todayIso } from '../../shared/time';
 import { weekRange } from '../../shared/week';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
 import { DateField } from '../common/fields';
-import { useLoad, useSteady } from '../common/load';
+import { type Loaded, useLoad, useSteady } from '../common/load';
 import { Answer, Notice } from '../common/notice';
 import { Tabs } from '../common/tabs';
 import { OutNowStrip } from './out-now';
@@ -27,6 +27,10 @@ export function PullOuts() {
   return <PullOutsOfYear yearId={where.year.id} where={where} />;
 }
 
+/** A list keeps what it held while the next is on its way, and under the error line when that fails. */
+const useKept = <List,>(list: Loaded<List>) =>
+  useSteady({ ...list, loading: list.loading || list.error !== null });
+
 function PullOutsOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
   const [date, setDate] = useState(todayIso);
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>('week');
@@ -36,7 +40,7 @@ function PullOutsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
   const thisWeek = { yearId, ...(sectionId && { sectionId }), ...weekRange(date) };
 
   const roster = useLoad(IPC.groupsRoster, sectionId ? { sectionId, date } : null);
-  const options = useSteady(roster)?.students.map(({ id, goesBy }) => ({ value: id, label: goesBy })) ?? [];
+  const options = useKept(roster)?.students.map(({ id, goesBy }) => ({ value: id, label: goesBy })) ?? [];
   const view: InView = { yearId, sectionId, date, roster: options };
   const child = chosenChild(options, studentId);
 
@@ -48,15 +52,13 @@ function PullOutsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
   const [changes, setChanges] = useState(0);
   const reload = async () => {
     setChanges((count) => count + 1);
-    await Promise.all([schedules.reload(), week.reload(), missed.reload()]);
+    await Promise.all([roster, schedules, week, missed].map((list) => list.reload()));
   };
 
   const shown = {
-    week: <ThisWeek {...view} worst={useSteady(week)?.worst} onDelivered={setDelivered} />,
+    week: <ThisWeek {...view} worst={useKept(week)?.worst} onDelivered={setDelivered} />,
     schedules: <Schedules {...view} schedules={schedules.data?.schedules} onChanged={reload} />,
-    student: (
-      <PerStudent {...view} chosen={child} onChoose={setStudentId} missed={useSteady(missed)?.missed} />
-    ),
+    student: <PerStudent {...view} chosen={child} onChoose={setStudentId} missed={useKept(missed)?.missed} />,
   };
   return (
     <>

@@ -21,8 +21,9 @@ interface ScheduleRowProps extends Editing {
 export function ScheduleRow({ schedule, correcting, onCorrect, ...editing }: ScheduleRowProps) {
   const { yearId, date, actions, ask } = editing;
   const { id, scope, name, exceptions } = schedule;
+  const cancelling = `cancel ${id} on ${date}`;
   const cancel = () =>
-    actions.press(`cancel ${id}`, () =>
+    actions.press(cancelling, () =>
       invokeMain(IPC.pulloutAddException, {
         yearId,
         ...(scope === 'group' ? { groupId: id } : { serviceId: id }),
@@ -52,8 +53,8 @@ export function ScheduleRow({ schedule, correcting, onCorrect, ...editing }: Sch
         className="btn in-row"
         reason={cancelRefusal(schedule, date)}
         waitsForPress
-        busy={actions.busy(`cancel ${id}`)}
-        afterPress={actions.answerFor(`cancel ${id}`)}
+        busy={actions.busy(cancelling)}
+        afterPress={actions.answerFor(cancelling)}
         onClick={cancel}
       >
         Cancel {date}
@@ -62,7 +63,10 @@ export function ScheduleRow({ schedule, correcting, onCorrect, ...editing }: Sch
         type="button"
         className="btn in-row"
         aria-label={`Correct ${name}…`}
-        onClick={() => onCorrect(id)}
+        onClick={() => {
+          actions.say(`correct ${id}`, null);
+          onCorrect(id);
+        }}
       >
         Correct…
       </button>

@@ -30,7 +30,11 @@ export function ThisWeek({ yearId, sectionId, date, worst, onDelivered }: ThisWe
     <>
       {sectionId &&
         PAGES.map(({ templateId }) => (
-          <BinderFreshnessNotice key={templateId} document={templateId} {...{ sectionId, yearId, refresh }} />
+          <BinderFreshnessNotice
+            key={`${templateId} ${sectionId}`}
+            document={templateId}
+            {...{ sectionId, yearId, refresh }}
+          />
         ))}
       <div className="paper-row">
         <ReasonLineToolbar>

@@ -56,7 +56,10 @@ export function Designations({
               type="button"
               className="btn in-row"
               aria-label={`Correct the ${describeDesignation(designation)} designation…`}
-              onClick={() => setCorrecting(designation.id)}
+              onClick={() => {
+                plan.actions.say(`correct ${designation.id}`, null);
+                setCorrecting(designation.id);
+              }}
             >
               Correct…
             </button>

@@ -3,6 +3,7 @@ import { classroom, testDatabase } from '../../main/db/testing';
 import { addAccommodation, listAccommodations } from '../../main/support/accommodations';
 import { addDesignation, listDesignations } from '../../main/support/designations';
 import { addIntervention, listInterventions } from '../../main/support/interventions';
+import { listServiceMinutes, setServiceMinutes } from '../../main/support/service-minutes';
 import { accessibilityFaults } from '../testing/accessibility';
 import { closeBrowser, openPage } from '../testing/page';
 import { answersFrom } from '../testing/program';
@@ -16,6 +17,7 @@ async function openPlan(look?: Parameters<typeof openPage>[2]) {
   const [studentId] = studentIds;
   addDesignation(db, { studentId, yearId, kind: 'iep', provider: 'Mr. Hale', reviewDate: '2020-01-06' });
   addAccommodation(db, { studentId, category: 'seating', detail: 'Front row', from: '2020-01-06' });
+  for (const label of ['OT', 'Speech']) setServiceMinutes(db, { studentId, label, minutesPerWeek: 30 });
   addIntervention(db, { studentId, yearId, name: 'Phonics' });
   const opened = await openPage('index', answersFrom(db), look);
   const { page } = opened;
@@ -76,6 +78,38 @@ test('puts an accommodation on the sub’s list only by its own tick', async () 
   expect(ticked()).toEqual(['Extra time']);
   await field('On the sub’s list').first().click();
   await expect.poll(ticked).toEqual(['Front row', 'Extra time']);
+});
+
+test('stores what a date field shows: none once it is emptied, and never half a date', async () => {
+  const { page, db, studentId, button, field, sees } = await openPlan();
+  await button('Correct the IEP designation…').click();
+  await field('Review date').focus();
+  await page.keyboard.type('121527');
+  await button('Save the designation').click();
+  await sees('That date is not complete.');
+  expect(await field('Review date').inputValue()).toBe('0027-12-15');
+  for (const key of 'Backspace ArrowRight Backspace ArrowRight Backspace Enter'.split(' '))
+    await page.keyboard.press(key);
+  await sees('no review date');
+
+  await field('Category').selectOption('testing');
+  await field('Detail').fill('Extra time');
+  await field('Until (exclusive)').pressSequentially('1215\n');
+  await sees('That date is not complete.');
+  expect(listAccommodations(db, studentId)).toHaveLength(1);
+});
+
+test('removes one line of service minutes at a double click, and goes on in the card after the last', async () => {
+  const { page, db, studentId, button, field } = await openPlan();
+  await button('Remove').first().click();
+  await page.getByText('OT — 30').waitFor({ state: 'detached' });
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await field('Progress note for Phonics').fill('Time has passed');
+  expect(listServiceMinutes(db, studentId)).toHaveLength(1);
+
+  await button('Remove').press('Enter');
+  await field('Service').and(page.locator(':focus')).waitFor();
 });
 
 test('keeps the keys of the next progress note, typed while the last is being stored', async () => {

@@ -28,7 +28,7 @@ export function Support() {
         <Answer sentence={delivered} />
         <div className="paper-row">
           <ReasonLineToolbar>
-            <ClassPicker from={where} />
+            <ClassPicker from={where} evenEmpty />
             <DocumentExit
               what="the class’s binder set"
               templateId="support-card"

@@ -40,7 +40,7 @@ function SupportCardBlock(card: Partial<SupportCard>) {
   const { accommodations = [], services = [], reviewDates = [], health = [] } = card;
   const guardian = contacts?.primaryGuardian;
   return (
-    <section className="support-card">
+    <section className={`support-card ${isLong(accommodations) ? 'long' : ''}`}>
       <header>
         {photo ? (
           <img className="photo" src={photo} alt="" />
@@ -100,6 +100,10 @@ function SupportCardBlock(card: Partial<SupportCard>) {
     </section>
   );
 }
+
+/** More than half a page in a column some 45 letters wide. */
+const isLong = (accommodations: SupportCard['accommodations']) =>
+  accommodations.reduce((lines, { detail }) => lines + Math.ceil(detail.length / 45), 0) > 24;
 
 const joined = (between: string, ...texts: (string | null)[]) => texts.filter(Boolean).join(between);
 
