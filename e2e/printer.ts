@@ -28,7 +28,12 @@ export async function printByTheDoor<Sent>({ page }: Program, begin: () => Promi
   const sent = begin();
   const dialog = await opened;
   await dialog.getByLabel('Printer').selectOption('By the door');
-  await dialog.getByRole('button', { name: 'Print' }).click();
+  try {
+    await dialog.getByRole('button', { name: 'Print' }).click();
+  } catch (error) {
+    // The click closes the dialog, at times before the browser has said that it clicked.
+    if (!dialog.isClosed()) throw error;
+  }
   return sent;
 }
 
