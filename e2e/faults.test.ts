@@ -74,9 +74,7 @@ test.each(['config.json', 'pellwick.sqlite3'])(
     const home = temporaryFolder();
     const program = await start({ home });
     const creating = program.call('firstrun:create', { passphrase }).catch(() => undefined);
-    await expect
-      .poll(() => existsSync(join(home, 'data', file)), { interval: 1, timeout: 10_000 })
-      .toBe(true);
+    await expect.poll(() => existsSync(join(home, 'data', file)), { interval: 1 }).toBe(true);
     process.kill(program.pid, 'SIGKILL');
     await creating;
     await program.quit();

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright-core';
+import { processesNaming } from '../platform/testing';
 import { type DesktopSession, startDesktopSession } from '../scripts/desktop-session.mjs';
 import type { IpcReply } from '../shared/ipc/contract';
 import type { FromProgram, ToProgram } from './launch';
@@ -82,7 +83,10 @@ export async function startProgram({
     child.kill('SIGTERM');
     const code = await ended;
     await session.end();
-    if (!given) rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+    if (given) return code;
+    // The browser of a program that was killed goes a moment later, and writes to its profile as it does.
+    if (code === null) await eventually(() => processesNaming(home).length === 0);
+    rmSync(home, { recursive: true, force: true, maxRetries: 5 });
     return code;
   }
 

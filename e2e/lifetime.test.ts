@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
+import { processesNaming, unlessGone } from '../platform/testing';
 import { type StartOptions, startProgram } from './harness';
 
 /** How the program starts and ends, whatever happens to it. */
@@ -11,25 +12,6 @@ async function start(options?: StartOptions) {
   const program = await startProgram(options);
   onTestFinished(async () => void (await program.quit()));
   return program;
-}
-
-function processesNaming(text: string): string[] {
-  return readdirSync('/proc').filter((name) => {
-    try {
-      return /^\d+$/.test(name) && readFileSync(`/proc/${name}/cmdline`, 'utf8').includes(text);
-    } catch {
-      return false;
-    }
-  });
-}
-
-/** Other programs of this computer come and go in its memory. */
-function contentOf(path: string): Buffer {
-  try {
-    return readFileSync(path);
-  } catch {
-    return Buffer.alloc(0);
-  }
 }
 
 test('a second copy brings the first one forward, and quitting leaves no process', async () => {
@@ -62,12 +44,14 @@ test('nothing typed lies outside the database, not even after everything was kil
   await setTimeout(1000);
   process.kill(pid, 'SIGKILL');
   await ended;
+  await expect.poll(() => processesNaming(home)).toEqual([]);
   const files = [home, '/dev/shm']
     .flatMap((folder) => readdirSync(folder, { recursive: true, withFileTypes: true }))
     .filter((entry) => entry.isFile());
   const holding = files.filter((file) => {
-    const content = contentOf(join(file.parentPath, file.name));
-    return [Buffer.from(name), Buffer.from(name, 'utf16le')].some((text) => content.includes(text));
+    // Other programs of this computer come and go in its memory.
+    const content = unlessGone(() => readFileSync(join(file.parentPath, file.name)));
+    return [Buffer.from(name), Buffer.from(name, 'utf16le')].some((text) => content?.includes(text));
   });
   expect(holding.map((file) => file.name)).toEqual([]);
   expect(files.filter((file) => file.name.endsWith('.dmp'))).toEqual([]);

@@ -10,9 +10,7 @@ async function openWall(program: Program): Promise<Page> {
 
 const reads = (wall: Page, lines: string[]) =>
   expect
-    .poll(async () => (await wall.locator('body').innerText()).split('\n').filter(Boolean), {
-      timeout: 15_000,
-    })
+    .poll(async () => (await wall.locator('body').innerText()).split('\n').filter(Boolean))
     .toEqual(lines);
 
 test('the wall keeps its picture through a refused frame, the cover and a closed window, and the teacher finds her way back', async () => {

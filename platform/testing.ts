@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -69,4 +69,24 @@ export async function openTestWindows(pages: Record<string, string>, switches: R
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
     },
   };
+}
+
+/** The running processes whose command holds each of the texts. */
+export function processesNaming(...texts: string[]): number[] {
+  return readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name))
+    .map(Number)
+    .filter((id) => {
+      const command = unlessGone(() => readFileSync(`/proc/${id}/cmdline`, 'utf8'));
+      return texts.every((text) => command?.includes(text));
+    });
+}
+
+/** A process or a file can go between being listed and being looked at. Nothing comes back then. */
+export function unlessGone<T>(look: () => T): T | undefined {
+  try {
+    return look();
+  } catch {
+    return undefined;
+  }
 }

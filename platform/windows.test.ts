@@ -3,7 +3,7 @@ import { readdirSync, readFileSync, readlinkSync } from 'node:fs';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { openTestWindows } from './testing';
+import { openTestWindows, processesNaming, unlessGone } from './testing';
 import type { PageCall, Window } from './types';
 
 const PAGES = {
@@ -130,9 +130,7 @@ describe('a page', () => {
     await window.load(windows.address('index.html'));
     await windows.run(window, 'globalThis.before = true');
     const loadedAgain = new Promise<void>((resolve) => window.onReadyToShow(resolve));
-    for (const id of processesNaming('--type=renderer')) {
-      if (readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(windows.folder)) process.kill(id);
-    }
+    for (const id of processesNaming(windows.folder, '--type=renderer')) unlessGone(() => process.kill(id));
     const another = windows.openWindow();
     await Promise.all([loadedAgain, another.load(windows.address('index.html'))]);
     another.destroy();
@@ -194,7 +192,7 @@ test('a document does not stay in memory once its window has gone', async () => 
     collectGarbage();
     return drawn.deref() !== undefined;
   };
-  await expect.poll(isKept, { timeout: 15_000 }).toBe(false);
+  await expect.poll(isKept).toBe(false);
 });
 
 test('no process of the browsers has a socket to or from anywhere', () => {
@@ -203,9 +201,11 @@ test('no process of the browsers has a socket to or from anywhere', () => {
       .split('\n')
       .map((line) => `socket:[${line.trim().split(/\s+/)[9]}]`),
   );
-  const open = processesNaming(windows.folder).flatMap((id) =>
-    readdirSync(`/proc/${id}/fd`).map((file) => linkTo(`/proc/${id}/fd/${file}`)),
-  );
+  const open = processesNaming(windows.folder)
+    .flatMap(
+      (id) => unlessGone(() => readdirSync(`/proc/${id}/fd`))?.map((file) => `/proc/${id}/fd/${file}`) ?? [],
+    )
+    .map((path) => unlessGone(() => readlinkSync(path)) ?? '');
   expect(open.some((link) => link.startsWith('socket:'))).toBe(true);
   expect(open.filter((link) => inUse.includes(link))).toEqual([]);
 });
@@ -215,7 +215,8 @@ test('a browser that is killed takes its windows with it, leaves no process, and
   const window = others.openWindow();
   await window.load(address('index.html'));
   const closed = new Promise<void>((resolve) => others.onAllClosed(resolve));
-  const [browser] = processesNaming(folder).sort((a, b) => a - b);
+  const helpers = processesNaming(folder, '--type=');
+  const browser = processesNaming(folder, '--remote-debugging-pipe').find((id) => !helpers.includes(id));
   process.kill(Number(browser), 'SIGKILL');
   await closed;
   expect(window.isDestroyed()).toBe(true);
@@ -225,25 +226,3 @@ test('a browser that is killed takes its windows with it, leaves no process, and
   await others.close();
   expect(processesNaming(folder)).toEqual([]);
 });
-
-function processesNaming(folder: string): number[] {
-  return readdirSync('/proc')
-    .filter((name) => /^\d+$/.test(name))
-    .filter((id) => {
-      try {
-        return readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(folder);
-      } catch {
-        return false;
-      }
-    })
-    .map(Number);
-}
-
-/** Files that close meanwhile link to nothing. */
-function linkTo(path: string): string {
-  try {
-    return readlinkSync(path);
-  } catch {
-    return '';
-  }
-}
