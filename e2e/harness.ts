@@ -92,7 +92,9 @@ export async function startProgram({
 
   try {
     const page = await Promise.race([
-      findMainWindow(child, undisturbedMs),
+      findMainWindow(child, undisturbedMs).catch((cause) => {
+        throw new Error(`The program showed no window:\n${output}`, { cause });
+      }),
       ended.then((code) => {
         throw new Error(`The program ended with ${code}:\n${output}`);
       }),
@@ -132,7 +134,10 @@ async function findMainWindow(child: ChildProcess, undisturbedMs: number): Promi
     const port = readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n')[0];
     return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   });
-  const page = await eventually(() => browser.contexts()[0]?.pages()[0]);
+  const page = await eventually(() => {
+    if (!browser.isConnected()) throw new Error('The browser that answered at the port has gone.');
+    return browser.contexts()[0]?.pages()[0];
+  });
   await page.waitForURL(/index\.html/);
   return page;
 }
