@@ -26,6 +26,8 @@ async function openGradebook(
   const { page, calls } = opened;
   page.setDefaultTimeout(15_000);
   onTestFinished(() => page.context().close());
+  // With something not set up, the first screen is the checklist, whatever was chosen before it came.
+  await page.locator('main.content:not(.waiting)').waitFor();
   await page.getByRole('button', { name: 'Gradebook' }).click();
   const button = (name: string | RegExp) => page.getByRole('button', { name });
   return {
