@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import type { Assignment, GradeGridData } from '../shared/gradebook/replies';
-import { DEFAULT_LETTER_SCALE } from '../shared/grades/scales';
+import type { Assignment, GradeGridData } from '#shared/gradebook/replies';
+import { DEFAULT_LETTER_SCALE } from '#shared/grades/scales';
 import type { Figure } from './figure';
 
 const CHILDREN = 35;

@@ -1,4 +1,4 @@
-import { validateIpc } from '../shared/ipc/validate';
+import { validateIpc } from '#shared/ipc/validate';
 import { type Figure, median } from './figure';
 
 const CELLS = 5000;

@@ -1,9 +1,9 @@
 import { performance } from 'node:perf_hooks';
 import { fileURLToPath } from 'node:url';
+import type { StudentGrades } from '#shared/gradebook/print';
 import { PrintEngine } from '../main/print/engine';
 import { openRealPaper } from '../main/print/testing';
 import type { Window } from '../platform/types';
-import type { StudentGrades } from '../shared/gradebook/print';
 import { type Figure, middle } from './figure';
 
 const COPIES = 30;

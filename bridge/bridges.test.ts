@@ -1,5 +1,5 @@
 import { beforeAll, expect, it, vi } from 'vitest';
-import type { PageBridge, ProjectorBridge } from '../shared/ipc/contract';
+import type { PageBridge, ProjectorBridge } from '#shared/ipc/contract';
 
 const wire = { call: vi.fn(async () => ({ ok: true })), on: vi.fn(() => () => {}) };
 let main: PageBridge;

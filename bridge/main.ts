@@ -1,6 +1,6 @@
-import { RENDERER_CHANNELS } from '../shared/ipc/allowlist';
-import { ALL_EVENTS, IPC_EVENTS } from '../shared/ipc/channels';
-import type { IpcReply, PageBridge } from '../shared/ipc/contract';
+import { RENDERER_CHANNELS } from '#shared/ipc/allowlist';
+import { ALL_EVENTS, IPC_EVENTS } from '#shared/ipc/channels';
+import type { IpcReply, PageBridge } from '#shared/ipc/contract';
 import { expose } from './expose';
 
 /** All that the main window and the print window can do towards the main process. */

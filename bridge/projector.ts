@@ -1,5 +1,5 @@
-import type { ProjectorBridge } from '../shared/ipc/contract';
-import { ALL_PRESENTATION_EVENTS, PRESENTATION_EVENTS } from '../shared/live/kinds';
+import type { ProjectorBridge } from '#shared/ipc/contract';
+import { ALL_PRESENTATION_EVENTS, PRESENTATION_EVENTS } from '#shared/live/kinds';
 import { expose } from './expose';
 
 /** The projector page receives frames. It has no way to call. */

@@ -12,7 +12,7 @@ import { cp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest';
-import type { AppStatusReply, SettingsReply } from '../shared/shell/replies';
+import type { AppStatusReply, SettingsReply } from '#shared/shell/replies';
 import { type Program, type StartOptions, startProgram } from './harness';
 import { ask } from './teacher';
 

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import type { GradeGridData } from '../shared/gradebook/replies';
+import type { GradeGridData } from '#shared/gradebook/replies';
 import { type Program, startProgram } from './harness';
 import { addClass, ask, setUp, teacherAt } from './teacher';
 

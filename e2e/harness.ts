@@ -5,9 +5,9 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright-core';
+import type { IpcReply } from '#shared/ipc/contract';
 import { processesNaming } from '../platform/testing';
 import { type DesktopSession, startDesktopSession } from '../scripts/desktop-session.mjs';
-import type { IpcReply } from '../shared/ipc/contract';
 import type { FromProgram, ToProgram } from './launch';
 
 /** The bridge, as code that runs in the page finds it. */

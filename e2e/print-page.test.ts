@@ -1,13 +1,13 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { ClassGrades, StudentGrades } from '#shared/gradebook/print';
 import { PrintEngine } from '../main/print/engine';
 import { openRealPaper } from '../main/print/testing';
 import { pulloutSubData, pulloutTeacherData } from '../main/pullout/pages';
 import { TUESDAY, testPullouts } from '../main/pullout/testing';
 import { addAccommodation } from '../main/support/accommodations';
 import { supportCardData } from '../main/support/card';
-import type { ClassGrades, StudentGrades } from '../shared/gradebook/print';
 import { installPrinter } from './printer';
 
 /** The print page as it comes out of the browser and reaches the printer. */

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { dirname, join, posix, win32 } from 'node:path';
-import { Refusal } from '../shared/refusal';
+import { Refusal } from '#shared/refusal';
 
 /** Fixed whatever the product is called, so that a new name moves nobody's data. */
 export const APP_DIR_NAME = 'Pellwick';

@@ -1,5 +1,5 @@
+import type { AppStatus } from '#shared/shell/replies';
 import type { Platform } from '../platform/types';
-import type { AppStatus } from '../shared/shell/replies';
 import type { BlobStore } from './blobs/store';
 import type { Db } from './db/sql';
 import type { KeyConfig } from './keys';

@@ -1,9 +1,9 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import type { IpcEvent } from '#shared/ipc/channels';
+import type { EventPayloads } from '#shared/ipc/contract';
 import type { Window, WindowOptions } from '../platform/types';
-import type { IpcEvent } from '../shared/ipc/channels';
-import type { EventPayloads } from '../shared/ipc/contract';
 import { PresentationController } from './live/projector';
 import {
   isAllowedUrl,

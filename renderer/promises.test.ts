@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
-import { everyPromise, PROMISE_PATTERN } from '../shared/export/fields';
+import { everyPromise, PROMISE_PATTERN } from '#shared/export/fields';
 
 it('promises that something stays in the program only where that is kept', () => {
   // The page of widgets is for developers, and only shows what such words look like.

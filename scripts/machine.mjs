@@ -61,7 +61,8 @@ function packagesAreCurrent(root) {
 
 /** Installs what is missing. On a machine that is ready it only looks, which takes milliseconds. */
 export function prepareMachine(root, { forTests = false } = {}) {
-  if (Number(process.versions.node.split('.')[0]) < 20) stop('Orvane needs Node.js 20 or later.');
+  const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
+  if (major < 20 || (major === 20 && minor < 15)) stop('Orvane needs Node.js 20.15 or later.');
   const packagesMissing = !packagesAreCurrent(root);
   installTools({
     ...TOOLS_TO_RUN,

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { Refusal } from '../../shared/refusal';
+import { Refusal } from '#shared/refusal';
 import { BLOB_EXTENSION } from '../blobs/store';
 import { readWholeFile, syncFolder, tidyAway, writeAndSync } from '../disk';
 import type { SlotBObject } from '../keys/slot-b';

@@ -1,5 +1,5 @@
-import type { BackupReplies } from '../../shared/backup/replies';
-import type { Handlers } from '../../shared/ipc/contract';
+import type { BackupReplies } from '#shared/backup/replies';
+import type { Handlers } from '#shared/ipc/contract';
 import { listBackups } from './list';
 import { changeRecoveryPassphrase } from './passphrase';
 import { applyRestore, previewRestore } from './restore-requests';

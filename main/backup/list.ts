@@ -1,4 +1,4 @@
-import type { ArchiveRow, BackupListView } from '../../shared/backup/replies';
+import type { ArchiveRow, BackupListView } from '#shared/backup/replies';
 import { backupFolder } from '../settings';
 import { state } from '../state';
 import { type ArchiveListing, listArchives } from './archive';

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { Refusal } from '../../shared/refusal';
+import { Refusal } from '#shared/refusal';
 import { inPieces } from '../disk';
 import { canonicalJson } from '../keys/canonical-json';
 import { type SlotBObject, validateSlotBObject } from '../keys/slot-b';

@@ -1,4 +1,4 @@
-import type { PassphraseChangeOutcome } from '../../shared/backup/replies';
+import type { PassphraseChangeOutcome } from '#shared/backup/replies';
 import { teacherFacingError } from '../ipc/door';
 import { changeKeysAlone, changePassphrase, unlockWithPassphrase, updateKeyConfig } from '../keys';
 import { backupFolder } from '../settings';

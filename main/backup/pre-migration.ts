@@ -1,6 +1,6 @@
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
-import { Refusal } from '../../shared/refusal';
+import { Refusal } from '#shared/refusal';
 import { BLOB_EXTENSION } from '../blobs/store';
 import { openDatabase } from '../db/connection';
 import type { AppPaths } from '../paths';

@@ -1,5 +1,5 @@
-import type { RestoreOutcome, RestorePreviewView } from '../../shared/backup/replies';
-import { nowIso, toLocalIso } from '../../shared/time';
+import type { RestoreOutcome, RestorePreviewView } from '#shared/backup/replies';
+import { nowIso, toLocalIso } from '#shared/time';
 import {
   assertSlotAOpens,
   CONFIG_VERSION,

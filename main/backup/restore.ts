@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
-import { Refusal } from '../../shared/refusal';
+import { Refusal } from '#shared/refusal';
 import { openDatabase, userVersion } from '../db/connection';
 import type { Db } from '../db/sql';
 import { deleteRetrying, syncFolder, tidyAway, writeFileAndSync } from '../disk';

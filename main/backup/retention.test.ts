@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, it, onTestFinished } from 'vitest';
-import { formatKeepUntil, newestArchiveAt } from '../../shared/backup/dates';
+import { formatKeepUntil, newestArchiveAt } from '#shared/backup/dates';
 import type { ArchiveListing } from './archive';
 import {
   archiveKey,

@@ -1,6 +1,6 @@
-import { formatKeepUntil } from '../../shared/backup/dates';
-import { addDays, daysBetween, toLocalIso } from '../../shared/time';
-import { weekStart } from '../../shared/week';
+import { formatKeepUntil } from '#shared/backup/dates';
+import { addDays, daysBetween, toLocalIso } from '#shared/time';
+import { weekStart } from '#shared/week';
 import { deleteRetrying } from '../disk';
 import type { ArchiveListing } from './archive';
 import { archiveKey, type Ledger } from './ledger';

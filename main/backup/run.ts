@@ -1,5 +1,5 @@
-import type { BackupRunResult } from '../../shared/backup/replies';
-import { nowIso } from '../../shared/time';
+import type { BackupRunResult } from '#shared/backup/replies';
+import { nowIso } from '#shared/time';
 import { backupFolder } from '../settings';
 import { requirePaths, requirePlatform, state } from '../state';
 import { tellMainWindow } from '../windows';

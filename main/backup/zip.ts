@@ -1,6 +1,6 @@
 import { closeSync, fstatSync, openSync } from 'node:fs';
 import { crc32, deflateRawSync, inflateRawSync } from 'node:zlib';
-import { Refusal } from '../../shared/refusal';
+import { Refusal } from '#shared/refusal';
 import { inPieces, readInto } from '../disk';
 
 /**

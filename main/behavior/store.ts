@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { nowIso } from '../../shared/time';
+import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 
 const DEFAULT_CATEGORIES = {

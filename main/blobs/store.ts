@@ -10,7 +10,7 @@ import {
   statSync,
 } from 'node:fs';
 import { join } from 'node:path';
-import { nowIso } from '../../shared/time';
+import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { deleteRetrying, readInto, readWholeFile, syncFolder, tidyAway, writeFileAndSync } from '../disk';
 import {

@@ -1,4 +1,4 @@
-import { nowIso } from '../../shared/time';
+import { nowIso } from '#shared/time';
 import { type Db, sql } from './sql';
 
 /** A row that was read together with those of many others, and names whose it is. */

@@ -1,5 +1,5 @@
-import type { DocumentsReplies } from '../../shared/documents/replies';
-import type { Handlers } from '../../shared/ipc/contract';
+import type { DocumentsReplies } from '#shared/documents/replies';
+import type { Handlers } from '#shared/ipc/contract';
 import { PULLOUT_SUB_WATCH, PULLOUT_TEACHER_WATCH } from '../pullout/watch';
 import { requireDb } from '../state';
 import { SUPPORT_CARD_WATCH } from '../support/watch';

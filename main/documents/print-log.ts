@@ -5,8 +5,8 @@ import {
   type InputSignature,
   type PrintRecord,
   stalenessReason,
-} from '../../shared/print/freshness';
-import { nowIso, todayIso, toLocalIso } from '../../shared/time';
+} from '#shared/print/freshness';
+import { nowIso, todayIso, toLocalIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 
 /** Remembers each real print of the documents that stay in somebody else's hands, and says when one is out of date. */

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { dirname, isAbsolute, relative, resolve } from 'node:path';
+import { Refusal } from '#shared/refusal';
+import { todayIso } from '#shared/time';
 import type { FileFilter } from '../../platform/types';
-import { Refusal } from '../../shared/refusal';
-import { todayIso } from '../../shared/time';
 import { canonicalize, defaultDeps, isWithin } from '../security/computer';
 import { isInside } from '../security/inside';
 import { backupFolder, stringSetting, writeSetting } from '../settings';

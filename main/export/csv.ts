@@ -1,5 +1,5 @@
 import { dirname } from 'node:path';
-import { type CsvReply, csvRowCount } from '../../shared/export/csv';
+import { type CsvReply, csvRowCount } from '#shared/export/csv';
 import { writeFileAtomic } from '../disk';
 import { askWhereToSaveCsv, assertOursToWrite } from '../documents/save-location';
 import { assertExportDestination } from '../security/destination';

@@ -7,8 +7,8 @@ import {
   FIELD_CATALOG,
   NEVER_EXPORTED,
   PROMISE_PATTERN,
-} from '../../shared/export/fields';
-import { matrixRow } from '../../shared/export/matrix';
+} from '#shared/export/fields';
+import { matrixRow } from '#shared/export/matrix';
 import { testDatabase } from '../db/testing';
 
 /** A screen that is built is taken off, and nothing is ever added. */

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { describe, expect, it } from 'vitest';
-import { frac } from '../../shared/grades/fraction';
-import { type Average, NO_AVERAGE } from '../../shared/grades/math';
+import { frac } from '#shared/grades/fraction';
+import { type Average, NO_AVERAGE } from '#shared/grades/math';
 import { studentAcademics, trendOf } from './academics';
 import { createCategory, listCategories, updateSubjectConfig } from './store';
 import { mergedRecordOf, testGradebook } from './testing';

@@ -1,14 +1,14 @@
-import type { AcademicsSummary, CategoryLine, SubjectAcademics, Trend } from '../../shared/gradebook/replies';
-import { compare, type Fraction } from '../../shared/grades/fraction';
+import type { AcademicsSummary, CategoryLine, SubjectAcademics, Trend } from '#shared/gradebook/replies';
+import { compare, type Fraction } from '#shared/grades/fraction';
 import {
   type Average,
   NO_AVERAGE,
   periodGrade,
   type SubjectGradeConfig,
   yearToDate,
-} from '../../shared/grades/math';
-import { type DisplayScale, renderGrade } from '../../shared/grades/scales';
-import type { GradingPeriod, Subject } from '../../shared/year/replies';
+} from '#shared/grades/math';
+import { type DisplayScale, renderGrade } from '#shared/grades/scales';
+import type { GradingPeriod, Subject } from '#shared/year/replies';
 import type { Db } from '../db/sql';
 import { listPeriods, listSubjects } from '../db/year';
 import { aliasSetFor } from '../roster/aliases';

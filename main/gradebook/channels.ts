@@ -1,5 +1,5 @@
-import type { GradebookReplies } from '../../shared/gradebook/replies';
-import type { Handlers } from '../../shared/ipc/contract';
+import type { GradebookReplies } from '#shared/gradebook/replies';
+import type { Handlers } from '#shared/ipc/contract';
 import { listSubjects } from '../db/year';
 import { deliverCsv } from '../export/csv';
 import { requireDb } from '../state';

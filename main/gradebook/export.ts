@@ -1,8 +1,8 @@
-import { buildEnforcedCsv, type CsvColumn } from '../../shared/export/csv';
-import type { Assignment } from '../../shared/gradebook/replies';
-import type { Score } from '../../shared/grades/math';
-import { printHundredths } from '../../shared/grades/units';
-import { goesBy } from '../../shared/roster/names';
+import { buildEnforcedCsv, type CsvColumn } from '#shared/export/csv';
+import type { Assignment } from '#shared/gradebook/replies';
+import type { Score } from '#shared/grades/math';
+import { printHundredths } from '#shared/grades/units';
+import { goesBy } from '#shared/roster/names';
 import type { Db } from '../db/sql';
 import { listSubjects } from '../db/year';
 import { classRoll, type ListedStudent } from '../roster/class-list';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { divergesFromIssued } from '../../shared/grades/scales';
-import { Refusal } from '../../shared/refusal';
-import { nowIso } from '../../shared/time';
+import { divergesFromIssued } from '#shared/grades/scales';
+import { Refusal } from '#shared/refusal';
+import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { aliasSetFor } from '../roster/aliases';
 import { studentPeriodGrade } from './compute';

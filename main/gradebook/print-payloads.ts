@@ -1,9 +1,9 @@
-import type { StudentSubject } from '../../shared/gradebook/print';
-import { periodGrade } from '../../shared/grades/math';
-import { renderGrade } from '../../shared/grades/scales';
-import type { DocumentData } from '../../shared/print/templates';
-import { goesBy, legalName, type StudentName } from '../../shared/roster/names';
-import { todayIso } from '../../shared/time';
+import type { StudentSubject } from '#shared/gradebook/print';
+import { periodGrade } from '#shared/grades/math';
+import { renderGrade } from '#shared/grades/scales';
+import type { DocumentData } from '#shared/print/templates';
+import { goesBy, legalName, type StudentName } from '#shared/roster/names';
+import { todayIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { listSubjects, periodLabel, sectionName } from '../db/year';
 import { classRoll } from '../roster/class-list';

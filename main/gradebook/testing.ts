@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { ScoreStatus } from '../../shared/grades/math';
+import type { ScoreStatus } from '#shared/grades/math';
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, testDatabase } from '../db/testing';
 import { createAssignment, ensureSubjectConfig, type NewAssignment, setScores } from './store';

@@ -1,5 +1,5 @@
-import type { GroupsReplies } from '../../shared/groups/replies';
-import type { Handlers } from '../../shared/ipc/contract';
+import type { GroupsReplies } from '#shared/groups/replies';
+import type { Handlers } from '#shared/ipc/contract';
 import { requireDb } from '../state';
 import { groupsRoster } from './roster';
 

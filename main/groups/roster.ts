@@ -1,5 +1,5 @@
-import type { GroupsRosterEntry } from '../../shared/groups/replies';
-import { goesBy, legalName } from '../../shared/roster/names';
+import type { GroupsRosterEntry } from '#shared/groups/replies';
+import { goesBy, legalName } from '#shared/roster/names';
 import { type Db, sql } from '../db/sql';
 import { classListOn } from '../roster/students';
 

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { Refusal } from '#shared/refusal';
 import type { WindowKind } from '../../platform/types';
-import { Refusal } from '../../shared/refusal';
 import { answerCall, handle } from './door';
 
 const log = vi.spyOn(console, 'error').mockImplementation(() => {});

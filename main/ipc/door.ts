@@ -1,9 +1,9 @@
+import { RENDERER_CHANNELS } from '#shared/ipc/allowlist';
+import type { Channel } from '#shared/ipc/channels';
+import type { IpcReply, Payload, Reply } from '#shared/ipc/contract';
+import { validateIpc } from '#shared/ipc/validate';
+import { Refusal } from '#shared/refusal';
 import type { PageCall, WindowKind } from '../../platform/types';
-import { RENDERER_CHANNELS } from '../../shared/ipc/allowlist';
-import type { Channel } from '../../shared/ipc/channels';
-import type { IpcReply, Payload, Reply } from '../../shared/ipc/contract';
-import { validateIpc } from '../../shared/ipc/validate';
-import { Refusal } from '../../shared/refusal';
 
 /** Every call of a page comes through here and is answered with an envelope, whatever happens behind it. */
 

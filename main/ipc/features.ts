@@ -1,5 +1,5 @@
-import type { Channel } from '../../shared/ipc/channels';
-import type { BuiltChannel } from '../../shared/ipc/contract';
+import type { Channel } from '#shared/ipc/channels';
+import type { BuiltChannel } from '#shared/ipc/contract';
 import { backupChannels } from '../backup/channels';
 import { documentsChannels } from '../documents/channels';
 import { gradebookChannels } from '../gradebook/channels';

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
-import { Refusal } from '../../shared/refusal';
-import type { RecoveryCardState } from '../../shared/shell/replies';
+import { Refusal } from '#shared/refusal';
+import type { RecoveryCardState } from '#shared/shell/replies';
 import { writeFileAtomic } from '../disk';
 import { type SlotBObject, validateSlotBObject } from './slot-b';
 

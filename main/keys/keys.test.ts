@@ -2,8 +2,8 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { passphraseLongEnough } from '#shared/crypto/passphrase';
 import type { SecureStorage } from '../../platform/types';
-import { passphraseLongEnough } from '../../shared/crypto/passphrase';
 import { buildAppPaths } from '../paths';
 import { state } from '../state';
 import {

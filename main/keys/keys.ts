@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
+import { Refusal } from '#shared/refusal';
+import { toLocalIso } from '#shared/time';
 import type { SecureStorage } from '../../platform/types';
-import { Refusal } from '../../shared/refusal';
-import { toLocalIso } from '../../shared/time';
 import { b64, unb64 } from './canonical-json';
 import { CONFIG_VERSION, ConfigCorrupt, type KeyConfig } from './config';
 import { keysEqual, MASTER_KEY_BYTES, unwrapMasterKey, wrapMasterKey } from './slot-b';

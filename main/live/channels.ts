@@ -1,5 +1,5 @@
-import type { Handlers } from '../../shared/ipc/contract';
-import type { LiveReplies, ProjectorStatus } from '../../shared/live/replies';
+import type { Handlers } from '#shared/ipc/contract';
+import type { LiveReplies, ProjectorStatus } from '#shared/live/replies';
 import { listInterruptionCategories, seedChipVocabulary } from '../losttime/categories';
 import { requireDb } from '../state';
 import { presentationController } from '../windows';

@@ -1,6 +1,6 @@
+import { PRESENTATION_EVENTS } from '#shared/live/kinds';
+import { BLANK_FRAME, type PresentationFrame, presentationSafe } from '#shared/live/surfaces';
 import type { Display, Window } from '../../platform/types';
-import { PRESENTATION_EVENTS } from '../../shared/live/kinds';
-import { BLANK_FRAME, type PresentationFrame, presentationSafe } from '../../shared/live/surfaces';
 
 export interface PresentationDeps {
   /** A new window that shows nothing yet. */

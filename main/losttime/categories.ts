@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import type { InterruptionCategory } from '../../shared/live/replies';
-import type { LostTimeCategory } from '../../shared/losttime/replies';
-import { nowIso } from '../../shared/time';
+import type { InterruptionCategory } from '#shared/live/replies';
+import type { LostTimeCategory } from '#shared/losttime/replies';
+import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { hasSetting, writeSetting } from '../settings';
 

@@ -1,5 +1,5 @@
-import type { Handlers } from '../../shared/ipc/contract';
-import type { LostTimeReplies } from '../../shared/losttime/replies';
+import type { Handlers } from '#shared/ipc/contract';
+import type { LostTimeReplies } from '#shared/losttime/replies';
 import { requireDb } from '../state';
 import { listCategories, seedChipVocabulary } from './categories';
 

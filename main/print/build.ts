@@ -1,4 +1,4 @@
-import { Refusal } from '../../shared/refusal';
+import { Refusal } from '#shared/refusal';
 import { gradebookDocuments } from './builders/gradebook';
 import { pulloutDocuments } from './builders/pullout';
 import { recoveryCardDocument } from './builders/recovery-card';

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { EXPORT_MATRIX } from '../../shared/export/matrix';
-import { enforceExportPayload } from '../../shared/export/registry';
+import { EXPORT_MATRIX } from '#shared/export/matrix';
+import { enforceExportPayload } from '#shared/export/registry';
 import { registry } from './catalogue';
 
 it('registers every document of the matrix but the two CSV exports', () => {

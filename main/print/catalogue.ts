@@ -1,6 +1,6 @@
-import { type MatrixRow, matrixRow } from '../../shared/export/matrix';
-import { TemplateRegistry } from '../../shared/export/registry';
-import type { TemplateId } from '../../shared/print/templates';
+import { type MatrixRow, matrixRow } from '#shared/export/matrix';
+import { TemplateRegistry } from '#shared/export/registry';
+import type { TemplateId } from '#shared/print/templates';
 
 /** Every document that can be printed or saved, by the name the teacher knows. What is not here cannot be rendered. */
 const TITLES: Record<TemplateId, string> = {

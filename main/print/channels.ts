@@ -1,5 +1,5 @@
-import type { Handlers } from '../../shared/ipc/contract';
-import type { PrintReplies } from '../../shared/print/replies';
+import type { Handlers } from '#shared/ipc/contract';
+import type { PrintReplies } from '#shared/print/replies';
 import { printTemplate } from './request';
 
 export const printChannels = {

@@ -1,5 +1,5 @@
-import type { Payload } from '../../shared/ipc/contract';
-import type { BuiltTemplate, DocumentData } from '../../shared/print/templates';
+import type { Payload } from '#shared/ipc/contract';
+import type { BuiltTemplate, DocumentData } from '#shared/print/templates';
 
 /**
  * Write down that a document exists. Called only for a whole one: on paper, or in a file. What the record says about

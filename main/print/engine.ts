@@ -1,12 +1,12 @@
 import { statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { enforceExportPayload, type TemplateRegistry } from '#shared/export/registry';
+import { IPC_EVENTS } from '#shared/ipc/channels';
+import type { PrintData, PrintedCopy } from '#shared/ipc/contract';
+import { parseRenderMarker } from '#shared/print/marker';
+import type { DeliveryOutcome } from '#shared/print/replies';
 import type { PdfOptions, Window } from '../../platform/types';
-import { enforceExportPayload, type TemplateRegistry } from '../../shared/export/registry';
-import { IPC_EVENTS } from '../../shared/ipc/channels';
-import type { PrintData, PrintedCopy } from '../../shared/ipc/contract';
-import { parseRenderMarker } from '../../shared/print/marker';
-import type { DeliveryOutcome } from '../../shared/print/replies';
 import { writeFileAtomic } from '../disk';
 import { assertOursToWrite } from '../documents/save-location';
 import { assertExportDestination, type ClassifierDeps } from '../security/destination';

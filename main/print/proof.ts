@@ -1,6 +1,6 @@
-import { isGroupAllowed } from '../../shared/export/matrix';
-import { enforceExportPayload } from '../../shared/export/registry';
-import type { BuiltTemplate, DocumentData } from '../../shared/print/templates';
+import { isGroupAllowed } from '#shared/export/matrix';
+import { enforceExportPayload } from '#shared/export/registry';
+import type { BuiltTemplate, DocumentData } from '#shared/print/templates';
 import type { Db } from '../db/sql';
 import { state } from '../state';
 import { buildPrintPayload } from './build';

@@ -1,5 +1,5 @@
-import type { Payload } from '../../shared/ipc/contract';
-import type { PrintTemplateReply } from '../../shared/print/replies';
+import type { Payload } from '#shared/ipc/contract';
+import type { PrintTemplateReply } from '#shared/print/replies';
 import { askWhereToSave, insideBackupFolder } from '../documents/save-location';
 import { createHiddenPrintWindow } from '../windows';
 import { requirePrintEngine } from '.';

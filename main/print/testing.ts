@@ -1,12 +1,12 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { PrintData } from '#shared/ipc/contract';
+import { renderMarker } from '#shared/print/marker';
 import { ownSwitches } from '../../platform/browser/process';
 import { createPrinters } from '../../platform/desktop/printers';
 import type { PrintAnswer, PrintOptions, Window } from '../../platform/types';
 import { keepWindows } from '../../platform/windows';
-import type { PrintData } from '../../shared/ipc/contract';
-import { renderMarker } from '../../shared/print/marker';
 import { registry } from './catalogue';
 import type { PrintEngineNeeds } from './engine';
 import { markRealPrintWindow } from './platform-print';

@@ -1,5 +1,5 @@
-import type { Handlers } from '../../shared/ipc/contract';
-import type { PulloutReplies } from '../../shared/pullout/replies';
+import type { Handlers } from '#shared/ipc/contract';
+import type { PulloutReplies } from '#shared/pullout/replies';
 import { requireDb } from '../state';
 import { eventConflicts, missedFor, outNowFor, weekOverlay } from './conflicts';
 import { addException, removeException } from './exceptions';

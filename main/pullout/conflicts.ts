@@ -6,15 +6,15 @@ import {
   outAt,
   overlaps,
   worstBlocks,
-} from '../../shared/pullout/conflicts';
+} from '#shared/pullout/conflicts';
 import type {
   EventConflictSummary,
   MissedBlock,
   OutNowRow,
   PulloutWeekOverlay,
-} from '../../shared/pullout/replies';
-import type { TimeSpan } from '../../shared/schedule/day';
-import { byLocale } from '../../shared/text/order';
+} from '#shared/pullout/replies';
+import type { TimeSpan } from '#shared/schedule/day';
+import { byLocale } from '#shared/text/order';
 import type { Db } from '../db/sql';
 import { resolveCanonical } from '../roster/aliases';
 import { goesByNames } from '../roster/students';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import type { PulloutException } from '../../shared/pullout/replies';
-import { nowIso } from '../../shared/time';
-import { weekdayName } from '../../shared/week';
+import type { PulloutException } from '#shared/pullout/replies';
+import { nowIso } from '#shared/time';
+import { weekdayName } from '#shared/week';
 import { withChanges } from '../db/rows';
 import { type Db, sql } from '../db/sql';
 import { schoolDayChecker } from '../schedule/school-days';

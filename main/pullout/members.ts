@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { goesBy, type StudentName } from '../../shared/roster/names';
-import { nextDate } from '../../shared/schedule/cycle';
-import { type HalfOpenRange, nowIso, todayIso } from '../../shared/time';
+import { goesBy, type StudentName } from '#shared/roster/names';
+import { nextDate } from '#shared/schedule/cycle';
+import { type HalfOpenRange, nowIso, todayIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { resolveCanonical } from '../roster/aliases';
 import { PulloutError } from './error';

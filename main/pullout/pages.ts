@@ -1,8 +1,8 @@
-import type { DocumentData } from '../../shared/print/templates';
-import { SERVICE_LABELS } from '../../shared/pullout/kinds';
-import { goesBy } from '../../shared/roster/names';
-import { byLocale, byText } from '../../shared/text/order';
-import { todayIso } from '../../shared/time';
+import type { DocumentData } from '#shared/print/templates';
+import { SERVICE_LABELS } from '#shared/pullout/kinds';
+import { goesBy } from '#shared/roster/names';
+import { byLocale, byText } from '#shared/text/order';
+import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
 import { classListOn } from '../roster/students';

@@ -1,13 +1,13 @@
-import { SERVICE_LABELS, type ServiceKind } from '../../shared/pullout/kinds';
-import { generateAll, MOVE_REACH_DAYS, type PulloutCalendar } from '../../shared/pullout/occurrences';
+import { SERVICE_LABELS, type ServiceKind } from '#shared/pullout/kinds';
+import { generateAll, MOVE_REACH_DAYS, type PulloutCalendar } from '#shared/pullout/occurrences';
 import type {
   PulloutException,
   PulloutOccurrence,
   PulloutSchedule,
   ScheduleMember,
-} from '../../shared/pullout/replies';
-import { mapCycleDays } from '../../shared/schedule/cycle';
-import { addDays } from '../../shared/time';
+} from '#shared/pullout/replies';
+import { mapCycleDays } from '#shared/schedule/cycle';
+import { addDays } from '#shared/time';
 import { type Owned, ownedBy } from '../db/rows';
 import { type Db, sql } from '../db/sql';
 import { resolveCanonical } from '../roster/aliases';

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { nextDate } from '../../shared/schedule/cycle';
-import { nowIso, todayIso } from '../../shared/time';
+import { nextDate } from '#shared/schedule/cycle';
+import { nowIso, todayIso } from '#shared/time';
 import { voidRow, withChanges } from '../db/rows';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';

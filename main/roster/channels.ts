@@ -1,6 +1,6 @@
-import { scanStudentText } from '../../shared/export/student-text';
-import type { Handlers } from '../../shared/ipc/contract';
-import type { RosterReplies } from '../../shared/roster/replies';
+import { scanStudentText } from '#shared/export/student-text';
+import type { Handlers } from '#shared/ipc/contract';
+import type { RosterReplies } from '#shared/roster/replies';
 import type { Db } from '../db/sql';
 import { requireDb } from '../state';
 import { checkAliasTopology, mergeStudents, planCollisions, storedStudent } from './merge';

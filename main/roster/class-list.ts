@@ -1,6 +1,6 @@
-import type { StudentName } from '../../shared/roster/names';
-import type { RosterRow } from '../../shared/roster/replies';
-import { addDays, todayIso } from '../../shared/time';
+import type { StudentName } from '#shared/roster/names';
+import type { RosterRow } from '#shared/roster/replies';
+import { addDays, todayIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { WORST_FIRST } from './health';
 import { STUDENT_COLUMNS } from './records';

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { Student, StudentSection } from '../../shared/roster/replies';
-import { nowIso, todayIso } from '../../shared/time';
+import type { Student, StudentSection } from '#shared/roster/replies';
+import { nowIso, todayIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
 import { aliasSetFor } from './aliases';

@@ -1,3 +1,3 @@
-import { Refusal } from '../../shared/refusal';
+import { Refusal } from '#shared/refusal';
 
 export class RosterError extends Refusal {}

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import type { HealthFlagType } from '../../shared/roster/kinds';
-import type { HealthBanner, HealthFlag, HealthSeverity } from '../../shared/roster/replies';
-import { nowIso } from '../../shared/time';
+import type { HealthFlagType } from '#shared/roster/kinds';
+import type { HealthBanner, HealthFlag, HealthSeverity } from '#shared/roster/replies';
+import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { rowsByChild } from './aliases';
 import { RosterError } from './error';

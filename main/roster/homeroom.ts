@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { nowIso } from '../../shared/time';
-import { previousDate } from '../../shared/week';
+import { nowIso } from '#shared/time';
+import { previousDate } from '#shared/week';
 import { type Db, sql } from '../db/sql';
 import type { Enrollment } from './enrollment';
 

@@ -1,10 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import {
-  buildCandidates,
-  committableCandidates,
-  parseCsv,
-  suggestMapping,
-} from '../../shared/roster/csv-import';
+import { buildCandidates, committableCandidates, parseCsv, suggestMapping } from '#shared/roster/csv-import';
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, testDatabase } from '../db/testing';
 import { closeYear } from '../db/year';

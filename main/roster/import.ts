@@ -4,8 +4,8 @@ import {
   IMPORT_FIELDS,
   type ImportCandidate,
   type ImportSourceKind,
-} from '../../shared/roster/csv-import';
-import { nowIso } from '../../shared/time';
+} from '#shared/roster/csv-import';
+import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
 import { enrollStudent } from './enrollment';

@@ -1,4 +1,4 @@
-import type { MergeReviewItem } from '../../shared/roster/replies';
+import type { MergeReviewItem } from '#shared/roster/replies';
 import { type Db, sql } from '../db/sql';
 import { reparentableRelationships, STUDENT_RELATIONSHIPS, type StudentRelationship } from './relationships';
 

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { Refusal } from '../../shared/refusal';
-import { STUDENT_FIELDS, type StudentField } from '../../shared/roster/kinds';
-import { displayName } from '../../shared/roster/names';
-import type { MergeResult, MergeReviewItem, Student } from '../../shared/roster/replies';
-import { nowIso } from '../../shared/time';
+import { Refusal } from '#shared/refusal';
+import { STUDENT_FIELDS, type StudentField } from '#shared/roster/kinds';
+import { displayName } from '#shared/roster/names';
+import type { MergeResult, MergeReviewItem, Student } from '#shared/roster/replies';
+import { nowIso } from '#shared/time';
 import { assertAppendOnlyFrozen } from '../db/append-only';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { hasDuplicateEraRecords, resolveCanonical } from './aliases';

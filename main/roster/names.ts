@@ -1,4 +1,4 @@
-import { goesBy, type StudentName } from '../../shared/roster/names';
+import { goesBy, type StudentName } from '#shared/roster/names';
 import { type Db, sql } from '../db/sql';
 
 /** The names of these children, removed and merged-away records included. */

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import type { PeerRosterEntry } from '../../shared/behavior/peer-refs';
-import type { NoteKind, StudentNote } from '../../shared/roster/replies';
-import { nowIso, todayIso } from '../../shared/time';
+import type { PeerRosterEntry } from '#shared/behavior/peer-refs';
+import type { NoteKind, StudentNote } from '#shared/roster/replies';
+import { nowIso, todayIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
 import { aliasSetFor, resolveCanonical } from './aliases';

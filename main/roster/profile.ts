@@ -1,4 +1,4 @@
-import type { StudentProfile } from '../../shared/roster/replies';
+import type { StudentProfile } from '#shared/roster/replies';
 import type { Db } from '../db/sql';
 import { APPROXIMATE_TALLY_LABEL, hasDuplicateEraRecords } from './aliases';
 import { studentSections } from './enrollment';

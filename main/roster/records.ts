@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { IMPORT_FIELD_LABELS } from '../../shared/roster/csv-import';
-import type { Student } from '../../shared/roster/replies';
-import { nowIso } from '../../shared/time';
+import { IMPORT_FIELD_LABELS } from '#shared/roster/csv-import';
+import type { Student } from '#shared/roster/replies';
+import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { resolveCanonical } from './aliases';
 import { RosterError } from './error';

@@ -1,5 +1,5 @@
-import type { FormerStudent, RemovalCounts } from '../../shared/roster/replies';
-import { nowIso, todayIso } from '../../shared/time';
+import type { FormerStudent, RemovalCounts } from '#shared/roster/replies';
+import { nowIso, todayIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
 import { aliasSetFor } from './aliases';

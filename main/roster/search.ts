@@ -1,4 +1,4 @@
-import type { Student } from '../../shared/roster/replies';
+import type { Student } from '#shared/roster/replies';
 import { type Db, sql } from '../db/sql';
 import { STUDENT_COLUMNS } from './records';
 

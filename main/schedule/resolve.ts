@@ -1,11 +1,5 @@
-import { datesFrom, mapCycleDays } from '../../shared/schedule/cycle';
-import {
-  type DayEvent,
-  type DayItem,
-  inScope,
-  orderItems,
-  type ResolvedDay,
-} from '../../shared/schedule/day';
+import { datesFrom, mapCycleDays } from '#shared/schedule/cycle';
+import { type DayEvent, type DayItem, inScope, orderItems, type ResolvedDay } from '#shared/schedule/day';
 import { type Owned, ownedBy } from '../db/rows';
 import { type Db, sql } from '../db/sql';
 import { cycleDefinition, schoolDayChecker } from './school-days';

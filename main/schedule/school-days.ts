@@ -1,6 +1,6 @@
-import { Refusal } from '../../shared/refusal';
-import { type CycleDay, type CycleDefinition, validateCycle, weekdayOf } from '../../shared/schedule/cycle';
-import type { CalendarKind } from '../../shared/schedule/kinds';
+import { Refusal } from '#shared/refusal';
+import { type CycleDay, type CycleDefinition, validateCycle, weekdayOf } from '#shared/schedule/cycle';
+import type { CalendarKind } from '#shared/schedule/kinds';
 import { type Db, sql } from '../db/sql';
 
 export class ScheduleError extends Refusal {}

@@ -1,4 +1,4 @@
-import { Refusal } from '../../shared/refusal';
+import { Refusal } from '#shared/refusal';
 import { type ClassifierDeps, canonicalize, isWithin, nearestExisting } from './computer';
 import { discoverSyncRoots } from './sync-roots';
 

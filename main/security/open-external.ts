@@ -1,6 +1,6 @@
+import { type ContentClass, openDecision } from '#shared/files/active-content';
+import { Refusal } from '#shared/refusal';
 import type { Viewer } from '../../platform/types';
-import { type ContentClass, openDecision } from '../../shared/files/active-content';
-import { Refusal } from '../../shared/refusal';
 import { isInside } from './inside';
 
 export interface OpenRequest {

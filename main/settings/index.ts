@@ -1,4 +1,4 @@
-import { nowIso } from '../../shared/time';
+import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { state } from '../state';
 

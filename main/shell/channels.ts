@@ -1,5 +1,5 @@
-import type { Handlers } from '../../shared/ipc/contract';
-import type { ShellReplies } from '../../shared/shell/replies';
+import type { Handlers } from '#shared/ipc/contract';
+import type { ShellReplies } from '#shared/shell/replies';
 import { requirePlatform, state } from '../state';
 import { acknowledgeCard, createInstallation } from './first-run';
 import { changeSetting, chooseBackupFile, chooseFolder, readSettings } from './settings';

@@ -1,7 +1,7 @@
 import { accessSync, constants, lstatSync, mkdirSync, mkdtempSync } from 'node:fs';
 import { join } from 'node:path';
+import { Refusal } from '#shared/refusal';
 import type { App } from '../../platform/types';
-import { Refusal } from '../../shared/refusal';
 import { APP_DIR_NAME, buildAppPaths, DATA_DIR_ENV, findProjectRoot, resolveDataDir } from '../paths';
 import { assertLiveDataLocation, defaultDeps } from '../security/destination';
 import { block, state } from '../state';

@@ -1,6 +1,6 @@
-import { Refusal } from '../../shared/refusal';
-import type { ShellReplies } from '../../shared/shell/replies';
-import { nowIso } from '../../shared/time';
+import { Refusal } from '#shared/refusal';
+import type { ShellReplies } from '#shared/shell/replies';
+import { nowIso } from '#shared/time';
 import { moveLiveDataAside } from '../backup';
 import {
   changeKeysAlone,

@@ -1,6 +1,6 @@
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
-import { Refusal } from '../../shared/refusal';
+import { Refusal } from '#shared/refusal';
 import { preMigrationBackup } from '../backup';
 import { BlobStore } from '../blobs/store';
 import { openDatabase, refreshPlannerStatistics, userVersion } from '../db/connection';

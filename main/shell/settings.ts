@@ -1,4 +1,4 @@
-import type { ChosenPath, SettingsReply } from '../../shared/shell/replies';
+import type { ChosenPath, SettingsReply } from '#shared/shell/replies';
 import { documentFolderDefault, rememberDocumentFolder } from '../documents/save-location';
 import { readRecoveryCardState } from '../keys';
 import { backupFolder, readAllSettings, writeSetting } from '../settings';

@@ -1,4 +1,4 @@
-import { IPC_EVENTS } from '../../shared/ipc/channels';
+import { IPC_EVENTS } from '#shared/ipc/channels';
 import { runBackup } from '../backup';
 import { answerCall } from '../ipc/door';
 import { registerIpc } from '../ipc/features';

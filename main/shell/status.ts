@@ -1,4 +1,4 @@
-import type { AppStatusReply } from '../../shared/shell/replies';
+import type { AppStatusReply } from '#shared/shell/replies';
 import { userVersion } from '../db/connection';
 import { readRecoveryCardState } from '../keys';
 import { requirePlatform, state } from '../state';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import type { Accommodation, SeatingSuggestion } from '../../shared/support/replies';
-import { effectiveAccommodations, seatingSuggestions, subRelevant } from '../../shared/support/rules';
-import { nowIso, todayIso } from '../../shared/time';
+import type { Accommodation, SeatingSuggestion } from '#shared/support/replies';
+import { effectiveAccommodations, seatingSuggestions, subRelevant } from '#shared/support/rules';
+import { nowIso, todayIso } from '#shared/time';
 import { voidRow, withChanges } from '../db/rows';
 import { type Db, sql } from '../db/sql';
 import { resolveCanonical, rowsByChild } from '../roster/aliases';

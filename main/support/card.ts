@@ -1,9 +1,9 @@
-import type { DocumentData } from '../../shared/print/templates';
-import { goesBy, legalName } from '../../shared/roster/names';
-import type { SupportCard, SupportContacts } from '../../shared/support/print';
-import type { SupportDesignation } from '../../shared/support/replies';
-import { describeDesignation, effectiveAccommodations } from '../../shared/support/rules';
-import { todayIso } from '../../shared/time';
+import type { DocumentData } from '#shared/print/templates';
+import { goesBy, legalName } from '#shared/roster/names';
+import type { SupportCard, SupportContacts } from '#shared/support/print';
+import type { SupportDesignation } from '#shared/support/replies';
+import { describeDesignation, effectiveAccommodations } from '#shared/support/rules';
+import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';

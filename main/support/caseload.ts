@@ -1,7 +1,7 @@
-import { goesBy, type StudentName } from '../../shared/roster/names';
-import type { CaseloadEntry } from '../../shared/support/replies';
-import { effectiveAccommodations, nextReviewOf, sortByNextReview } from '../../shared/support/rules';
-import { todayIso } from '../../shared/time';
+import { goesBy, type StudentName } from '#shared/roster/names';
+import type { CaseloadEntry } from '#shared/support/replies';
+import { effectiveAccommodations, nextReviewOf, sortByNextReview } from '#shared/support/rules';
+import { todayIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { accommodationsOf } from './accommodations';
 import { designationsOf } from './designations';

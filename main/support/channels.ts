@@ -1,5 +1,5 @@
-import type { Handlers } from '../../shared/ipc/contract';
-import type { SupportReplies } from '../../shared/support/replies';
+import type { Handlers } from '#shared/ipc/contract';
+import type { SupportReplies } from '#shared/support/replies';
 import { requireDb } from '../state';
 import {
   addAccommodation,

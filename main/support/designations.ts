@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import type { SupportDesignation } from '../../shared/support/replies';
-import { hasSupportMarker } from '../../shared/support/rules';
-import { nowIso } from '../../shared/time';
+import type { SupportDesignation } from '#shared/support/replies';
+import { hasSupportMarker } from '#shared/support/rules';
+import { nowIso } from '#shared/time';
 import { voidRow, withChanges } from '../db/rows';
 import { type Db, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import type { RtiDecision } from '../../shared/support/kinds';
-import type { Intervention } from '../../shared/support/replies';
-import { nowIso, todayIso } from '../../shared/time';
+import type { RtiDecision } from '#shared/support/kinds';
+import type { Intervention } from '#shared/support/replies';
+import { nowIso, todayIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
 import { aliasSetFor, resolveCanonical } from '../roster/aliases';

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { ServiceMinutes } from '../../shared/support/replies';
-import { nowIso } from '../../shared/time';
+import type { ServiceMinutes } from '#shared/support/replies';
+import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { resolveCanonical, rowsByChild } from '../roster/aliases';
 import { SupportError } from './error';

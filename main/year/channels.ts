@@ -1,5 +1,5 @@
-import type { Handlers } from '../../shared/ipc/contract';
-import type { YearReplies } from '../../shared/year/replies';
+import type { Handlers } from '#shared/ipc/contract';
+import type { YearReplies } from '#shared/year/replies';
 import { seedCategories } from '../behavior/store';
 import {
   activeYear,

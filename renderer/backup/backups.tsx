@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import { formatKeepUntil } from '../../shared/backup/dates';
-import type { ArchiveRow, BackupListView } from '../../shared/backup/replies';
-import { IPC } from '../../shared/ipc/channels';
+import { formatKeepUntil } from '#shared/backup/dates';
+import type { ArchiveRow, BackupListView } from '#shared/backup/replies';
+import { IPC } from '#shared/ipc/channels';
 import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { formatBytes } from '../common/bytes';

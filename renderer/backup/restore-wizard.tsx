@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import type { RestoreOutcome, RestorePreviewView } from '../../shared/backup/replies';
-import { IPC } from '../../shared/ipc/channels';
+import type { RestoreOutcome, RestorePreviewView } from '#shared/backup/replies';
+import { IPC } from '#shared/ipc/channels';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ArchiveRow } from '../../shared/backup/replies';
+import type { ArchiveRow } from '#shared/backup/replies';
 import { formatBytes } from '../common/bytes';
 import { afterBackup, afterFolderChange, archiveRemarks, beforeFolderChange, broughtBack } from './sentences';
 

@@ -1,4 +1,4 @@
-import type { ArchiveRow, BackupRunResult } from '../../shared/backup/replies';
+import type { ArchiveRow, BackupRunResult } from '#shared/backup/replies';
 
 type Published = Extract<BackupRunResult, { published: string }>;
 

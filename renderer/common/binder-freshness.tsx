@@ -1,5 +1,5 @@
-import { IPC } from '../../shared/ipc/channels';
-import { dayOf } from '../../shared/print/freshness';
+import { IPC } from '#shared/ipc/channels';
+import { dayOf } from '#shared/print/freshness';
 import { invokeMain } from './client';
 import { useAnswer, useSteady } from './load';
 import { Notice } from './notice';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import type { Reply } from '../../shared/ipc/contract';
+import { IPC } from '#shared/ipc/channels';
+import type { Reply } from '#shared/ipc/contract';
 import { invokeMain } from './client';
 import { ChoiceField } from './fields';
 import { useAnswer } from './load';

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { IPC } from '../../shared/ipc/channels';
+import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from './client';
 
 const invoke = vi.fn();

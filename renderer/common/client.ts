@@ -1,6 +1,6 @@
-import type { RendererChannel } from '../../shared/ipc/allowlist';
-import type { IpcEvent } from '../../shared/ipc/channels';
-import type { EventPayloads, PageBridge, Payload, Reply } from '../../shared/ipc/contract';
+import type { RendererChannel } from '#shared/ipc/allowlist';
+import type { IpcEvent } from '#shared/ipc/channels';
+import type { EventPayloads, PageBridge, Payload, Reply } from '#shared/ipc/contract';
 
 declare global {
   interface Window {

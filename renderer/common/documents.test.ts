@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { DeliveryOutcome, PrintTemplateReply } from '../../shared/print/replies';
+import type { DeliveryOutcome, PrintTemplateReply } from '#shared/print/replies';
 import { backupFolderWarning, describeDelivery, wasDelivered } from './documents';
 
 const reply = (delivery: Partial<DeliveryOutcome> | null, more: Partial<PrintTemplateReply> = {}) =>

@@ -1,5 +1,5 @@
-import { IPC } from '../../shared/ipc/channels';
-import type { Reply } from '../../shared/ipc/contract';
+import { IPC } from '#shared/ipc/channels';
+import type { Reply } from '#shared/ipc/contract';
 import { invokeMain } from './client';
 
 /** Documents leave in two ways: to a printer, or as a PDF where the teacher chooses. */

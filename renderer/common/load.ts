@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import type { RendererChannel } from '../../shared/ipc/allowlist';
-import type { Payload, Reply } from '../../shared/ipc/contract';
+import type { RendererChannel } from '#shared/ipc/allowlist';
+import type { Payload, Reply } from '#shared/ipc/contract';
 import { invokeMain } from './client';
 import { errorMessage } from './press';
 

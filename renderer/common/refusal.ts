@@ -1,4 +1,4 @@
-import { joinWithAnd } from '../../shared/text/sentence';
+import { joinWithAnd } from '#shared/text/sentence';
 
 /** Why a form cannot be sent yet, and the id of the field that needs attention. */
 export interface FormRefusal {

@@ -1,8 +1,8 @@
 import './frame.css';
 import '../shell/shell.css';
 import { useCallback, useEffect, useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import type { AppStatusReply } from '../../shared/shell/replies';
+import { IPC } from '#shared/ipc/channels';
+import type { AppStatusReply } from '#shared/shell/replies';
 import { invokeMain, mainEvents, onMainEvent } from '../common/client';
 import { Notice } from '../common/notice';
 import { errorMessage } from '../common/press';

@@ -1,5 +1,5 @@
 import { createContext, useContext } from 'react';
-import type { AppStatusReply } from '../../shared/shell/replies';
+import type { AppStatusReply } from '#shared/shell/replies';
 import type { ChecklistItem } from '../shell/setup-items';
 
 /** The screens of the main window, whether built or still to come. */

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import { todayIso } from '../../shared/time';
+import { IPC } from '#shared/ipc/channels';
+import { todayIso } from '#shared/time';
 import { invokeMain } from '../common/client';
 import { isBuilt } from '../screens';
 

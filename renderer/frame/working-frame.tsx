@@ -1,6 +1,6 @@
 import { memo, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import type { AppStatusReply } from '../../shared/shell/replies';
+import { IPC } from '#shared/ipc/channels';
+import type { AppStatusReply } from '#shared/shell/replies';
 import { invokeMain } from '../common/client';
 import { focusById } from '../common/focus';
 import { isBuilt, PANELS, SCREENS } from '../screens';

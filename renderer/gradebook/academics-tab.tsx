@@ -6,10 +6,10 @@ import type {
   CategoryLine,
   SubjectAcademics,
   Trend,
-} from '../../shared/gradebook/replies';
-import type { RenderedGrade } from '../../shared/grades/scales';
-import { printHundredths } from '../../shared/grades/units';
-import { IPC } from '../../shared/ipc/channels';
+} from '#shared/gradebook/replies';
+import type { RenderedGrade } from '#shared/grades/scales';
+import { printHundredths } from '#shared/grades/units';
+import { IPC } from '#shared/ipc/channels';
 import { ChoiceField } from '../common/fields';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';

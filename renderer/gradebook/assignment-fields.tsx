@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
-import { describeDueDate, type FiledPeriod } from '../../shared/grades/due-date';
-import type { GradeCategory } from '../../shared/grades/math';
-import { parseHundredths } from '../../shared/grades/units';
-import type { PeriodShape } from '../../shared/year-rules';
+import { describeDueDate, type FiledPeriod } from '#shared/grades/due-date';
+import type { GradeCategory } from '#shared/grades/math';
+import { parseHundredths } from '#shared/grades/units';
+import type { PeriodShape } from '#shared/year-rules';
 import { ChoiceField, DateField, Field } from '../common/fields';
 import { errorMessage } from '../common/press';
 import { StandingLine } from './standing-line';

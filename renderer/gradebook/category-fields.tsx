@@ -1,4 +1,4 @@
-import { parseHundredths } from '../../shared/grades/units';
+import { parseHundredths } from '#shared/grades/units';
 import { TextField } from '../common/fields';
 import { errorMessage } from '../common/press';
 

@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import type { Assignment } from '../../shared/gradebook/replies';
-import type { GradeCategory } from '../../shared/grades/math';
-import type { DisplayScale } from '../../shared/grades/scales';
-import { formatHundredths } from '../../shared/grades/units';
-import { IPC } from '../../shared/ipc/channels';
+import type { Assignment } from '#shared/gradebook/replies';
+import type { GradeCategory } from '#shared/grades/math';
+import type { DisplayScale } from '#shared/grades/scales';
+import { formatHundredths } from '#shared/grades/units';
+import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 import { TextField } from '../common/fields';
 import { Panel } from '../common/panel';

@@ -1,7 +1,7 @@
 import { memo, useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import type { FiledPeriod } from '../../shared/grades/due-date';
-import { IPC } from '../../shared/ipc/channels';
-import type { PeriodShape } from '../../shared/year-rules';
+import type { FiledPeriod } from '#shared/grades/due-date';
+import { IPC } from '#shared/ipc/channels';
+import type { PeriodShape } from '#shared/year-rules';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { EmptyState } from '../common/empty-state';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
+import { IPC } from '#shared/ipc/channels';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';

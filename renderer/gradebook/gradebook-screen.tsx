@@ -1,8 +1,8 @@
 import './gradebook.css';
 import { useEffect, useRef, useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import { NO_CLASS_YET_FOR_GRADES } from '../../shared/year/classes';
-import type { GradingPeriod, SchoolYear, Section } from '../../shared/year/replies';
+import { IPC } from '#shared/ipc/channels';
+import { NO_CLASS_YET_FOR_GRADES } from '#shared/year/classes';
+import type { GradingPeriod, SchoolYear, Section } from '#shared/year/replies';
 import { NoYearNotice } from '../common/classes';
 import { invokeMain } from '../common/client';
 import { ChoiceField } from '../common/fields';

@@ -1,5 +1,5 @@
-import type { ScoreStatus } from '../../shared/grades/math';
-import { isMarkLabel } from '../../shared/grades/scales';
+import type { ScoreStatus } from '#shared/grades/math';
+import { isMarkLabel } from '#shared/grades/scales';
 import type { Grid } from './grid-model';
 
 export const STATUS_KEYS: Record<string, ScoreStatus> = { m: 'missing', x: 'excused', n: 'not-assessed' };

@@ -1,5 +1,7 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
+import type { Assignment } from '#shared/gradebook/replies';
+import { DEFAULT_MARK_SCALE } from '#shared/grades/scales';
 import { buildGrid } from '../../main/gradebook/compute';
 import {
   createCategory,
@@ -9,8 +11,6 @@ import {
   voidAssignment,
 } from '../../main/gradebook/store';
 import { closeYear, testGradebook } from '../../main/gradebook/testing';
-import type { Assignment } from '../../shared/gradebook/replies';
-import { DEFAULT_MARK_SCALE } from '../../shared/grades/scales';
 import { pressKey } from './grid-keys';
 import { type CellWrite, openGrid } from './grid-model';
 import { putBackLabel } from './score-sentences';

@@ -1,9 +1,9 @@
-import type { Assignment, GradeGridData } from '../../shared/gradebook/replies';
-import { BLANK_SCORE, type Score, type ScoreStatus } from '../../shared/grades/math';
-import { isMarkLabel, pointsForMark } from '../../shared/grades/scales';
-import { parseHundredths } from '../../shared/grades/units';
-import type { Payload } from '../../shared/ipc/contract';
-import { goesBy } from '../../shared/roster/names';
+import type { Assignment, GradeGridData } from '#shared/gradebook/replies';
+import { BLANK_SCORE, type Score, type ScoreStatus } from '#shared/grades/math';
+import { isMarkLabel, pointsForMark } from '#shared/grades/scales';
+import { parseHundredths } from '#shared/grades/units';
+import type { Payload } from '#shared/ipc/contract';
+import { goesBy } from '#shared/roster/names';
 import { errorMessage } from '../common/press';
 import { clearedSentence, isOverMaximum, type OverMaximum } from './score-sentences';
 import {

@@ -1,4 +1,4 @@
-import { IPC } from '../../shared/ipc/channels';
+import { IPC } from '#shared/ipc/channels';
 import { EmptyState } from '../common/empty-state';
 import { useLoad, useSteady } from '../common/load';
 import { Notice } from '../common/notice';

@@ -1,10 +1,10 @@
 import { useState } from 'react';
-import type { Assignment } from '../../shared/gradebook/replies';
-import type { GradeCategory } from '../../shared/grades/math';
-import { type DisplayScale, defaultPointsPossible } from '../../shared/grades/scales';
-import { formatHundredths } from '../../shared/grades/units';
-import { IPC } from '../../shared/ipc/channels';
-import { todayIso } from '../../shared/time';
+import type { Assignment } from '#shared/gradebook/replies';
+import type { GradeCategory } from '#shared/grades/math';
+import { type DisplayScale, defaultPointsPossible } from '#shared/grades/scales';
+import { formatHundredths } from '#shared/grades/units';
+import { IPC } from '#shared/ipc/channels';
+import { todayIso } from '#shared/time';
 import { invokeMain } from '../common/client';
 import { CHOOSE, DateField, TextField } from '../common/fields';
 import { Panel } from '../common/panel';

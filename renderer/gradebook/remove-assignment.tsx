@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import type { Assignment, AssignmentRemovalPreview } from '../../shared/gradebook/replies';
-import { IPC } from '../../shared/ipc/channels';
+import type { Assignment, AssignmentRemovalPreview } from '#shared/gradebook/replies';
+import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 import { TextField } from '../common/fields';
 import { useLoad } from '../common/load';

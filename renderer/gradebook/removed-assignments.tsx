@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import type { RemovedAssignmentRow } from '../../shared/gradebook/replies';
-import { IPC } from '../../shared/ipc/channels';
+import type { RemovedAssignmentRow } from '#shared/gradebook/replies';
+import { IPC } from '#shared/ipc/channels';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { CHOOSE, ChoiceField } from '../common/fields';

@@ -1,5 +1,5 @@
-import type { Score } from '../../shared/grades/math';
-import { formatHundredths } from '../../shared/grades/units';
+import type { Score } from '#shared/grades/math';
+import { formatHundredths } from '#shared/grades/units';
 import { type CellId, STATUS_WORDS } from './sheet';
 
 /** What the grid says about a single score. */

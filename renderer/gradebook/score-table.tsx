@@ -7,9 +7,9 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react';
-import type { DisplayScale, RenderedGrade } from '../../shared/grades/scales';
-import { formatHundredths } from '../../shared/grades/units';
-import { displayName, goesBy } from '../../shared/roster/names';
+import type { DisplayScale, RenderedGrade } from '#shared/grades/scales';
+import { formatHundredths } from '#shared/grades/units';
+import { displayName, goesBy } from '#shared/roster/names';
 import { pressKey } from './grid-keys';
 import type { Grid, GridState, Place } from './grid-model';
 import { type Column, lookOf, type Row, type Sheet } from './sheet';

@@ -1,4 +1,4 @@
-import type { Assignment, GradeGridData } from '../../shared/gradebook/replies';
+import type { Assignment, GradeGridData } from '#shared/gradebook/replies';
 import {
   assignmentStats,
   BLANK_SCORE,
@@ -6,14 +6,14 @@ import {
   type Score,
   type ScoreStatus,
   type SubjectGradeConfig,
-} from '../../shared/grades/math';
+} from '#shared/grades/math';
 import {
   assignmentEntryMode,
   type DisplayScale,
   type RenderedGrade,
   renderGrade,
-} from '../../shared/grades/scales';
-import { formatHundredths } from '../../shared/grades/units';
+} from '#shared/grades/scales';
+import { formatHundredths } from '#shared/grades/units';
 
 /**
  * What the grid shows of one subject and grading period. Nothing in it is ever changed: a new score makes a new sheet

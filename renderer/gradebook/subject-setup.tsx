@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import type { GradeCategory, GradingMode, SubjectGradeConfig } from '../../shared/grades/math';
-import { formatHundredths } from '../../shared/grades/units';
-import { IPC } from '../../shared/ipc/channels';
+import type { GradeCategory, GradingMode, SubjectGradeConfig } from '#shared/grades/math';
+import { formatHundredths } from '#shared/grades/units';
+import { IPC } from '#shared/ipc/channels';
 import { ReasonedButton, RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { CheckField, ChoiceField } from '../common/fields';

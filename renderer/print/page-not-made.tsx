@@ -1,4 +1,4 @@
-import { todayIso } from '../../shared/time';
+import { todayIso } from '#shared/time';
 import { Sheet } from './sheet';
 
 interface PageNotMadeProps {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import { IPC_EVENTS } from '../../shared/ipc/channels';
-import type { PrintData } from '../../shared/ipc/contract';
-import { PRINT_WINDOW_TITLE, renderMarker } from '../../shared/print/marker';
+import { IPC_EVENTS } from '#shared/ipc/channels';
+import type { PrintData } from '#shared/ipc/contract';
+import { PRINT_WINDOW_TITLE, renderMarker } from '#shared/print/marker';
 import { onMainEvent } from '../common/client';
 import { TemplateRouter } from './router';
 import { Sheet } from './sheet';

@@ -1,5 +1,5 @@
 import { Component, type ComponentType, type ReactNode, useEffect, useRef } from 'react';
-import type { PrintData, PrintedCopy } from '../../shared/ipc/contract';
+import type { PrintData, PrintedCopy } from '#shared/ipc/contract';
 import { PageNotMade } from './page-not-made';
 import { Sheet } from './sheet';
 import { TEMPLATES } from './templates';

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { BuiltTemplate, Printed } from '../../shared/print/templates';
+import type { BuiltTemplate, Printed } from '#shared/print/templates';
 import type { Template } from './router';
 import { GradebookPrint, GradeSummary } from './templates/gradebook';
 import { PulloutSub, PulloutTeacher } from './templates/pullout';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import type { ProjectorBridge } from '../../shared/ipc/contract';
-import { BLANK_FRAME } from '../../shared/live/surfaces';
+import type { ProjectorBridge } from '#shared/ipc/contract';
+import { BLANK_FRAME } from '#shared/live/surfaces';
 import { type Fields, fields } from './frame';
 import {
   ColumnsSurface,

@@ -1,5 +1,5 @@
 /* biome-ignore-all lint/suspicious/noArrayIndexKey: no id goes on the wall, and two children can go by one name. */
-import { formatClock } from '../../shared/live/timer';
+import { formatClock } from '#shared/live/timer';
 import { type Fields, fields, figure, list, words } from './frame';
 
 interface SurfaceProps {

@@ -1,6 +1,6 @@
-import { IPC } from '../../shared/ipc/channels';
-import { SERVICE_KINDS, type ServiceKind } from '../../shared/pullout/kinds';
-import { WEEKDAY_SHORT } from '../../shared/week';
+import { IPC } from '#shared/ipc/channels';
+import { SERVICE_KINDS, type ServiceKind } from '#shared/pullout/kinds';
+import { WEEKDAY_SHORT } from '#shared/week';
 import { invokeMain } from '../common/client';
 import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import type { PulloutSchedule, ScheduleMember } from '../../shared/pullout/replies';
-import { previousDate } from '../../shared/week';
+import { IPC } from '#shared/ipc/channels';
+import type { PulloutSchedule, ScheduleMember } from '#shared/pullout/replies';
+import { previousDate } from '#shared/week';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { errorMessage } from '../common/press';

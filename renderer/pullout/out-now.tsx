@@ -1,7 +1,7 @@
 import { DoorOpen } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import { nowTime, todayIso } from '../../shared/time';
+import { IPC } from '#shared/ipc/channels';
+import { nowTime, todayIso } from '#shared/time';
 import { invokeMain } from '../common/client';
 import { useAnswer, useSteady } from '../common/load';
 

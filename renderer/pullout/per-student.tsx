@@ -1,4 +1,4 @@
-import type { MissedBlock } from '../../shared/pullout/replies';
+import type { MissedBlock } from '#shared/pullout/replies';
 import { EmptyState } from '../common/empty-state';
 import { CHOOSE, ChoiceField } from '../common/fields';
 import { ListTable } from '../common/list-table';

@@ -1,8 +1,8 @@
 import './pullout.css';
 import { Activity, useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import { todayIso } from '../../shared/time';
-import { weekRange } from '../../shared/week';
+import { IPC } from '#shared/ipc/channels';
+import { todayIso } from '#shared/time';
+import { weekRange } from '#shared/week';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
 import { DateField } from '../common/fields';
 import { type Loaded, useLoad, useSteady } from '../common/load';

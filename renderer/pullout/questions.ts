@@ -1,5 +1,5 @@
-import { IPC } from '../../shared/ipc/channels';
-import type { PulloutSchedule } from '../../shared/pullout/replies';
+import { IPC } from '#shared/ipc/channels';
+import type { PulloutSchedule } from '#shared/pullout/replies';
 import type { AskRequest } from '../common/ask-panel';
 import { invokeMain } from '../common/client';
 

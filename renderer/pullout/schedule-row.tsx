@@ -1,5 +1,5 @@
-import { IPC } from '../../shared/ipc/channels';
-import type { PulloutException, PulloutSchedule } from '../../shared/pullout/replies';
+import { IPC } from '#shared/ipc/channels';
+import type { PulloutException, PulloutSchedule } from '#shared/pullout/replies';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { useDraft } from '../common/draft';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { PulloutSchedule } from '../../shared/pullout/replies';
+import type { PulloutSchedule } from '#shared/pullout/replies';
 import { useAskPanel } from '../common/ask-panel';
 import { EmptyState } from '../common/empty-state';
 import { usePress } from '../common/press';

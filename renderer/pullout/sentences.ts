@@ -1,6 +1,6 @@
-import type { PulloutSchedule } from '../../shared/pullout/replies';
-import { weekdayOf } from '../../shared/schedule/cycle';
-import { WEEKDAY_SHORT, weekdayName } from '../../shared/week';
+import type { PulloutSchedule } from '#shared/pullout/replies';
+import { weekdayOf } from '#shared/schedule/cycle';
+import { WEEKDAY_SHORT, weekdayName } from '#shared/week';
 
 /** "10:00–10:30 · Tue, Thu · Ms. Ortiz · Room 4" */
 export function describeSchedule(schedule: PulloutSchedule): string {

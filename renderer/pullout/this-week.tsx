@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import type { WorstBlock } from '../../shared/pullout/replies';
-import { weekdayOf } from '../../shared/schedule/cycle';
-import { WEEKDAY_SHORT, weekRange } from '../../shared/week';
+import type { WorstBlock } from '#shared/pullout/replies';
+import { weekdayOf } from '#shared/schedule/cycle';
+import { WEEKDAY_SHORT, weekRange } from '#shared/week';
 import { BinderFreshnessNotice } from '../common/binder-freshness';
 import { ReasonLineToolbar } from '../common/buttons';
 import { DocumentExit } from '../common/document-exit';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import { todayIso } from '../../shared/time';
+import { IPC } from '#shared/ipc/channels';
+import { todayIso } from '#shared/time';
 import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import { displayName, goesBy } from '../../shared/roster/names';
-import type { HealthSeverity, RosterRow } from '../../shared/roster/replies';
+import { IPC } from '#shared/ipc/channels';
+import { displayName, goesBy } from '#shared/roster/names';
+import type { HealthSeverity, RosterRow } from '#shared/roster/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { ClassPicker, NoYearNotice, type YearAndClass } from '../common/classes';
 import { EmptyState } from '../common/empty-state';

@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import { displayName, goesBy } from '../../shared/roster/names';
-import type { FormerStudent } from '../../shared/roster/replies';
-import { endSentence } from '../../shared/text/sentence';
+import { IPC } from '#shared/ipc/channels';
+import { displayName, goesBy } from '#shared/roster/names';
+import type { FormerStudent } from '#shared/roster/replies';
+import { endSentence } from '#shared/text/sentence';
 import { ReasonedButton } from '../common/buttons';
 import type { SchoolClass } from '../common/classes';
 import { invokeMain } from '../common/client';

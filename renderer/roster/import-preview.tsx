@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import type { ImportCandidate } from '../../shared/roster/csv-import';
+import type { ImportCandidate } from '#shared/roster/csv-import';
 import { CheckField } from '../common/fields';
 import { Notice } from '../common/notice';
 import { type PastedList, raggedRowsSentence, rowsToShow } from './pasted-list';

@@ -1,12 +1,12 @@
 import { useCallback, useDeferredValue, useMemo, useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
+import { IPC } from '#shared/ipc/channels';
 import {
   type ColumnMapping,
   describeImportColumns,
   IMPORT_FIELD_LABELS,
   IMPORT_FIELDS,
-} from '../../shared/roster/csv-import';
-import { todayIso } from '../../shared/time';
+} from '#shared/roster/csv-import';
+import { todayIso } from '#shared/time';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { ChoiceField, LongTextField, TextField } from '../common/fields';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import type { Reply } from '../../shared/ipc/contract';
-import { namesShareNothing } from '../../shared/roster/merge-warnings';
-import { displayName } from '../../shared/roster/names';
-import type { Student } from '../../shared/roster/replies';
+import { IPC } from '#shared/ipc/channels';
+import type { Reply } from '#shared/ipc/contract';
+import { namesShareNothing } from '#shared/roster/merge-warnings';
+import { displayName } from '#shared/roster/names';
+import type { Student } from '#shared/roster/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { PickOne } from '../common/fields';

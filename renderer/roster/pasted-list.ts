@@ -9,7 +9,7 @@ import {
   parseNameList,
   suggestMapping,
   summarize,
-} from '../../shared/roster/csv-import';
+} from '#shared/roster/csv-import';
 
 export type PasteMode = 'paste' | 'csv';
 

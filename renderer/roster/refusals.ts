@@ -1,4 +1,4 @@
-import type { SchoolYear } from '../../shared/year/replies';
+import type { SchoolYear } from '#shared/year/replies';
 import { FIELD } from '../common/focus';
 import type { FormRefusal } from '../common/refusal';
 

@@ -1,6 +1,6 @@
 import './roster.css';
 import { Activity, useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
+import { IPC } from '#shared/ipc/channels';
 import { useYearAndClass } from '../common/classes';
 import { useLoad } from '../common/load';
 import { ClassList } from './class-list';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { RemovalCounts } from '../../shared/roster/replies';
-import type { SchoolYear } from '../../shared/year/replies';
+import type { RemovalCounts } from '#shared/roster/replies';
+import type { SchoolYear } from '#shared/year/replies';
 import { type PasteMode, raggedRowsSentence, readPasted, rowsToShow } from './pasted-list';
 import { describeRemovalCounts } from './profile/removal-counts';
 import { rosterRefusals } from './refusals';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import type { FirstRunState } from '../../shared/shell/replies';
+import { IPC } from '#shared/ipc/channels';
+import type { FirstRunState } from '#shared/shell/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { Disclosure } from '../common/disclosure';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { PASSPHRASE_EXAMPLE, PASSPHRASE_SHAPE, passphraseLongEnough } from '../../shared/crypto/passphrase';
-import { IPC } from '../../shared/ipc/channels';
-import type { FirstRunState } from '../../shared/shell/replies';
+import { PASSPHRASE_EXAMPLE, PASSPHRASE_SHAPE, passphraseLongEnough } from '#shared/crypto/passphrase';
+import { IPC } from '#shared/ipc/channels';
+import type { FirstRunState } from '#shared/shell/replies';
 import { RestoreWizard } from '../backup/restore-wizard';
 import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';

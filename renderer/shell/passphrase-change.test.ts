@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PassphraseChangeOutcome } from '../../shared/backup/replies';
+import type { PassphraseChangeOutcome } from '#shared/backup/replies';
 import type { DocumentReply } from '../common/documents';
 import { changeOutcome } from './passphrase-change';
 

@@ -1,5 +1,5 @@
-import { passphraseLongEnough } from '../../shared/crypto/passphrase';
-import type { Reply } from '../../shared/ipc/contract';
+import { passphraseLongEnough } from '#shared/crypto/passphrase';
+import type { Reply } from '#shared/ipc/contract';
 import { backupFolderWarning, type DocumentReply, describeDelivery } from '../common/documents';
 import type { FormRefusal } from '../common/refusal';
 

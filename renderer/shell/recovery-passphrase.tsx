@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { PASSPHRASE_EXAMPLE, PASSPHRASE_SHAPE } from '../../shared/crypto/passphrase';
-import { IPC } from '../../shared/ipc/channels';
-import type { RecoveryCardState } from '../../shared/shell/replies';
+import { PASSPHRASE_EXAMPLE, PASSPHRASE_SHAPE } from '#shared/crypto/passphrase';
+import { IPC } from '#shared/ipc/channels';
+import type { RecoveryCardState } from '#shared/shell/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import {

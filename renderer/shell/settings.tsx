@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import type { SettingsReply } from '../../shared/shell/replies';
+import { IPC } from '#shared/ipc/channels';
+import type { SettingsReply } from '#shared/shell/replies';
 import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { CheckField, ChoiceField, type Option, TextField } from '../common/fields';

@@ -1,4 +1,4 @@
-import { IPC } from '../../shared/ipc/channels';
+import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 import { FIELD } from '../common/focus';
 import type { ScreenKey } from '../frame/context';

@@ -1,7 +1,7 @@
-import { IPC } from '../../shared/ipc/channels';
-import { ACCOMMODATION_CATEGORIES, type AccommodationCategory } from '../../shared/support/kinds';
-import type { Accommodation } from '../../shared/support/replies';
-import { effectiveOn, todayIso } from '../../shared/time';
+import { IPC } from '#shared/ipc/channels';
+import { ACCOMMODATION_CATEGORIES, type AccommodationCategory } from '#shared/support/kinds';
+import type { Accommodation } from '#shared/support/replies';
+import { effectiveOn, todayIso } from '#shared/time';
 import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { useDraft, whereTyped } from '../common/draft';

@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import { DESIGNATION_KINDS, type DesignationKind, RTI_TIERS } from '../../shared/support/kinds';
-import type { SupportDesignation } from '../../shared/support/replies';
-import { describeDesignation } from '../../shared/support/rules';
+import { IPC } from '#shared/ipc/channels';
+import { DESIGNATION_KINDS, type DesignationKind, RTI_TIERS } from '#shared/support/kinds';
+import type { SupportDesignation } from '#shared/support/replies';
+import { describeDesignation } from '#shared/support/rules';
 import { invokeMain } from '../common/client';
 import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import { RTI_DECISIONS, type RtiDecision } from '../../shared/support/kinds';
-import type { Intervention } from '../../shared/support/replies';
+import { IPC } from '#shared/ipc/channels';
+import { RTI_DECISIONS, type RtiDecision } from '#shared/support/kinds';
+import type { Intervention } from '#shared/support/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { useDraft, whereTyped } from '../common/draft';

@@ -1,5 +1,5 @@
-import { IPC } from '../../shared/ipc/channels';
-import type { ServiceMinutes } from '../../shared/support/replies';
+import { IPC } from '#shared/ipc/channels';
+import type { ServiceMinutes } from '#shared/support/replies';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { useDraft } from '../common/draft';

@@ -1,7 +1,7 @@
 import './support.css';
 import { useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import { todayIso } from '../../shared/time';
+import { IPC } from '#shared/ipc/channels';
+import { todayIso } from '#shared/time';
 import { useAskPanel } from '../common/ask-panel';
 import { BinderFreshnessNotice } from '../common/binder-freshness';
 import { ReasonLineToolbar } from '../common/buttons';

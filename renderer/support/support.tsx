@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import type { CaseloadEntry } from '../../shared/support/replies';
-import { describeDesignation } from '../../shared/support/rules';
-import { todayIso } from '../../shared/time';
+import { IPC } from '#shared/ipc/channels';
+import type { CaseloadEntry } from '#shared/support/replies';
+import { describeDesignation } from '#shared/support/rules';
+import { todayIso } from '#shared/time';
 import { ReasonLineToolbar } from '../common/buttons';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass } from '../common/classes';
 import { DocumentExit } from '../common/document-exit';

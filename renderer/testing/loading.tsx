@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
+import { IPC } from '#shared/ipc/channels';
 import { useLoad } from '../common/load';
 
 /** The smallest screen that loads: a class to choose, and who is in it. */

@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { vi } from 'vitest';
-import { IPC_EVENTS } from '../../shared/ipc/channels';
+import { IPC_EVENTS } from '#shared/ipc/channels';
 
 /**
  * Opens a page of the program in the real browser, with a stand-in for the main process: a function

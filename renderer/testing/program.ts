@@ -1,10 +1,11 @@
 /* biome-ignore-all lint/style/noRestrictedImports: runs in Node, for the tests. */
+
+import { RENDERER_CHANNELS } from '#shared/ipc/allowlist';
 import type { Db } from '../../main/db/sql';
 import { answerCall } from '../../main/ipc/door';
 import { registerIpc } from '../../main/ipc/features';
 import { state } from '../../main/state';
 import type { Platform } from '../../platform/types';
-import { RENDERER_CHANNELS } from '../../shared/ipc/allowlist';
 import type { Answers } from './page';
 
 let registered = false;

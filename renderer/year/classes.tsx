@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import type { Reply } from '../../shared/ipc/contract';
-import { endSentence } from '../../shared/text/sentence';
-import { cannotRemoveClass, classRemovalKeeps, classRemoved, classRestored } from '../../shared/year/classes';
-import type { SchoolYear } from '../../shared/year/replies';
+import { IPC } from '#shared/ipc/channels';
+import type { Reply } from '#shared/ipc/contract';
+import { endSentence } from '#shared/text/sentence';
+import { cannotRemoveClass, classRemovalKeeps, classRemoved, classRestored } from '#shared/year/classes';
+import type { SchoolYear } from '#shared/year/replies';
 import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton } from '../common/buttons';
 import type { SchoolClass } from '../common/classes';

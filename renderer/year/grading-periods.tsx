@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import type { GradingPeriod, SchoolYear } from '../../shared/year/replies';
-import { type DateSpan, type PeriodShape, toShape, validateGradingPeriod } from '../../shared/year-rules';
+import { IPC } from '#shared/ipc/channels';
+import type { GradingPeriod, SchoolYear } from '#shared/year/replies';
+import { type DateSpan, type PeriodShape, toShape, validateGradingPeriod } from '#shared/year-rules';
 import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';

@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { IPC } from '../../shared/ipc/channels';
-import type { Reply } from '../../shared/ipc/contract';
-import type { SchoolYear } from '../../shared/year/replies';
-import { toShape, validateYearDates } from '../../shared/year-rules';
+import { IPC } from '#shared/ipc/channels';
+import type { Reply } from '#shared/ipc/contract';
+import type { SchoolYear } from '#shared/year/replies';
+import { toShape, validateYearDates } from '#shared/year-rules';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { SchoolYear } from '../../shared/year/replies';
+import type { SchoolYear } from '#shared/year/replies';
 import { addPeriodRefusal, addYearRefusal, classFormRefusal, yearCorrected } from './sentences';
 
 const YEAR = { label: '2026–27', startDate: '2026-09-01', endDate: '2027-06-30' };

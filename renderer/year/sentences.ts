@@ -1,10 +1,10 @@
-import type { SchoolYear, YearCorrectionResult } from '../../shared/year/replies';
+import type { SchoolYear, YearCorrectionResult } from '#shared/year/replies';
 import {
   type DateSpan,
   type PeriodShape,
   validateGradingPeriod,
   validateYearDates,
-} from '../../shared/year-rules';
+} from '#shared/year-rules';
 import { FIELD } from '../common/focus';
 import { type FormRefusal, stillNeeds } from '../common/refusal';
 

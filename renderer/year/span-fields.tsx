@@ -1,4 +1,4 @@
-import type { PeriodShape } from '../../shared/year-rules';
+import type { PeriodShape } from '#shared/year-rules';
 import { DateField, TextField } from '../common/fields';
 
 interface SpanFieldsProps {

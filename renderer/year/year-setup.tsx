@@ -1,5 +1,5 @@
 import './year.css';
-import { IPC } from '../../shared/ipc/channels';
+import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 import { useAnswer } from '../common/load';
 import { Answer, Notice } from '../common/notice';

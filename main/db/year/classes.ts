@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { nowIso } from '../../../shared/time';
-import { cannotRemoveClass, type GradeProfile } from '../../../shared/year/classes';
-import type { Removal, Section, Subject } from '../../../shared/year/replies';
+import { nowIso } from '#shared/time';
+import { cannotRemoveClass, type GradeProfile } from '#shared/year/classes';
+import type { Removal, Section, Subject } from '#shared/year/replies';
 import { type Db, inTransaction, sql } from '../sql';
 import { assertYearOpen, YearRuleRefused } from './guard';
 

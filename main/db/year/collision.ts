@@ -1,4 +1,4 @@
-import { isStoredDate } from '../../../shared/year-rules';
+import { isStoredDate } from '#shared/year-rules';
 import { type Db, sql } from '../sql';
 
 /**

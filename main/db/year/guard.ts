@@ -1,5 +1,5 @@
-import { Refusal } from '../../../shared/refusal';
-import type { SchoolYear } from '../../../shared/year/replies';
+import { Refusal } from '#shared/refusal';
+import type { SchoolYear } from '#shared/year/replies';
 import { type Db, sql } from '../sql';
 
 export const YEAR_COLUMNS = 'id, label, start_date, end_date, status, closed_at';

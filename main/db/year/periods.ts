@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
-import { nowIso } from '../../../shared/time';
-import type { GradingPeriod, PeriodRemovalPreview } from '../../../shared/year/replies';
+import { nowIso } from '#shared/time';
+import type { GradingPeriod, PeriodRemovalPreview } from '#shared/year/replies';
 import {
   type DateSpan,
   type PeriodShape,
   toShape,
   uncoveredRanges,
   validateGradingPeriod,
-} from '../../../shared/year-rules';
+} from '#shared/year-rules';
 import { withPendingChange } from '../preview';
 import { type Db, sql } from '../sql';
 import { assertYearOpen, requireLiveYear, YearRuleRefused } from './guard';

@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto';
-import { weekIndex } from '../../../shared/groups/jobs';
-import { nowIso } from '../../../shared/time';
-import type { Removal, SchoolYear, YearCorrectionResult } from '../../../shared/year/replies';
+import { weekIndex } from '#shared/groups/jobs';
+import { nowIso } from '#shared/time';
+import type { Removal, SchoolYear, YearCorrectionResult } from '#shared/year/replies';
 import {
   defaultQuarters,
   type PeriodShape,
   quartersMatchDefaults,
   toShape,
   validateYearDates,
-} from '../../../shared/year-rules';
+} from '#shared/year-rules';
 import { type Db, inTransaction, sql } from '../sql';
 import { listSections } from './classes';
 import { requireLiveYear, YEAR_COLUMNS, YearClosed, YearRuleRefused } from './guard';

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import fc from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import type { ScoreStatus } from '../../../shared/grades/math';
-import { gradeByHand, gradebooks } from '../../../shared/grades/testing';
-import { parseHundredths } from '../../../shared/grades/units';
+import type { ScoreStatus } from '#shared/grades/math';
+import { gradeByHand, gradebooks } from '#shared/grades/testing';
+import { parseHundredths } from '#shared/grades/units';
 import { inTransaction } from '../../db/sql';
 import { createAssignment, createCategory, ensureSubjectConfig, type ScoreInput, setScores } from '../store';
 import { mergedRecordOf, testGradebook } from '../testing';

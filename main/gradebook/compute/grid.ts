@@ -1,6 +1,6 @@
-import type { GradeGridData, GridCell } from '../../../shared/gradebook/replies';
-import { assignmentStats, periodGrade } from '../../../shared/grades/math';
-import { renderGrade } from '../../../shared/grades/scales';
+import type { GradeGridData, GridCell } from '#shared/gradebook/replies';
+import { assignmentStats, periodGrade } from '#shared/grades/math';
+import { renderGrade } from '#shared/grades/scales';
 import { type Db, sql } from '../../db/sql';
 import { classRoll } from '../../roster/class-list';
 import { readScale, readSubjectConfig, scoredAssignmentsForClass } from '../store';

@@ -1,8 +1,8 @@
-import type { MissingWorkRow } from '../../../shared/gradebook/replies';
-import { schoolDaysBetween } from '../../../shared/grades/math';
-import { displayName, type StudentName } from '../../../shared/roster/names';
-import { weekdayOf } from '../../../shared/schedule/cycle';
-import { todayIso } from '../../../shared/time';
+import type { MissingWorkRow } from '#shared/gradebook/replies';
+import { schoolDaysBetween } from '#shared/grades/math';
+import { displayName, type StudentName } from '#shared/roster/names';
+import { weekdayOf } from '#shared/schedule/cycle';
+import { todayIso } from '#shared/time';
 import { type Db, sql } from '../../db/sql';
 
 const [SUNDAY, SATURDAY] = [0, 6];

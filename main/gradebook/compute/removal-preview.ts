@@ -1,7 +1,7 @@
-import type { AssignmentRemovalPreview, GradeGridData } from '../../../shared/gradebook/replies';
-import { isCounted } from '../../../shared/grades/math';
-import type { RenderedGrade } from '../../../shared/grades/scales';
-import { displayName } from '../../../shared/roster/names';
+import type { AssignmentRemovalPreview, GradeGridData } from '#shared/gradebook/replies';
+import { isCounted } from '#shared/grades/math';
+import type { RenderedGrade } from '#shared/grades/scales';
+import { displayName } from '#shared/roster/names';
 import { withPendingChange } from '../../db/preview';
 import type { Db } from '../../db/sql';
 import { GradebookError, getAssignment, voidAssignment } from '../store';

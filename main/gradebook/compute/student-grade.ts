@@ -1,5 +1,5 @@
-import { type Average, type PeriodGradeResult, periodGrade, yearToDate } from '../../../shared/grades/math';
-import { type RenderedGrade, renderGrade } from '../../../shared/grades/scales';
+import { type Average, type PeriodGradeResult, periodGrade, yearToDate } from '#shared/grades/math';
+import { type RenderedGrade, renderGrade } from '#shared/grades/scales';
 import type { Db } from '../../db/sql';
 import { listPeriods } from '../../db/year';
 import { readScale, readSubjectConfig, scoredAssignmentsFor } from '../store';

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { Assignment, RemovedAssignmentRow } from '../../../shared/gradebook/replies';
-import { nowIso } from '../../../shared/time';
+import type { Assignment, RemovedAssignmentRow } from '#shared/gradebook/replies';
+import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../../db/sql';
 import { assertYearOpen } from '../../db/year';
 import { assertAssignmentYearOpen, assertSubjectYearOpen, GradebookError } from './guards';

@@ -1,4 +1,4 @@
-import { Refusal } from '../../../shared/refusal';
+import { Refusal } from '#shared/refusal';
 import { type Db, sql } from '../../db/sql';
 import { assertYearOpen } from '../../db/year';
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import type { Assignment } from '../../../shared/gradebook/replies';
-import { BLANK_SCORE, type ScoredAssignment, type ScoreStatus } from '../../../shared/grades/math';
-import { nowIso } from '../../../shared/time';
+import type { Assignment } from '#shared/gradebook/replies';
+import { BLANK_SCORE, type ScoredAssignment, type ScoreStatus } from '#shared/grades/math';
+import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../../db/sql';
 import { aliasSetFor, aliasSetsFor } from '../../roster/aliases';
 import { listAssignments, ofSubject } from './assignments';

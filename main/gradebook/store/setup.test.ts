@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { DEFAULT_LETTER_SCALE, DEFAULT_MARK_SCALE, InvalidScale } from '../../../shared/grades/scales';
+import { DEFAULT_LETTER_SCALE, DEFAULT_MARK_SCALE, InvalidScale } from '#shared/grades/scales';
 import { classroom, testDatabase } from '../../db/testing';
 import { closeYear, testGradebook } from '../testing';
 import {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { GradeCategory, GradingMode, SubjectGradeConfig } from '../../../shared/grades/math';
+import type { GradeCategory, GradingMode, SubjectGradeConfig } from '#shared/grades/math';
 import {
   DEFAULT_LETTER_SCALE,
   DEFAULT_MARK_SCALE,
@@ -7,8 +7,8 @@ import {
   type ScaleBand,
   type ScaleKind,
   validateScale,
-} from '../../../shared/grades/scales';
-import { nowIso } from '../../../shared/time';
+} from '#shared/grades/scales';
+import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../../db/sql';
 import { assertCategoryYearOpen, assertSubjectYearOpen, GradebookError } from './guards';
 

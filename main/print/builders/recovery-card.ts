@@ -1,4 +1,4 @@
-import { nowIso } from '../../../shared/time';
+import { nowIso } from '#shared/time';
 import type { KeyConfig } from '../../keys';
 import { updateKeyConfig } from '../../keys/update';
 import { readSetting } from '../../settings';

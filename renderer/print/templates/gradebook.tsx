@@ -1,9 +1,9 @@
 import './gradebook.css';
 import { Fragment } from 'react';
-import type { ClassGrades, ClassGradesRow, StudentSubject } from '../../../shared/gradebook/print';
-import { BLANK_SCORE, type CellValue } from '../../../shared/grades/math';
-import { printHundredths } from '../../../shared/grades/units';
-import type { Printed } from '../../../shared/print/templates';
+import type { ClassGrades, ClassGradesRow, StudentSubject } from '#shared/gradebook/print';
+import { BLANK_SCORE, type CellValue } from '#shared/grades/math';
+import { printHundredths } from '#shared/grades/units';
+import type { Printed } from '#shared/print/templates';
 import { Sheet } from '../sheet';
 import { type Column, Table } from '../table';
 

@@ -1,6 +1,6 @@
 import './pullout.css';
-import type { Printed } from '../../../shared/print/templates';
-import type { SubstitutesSession, TeachersSession } from '../../../shared/pullout/print';
+import type { Printed } from '#shared/print/templates';
+import type { SubstitutesSession, TeachersSession } from '#shared/pullout/print';
 import { Sheet } from '../sheet';
 import { type Column, Table } from '../table';
 

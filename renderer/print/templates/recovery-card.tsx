@@ -1,6 +1,6 @@
 import './recovery-card.css';
-import type { Printed } from '../../../shared/print/templates';
-import { nowIso } from '../../../shared/time';
+import type { Printed } from '#shared/print/templates';
+import { nowIso } from '#shared/time';
 import { Sheet } from '../sheet';
 
 const MADE: Partial<Record<string, string>> = { print: 'Printed', save: 'Saved' };

@@ -1,8 +1,8 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: two lines can read the same, and nothing on paper moves
 import './support.css';
 import type { ReactNode } from 'react';
-import type { Printed } from '../../../shared/print/templates';
-import type { SupportCard } from '../../../shared/support/print';
+import type { Printed } from '#shared/print/templates';
+import type { SupportCard } from '#shared/support/print';
 import { Sheet } from '../sheet';
 
 type Cards = Printed<'support-card'>;

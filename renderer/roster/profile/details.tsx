@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
-import { IPC } from '../../../shared/ipc/channels';
-import { goesBy } from '../../../shared/roster/names';
-import type { Student } from '../../../shared/roster/replies';
-import { todayIso } from '../../../shared/time';
+import { IPC } from '#shared/ipc/channels';
+import { goesBy } from '#shared/roster/names';
+import type { Student } from '#shared/roster/replies';
+import { todayIso } from '#shared/time';
 import { invokeMain } from '../../common/client';
 import { EntryForm } from '../../common/entry-form';
 import { ChoiceField, DateField, TextField } from '../../common/fields';

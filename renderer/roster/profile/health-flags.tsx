@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { IPC } from '../../../shared/ipc/channels';
-import type { HealthFlagType } from '../../../shared/roster/kinds';
-import { goesBy } from '../../../shared/roster/names';
-import type { HealthSeverity } from '../../../shared/roster/replies';
+import { IPC } from '#shared/ipc/channels';
+import type { HealthFlagType } from '#shared/roster/kinds';
+import { goesBy } from '#shared/roster/names';
+import type { HealthSeverity } from '#shared/roster/replies';
 import { invokeMain } from '../../common/client';
 import { EmptyState } from '../../common/empty-state';
 import { EntryForm } from '../../common/entry-form';

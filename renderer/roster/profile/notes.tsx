@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { IPC } from '../../../shared/ipc/channels';
-import type { NoteKind, StudentNote } from '../../../shared/roster/replies';
+import { IPC } from '#shared/ipc/channels';
+import type { NoteKind, StudentNote } from '#shared/roster/replies';
 import { invokeMain } from '../../common/client';
 import { EntryForm } from '../../common/entry-form';
 import { LongTextField, PickOne } from '../../common/fields';

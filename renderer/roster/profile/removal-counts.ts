@@ -1,4 +1,4 @@
-import type { RemovalCounts } from '../../../shared/roster/replies';
+import type { RemovalCounts } from '#shared/roster/replies';
 
 /** What is on a child's record, in one line: "12 scores, 1 attendance day, …". */
 export function describeRemovalCounts(counts: RemovalCounts): string {

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { Reply } from '../../../shared/ipc/contract';
+import type { Reply } from '#shared/ipc/contract';
 import { AcademicsTab } from '../../gradebook/academics-tab';
 import { SupportTab } from '../../support/support-tab';
 import { Notes } from './notes';
