@@ -1,15 +1,27 @@
 import type { Channel } from '#shared/ipc/channels';
-import type { BuiltChannel } from '#shared/ipc/contract';
+import type { ChannelToCome } from '#shared/ipc/contract';
+import { adminChannels } from '../admin/channels';
+import { attendanceChannels } from '../attendance/channels';
 import { backupChannels } from '../backup/channels';
+import { behaviorChannels } from '../behavior/channels';
+import { conferencesChannels } from '../conferences/channels';
 import { documentsChannels } from '../documents/channels';
+import { examImportChannels } from '../exam-import/channels';
+import { familyChannels } from '../family/channels';
+import { filesChannels } from '../files/channels';
+import { formsChannels } from '../forms/channels';
 import { gradebookChannels } from '../gradebook/channels';
 import { groupsChannels } from '../groups/channels';
+import { insightsChannels } from '../insights/channels';
 import { liveChannels } from '../live/channels';
 import { lostTimeChannels } from '../losttime/channels';
 import { printChannels } from '../print/channels';
 import { pulloutChannels } from '../pullout/channels';
 import { rosterChannels } from '../roster/channels';
+import { scheduleChannels } from '../schedule/channels';
+import { seatingChannels } from '../seating/channels';
 import { shellChannels } from '../shell/channels';
+import { subfolderChannels } from '../subfolder/channels';
 import { supportChannels } from '../support/channels';
 import { yearChannels } from '../year/channels';
 import { handle } from './door';
@@ -28,6 +40,18 @@ export const FEATURES = [
   groupsChannels,
   supportChannels,
   pulloutChannels,
+  attendanceChannels,
+  behaviorChannels,
+  scheduleChannels,
+  seatingChannels,
+  familyChannels,
+  filesChannels,
+  examImportChannels,
+  subfolderChannels,
+  insightsChannels,
+  conferencesChannels,
+  formsChannels,
+  adminChannels,
 ] as const;
 
 /** Once, before the first window opens. */
@@ -37,46 +61,17 @@ export function registerIpc(): void {
   }
 }
 
-/** The areas that nothing answers yet. A feature that is built takes its areas off, and nothing is ever added. */
-type AreaToCome =
-  | 'attendance'
-  | 'behavior'
-  | 'calendar'
-  | 'cold-call'
-  | 'conference'
-  | 'documents'
-  | 'exam-import'
-  | 'exam-remembered'
-  | 'family'
-  | 'files'
-  | 'forms'
-  | 'groups'
-  | 'insights'
-  | 'jobs'
-  | 'live'
-  | 'losttime'
-  | 'money'
-  | 'pd'
-  | 'picker'
-  | 'schedule'
-  | 'seating'
-  | 'sub'
-  | 'todo';
-
 type Answered<F> = F extends readonly [infer First, ...infer Rest] ? keyof First | Answered<Rest> : never;
 type AnsweredTwice<F> = F extends readonly [infer First, ...infer Rest]
   ? (keyof First & Answered<Rest>) | AnsweredTwice<Rest>
   : never;
 type Unanswered = Exclude<Channel, Answered<typeof FEATURES>>;
-type In<Area extends string> = Extract<Unanswered, `${Area}:${string}`>;
-type Finished = { [Area in AreaToCome]: [In<Area>] extends [never] ? Area : never }[AreaToCome];
 
 /** Refused by the compiler, by name, when there is any. */
 type No<T extends never> = T;
 
 export type EveryChannelIsAnsweredOnce = [
   No<AnsweredTwice<typeof FEATURES>>,
-  No<Unanswered & BuiltChannel>,
-  No<Exclude<Unanswered, In<AreaToCome>>>,
-  No<Finished>,
+  No<Exclude<Unanswered, ChannelToCome>>,
+  No<Exclude<ChannelToCome, Unanswered>>,
 ];

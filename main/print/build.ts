@@ -1,7 +1,18 @@
 import { Refusal } from '#shared/refusal';
+import { adminDocuments } from './builders/admin';
+import { attendanceDocuments } from './builders/attendance';
+import { behaviorDocuments } from './builders/behavior';
+import { conferencesDocuments } from './builders/conferences';
+import { documentsDocuments } from './builders/documents';
+import { familyDocuments } from './builders/family';
+import { formsDocuments } from './builders/forms';
 import { gradebookDocuments } from './builders/gradebook';
+import { groupsDocuments } from './builders/groups';
+import { lostTimeDocuments } from './builders/losttime';
 import { pulloutDocuments } from './builders/pullout';
 import { recoveryCardDocument } from './builders/recovery-card';
+import { seatingDocuments } from './builders/seating';
+import { subfolderDocuments } from './builders/subfolder';
 import { supportDocuments } from './builders/support';
 import { registry } from './catalogue';
 import type { Builders, BuiltDocument, DocumentParams } from './document';
@@ -11,6 +22,17 @@ const BUILDERS: Builders = {
   ...gradebookDocuments,
   ...supportDocuments,
   ...pulloutDocuments,
+  ...attendanceDocuments,
+  ...behaviorDocuments,
+  ...lostTimeDocuments,
+  ...groupsDocuments,
+  ...seatingDocuments,
+  ...familyDocuments,
+  ...documentsDocuments,
+  ...subfolderDocuments,
+  ...conferencesDocuments,
+  ...formsDocuments,
+  ...adminDocuments,
 };
 
 const builders = new Map<string, (params: DocumentParams) => BuiltDocument>(Object.entries(BUILDERS));

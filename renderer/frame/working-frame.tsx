@@ -108,7 +108,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
         {/* Drawn anew with each screen, or the new one would start where the last one was scrolled to.
             The first one waits for what is set up, or the roster would flash by on the way to the checklist. */}
         <main className={setup ? 'content' : 'content waiting'} key={visit}>
-          <div className="page">
+          <div className={`page in-${screen}`}>
             {notice}
             <CurrentScreen screen={screen} />
           </div>

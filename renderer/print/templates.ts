@@ -1,19 +1,43 @@
 import type { ComponentType } from 'react';
 import type { BuiltTemplate, Printed } from '#shared/print/templates';
 import type { Template } from './router';
+import { adminTemplates } from './templates/admin';
+import { attendanceTemplates } from './templates/attendance';
+import { behaviorTemplates } from './templates/behavior';
+import { conferencesTemplates } from './templates/conferences';
+import { documentsTemplates } from './templates/documents';
+import { familyTemplates } from './templates/family';
+import { formsTemplates } from './templates/forms';
 import { GradebookPrint, GradeSummary } from './templates/gradebook';
+import { groupsTemplates } from './templates/groups';
+import { lostTimeTemplates } from './templates/losttime';
 import { PulloutSub, PulloutTeacher } from './templates/pullout';
 import { RecoveryCard } from './templates/recovery-card';
+import { seatingTemplates } from './templates/seating';
+import { subfolderTemplates } from './templates/subfolder';
 import { SupportCards } from './templates/support';
 
 /** Every document and how it is drawn. */
-const ALL: { [T in BuiltTemplate]: ComponentType<Printed<T>> } = {
+export type DocumentTemplates = { [T in BuiltTemplate]: ComponentType<Printed<T>> };
+
+const ALL: DocumentTemplates = {
   'recovery-card': RecoveryCard,
   'gradebook-print': GradebookPrint,
   'grade-summary': GradeSummary,
   'support-card': SupportCards,
   'pullout-teacher': PulloutTeacher,
   'pullout-sub': PulloutSub,
+  ...attendanceTemplates,
+  ...behaviorTemplates,
+  ...lostTimeTemplates,
+  ...groupsTemplates,
+  ...seatingTemplates,
+  ...familyTemplates,
+  ...documentsTemplates,
+  ...subfolderTemplates,
+  ...conferencesTemplates,
+  ...formsTemplates,
+  ...adminTemplates,
 };
 
 /** By the id that arrives with the data, which the builder of the same document made. */

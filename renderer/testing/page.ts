@@ -40,7 +40,7 @@ export const openPage = (path: string, answers?: Answers, options?: Options) =>
 /** Opens one screen alone: `openScreen('roster/roster', 'Roster', { 'year:list': () => … })`. */
 export const openScreen = (path: string, component: string, answers?: Answers, options?: Options) =>
   open(
-    `import { startPage } from './common/page'; import { ${component} } from './${path}'; startPage(<${component} />);`,
+    `import { startPage } from './common/page'; import { ${component} } from './${path}'; startPage(<div className="page in-${path.split('/')[0]}"><${component} /></div>);`,
     answers,
     options,
   );

@@ -20,3 +20,15 @@ export interface LiveReplies {
   'projector:status': ProjectorStatus;
   'projector:send': { surface: PresentationSurfaceId };
 }
+
+/** Still to come. A channel that answers moves from here into the replies; the compiler keeps the two apart. */
+export type LiveToCome =
+  | 'live:presets'
+  | 'live:save-preset'
+  | 'live:remove-preset'
+  | 'live:stations'
+  | 'live:create-station'
+  | 'live:update-station'
+  | 'live:board'
+  | 'live:configure-board'
+  | 'live:rotate';

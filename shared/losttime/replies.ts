@@ -10,3 +10,17 @@ export interface LostTimeCategory extends InterruptionCategory {
 export interface LostTimeReplies {
   'losttime:categories': { categories: LostTimeCategory[] };
 }
+
+/** Still to come. A channel that answers moves from here into the replies; the compiler keeps the two apart. */
+export type LostTimeToCome =
+  | 'losttime:create-category'
+  | 'losttime:update-category'
+  | 'losttime:add'
+  | 'losttime:update'
+  | 'losttime:void'
+  | 'losttime:entries'
+  | 'losttime:voided'
+  | 'losttime:summary'
+  | 'live:start-interruption'
+  | 'live:end-interruption'
+  | 'live:open-interruption';

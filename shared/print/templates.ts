@@ -1,17 +1,27 @@
+import type { AdminDocuments, AdminPapersToCome } from '../admin/print';
+import type { AttendanceDocuments, AttendancePapersToCome } from '../attendance/print';
+import type { BehaviorDocuments, BehaviorPapersToCome } from '../behavior/print';
+import type { ConferencesDocuments, ConferencesPapersToCome } from '../conferences/print';
+import type { DocumentsDocuments, DocumentsPapersToCome } from '../documents/print';
 import type { EXPORT_MATRIX } from '../export/matrix';
+import type { FamilyDocuments, FamilyPapersToCome } from '../family/print';
+import type { FormsDocuments, FormsPapersToCome } from '../forms/print';
 import type { GradebookDocuments } from '../gradebook/print';
+import type { GroupsDocuments, GroupsPapersToCome } from '../groups/print';
+import type { LostTimeDocuments, LostTimePapersToCome } from '../losttime/print';
 import type { PulloutDocuments } from '../pullout/print';
+import type { SeatingDocuments, SeatingPapersToCome } from '../seating/print';
+import type { SubfolderDocuments, SubfolderPapersToCome } from '../subfolder/print';
 import type { SupportDocuments } from '../support/print';
 import type { RecoveryCardDocument } from './recovery-card';
 
 /*
- * Every document that can be printed or saved. A feature adds its own in four steps, and the compiler asks for the
- * last three:
+ * Every document that can be printed or saved. A feature adds its own in three steps, and the compiler asks for the
+ * last two:
  *
- *   1. `shared/<feature>/print.ts` says what each is made of, and `Documents` below lists that
- *   2. the list of documents to come gets shorter
- *   3. `main/print/builders/<feature>.ts` reads the data; `provenDocument` of `main/print/proof` proves it
- *   4. `renderer/print/templates/<feature>.tsx` draws it
+ *   1. `shared/<feature>/print.ts` says what each is made of, and takes it off the documents to come
+ *   2. `main/print/builders/<feature>.ts` reads the data; `provenDocument` proves it
+ *   3. `renderer/print/templates/<feature>.tsx` draws it
  */
 
 type Row = (typeof EXPORT_MATRIX)[number];
@@ -22,53 +32,38 @@ export type TemplateId = Exclude<Row['templateId'], `csv-${string}`>;
  * What each document is made of. `payload` is all that is about a child, by field group: one value for one child, lists
  * of equal length for a class. `params` is about no child: the class, dates, labels. They reach the page unfiltered.
  */
-interface Documents extends RecoveryCardDocument, GradebookDocuments, SupportDocuments, PulloutDocuments {}
+interface Documents
+  extends RecoveryCardDocument,
+    GradebookDocuments,
+    SupportDocuments,
+    PulloutDocuments,
+    AttendanceDocuments,
+    BehaviorDocuments,
+    LostTimeDocuments,
+    GroupsDocuments,
+    SeatingDocuments,
+    FamilyDocuments,
+    DocumentsDocuments,
+    SubfolderDocuments,
+    ConferencesDocuments,
+    FormsDocuments,
+    AdminDocuments {}
 
 type Among<Some extends TemplateId> = Some;
 
-/** Documents whose feature is still to come. A feature that is built takes its own off, and nothing is ever added. */
+/** Documents that cannot be made yet, each listed by its own feature. */
 type TemplateToCome = Among<
-  | 'attendance-letter'
-  | 'attendance-summary'
-  | 'incident-report'
-  | 'behavior-summary'
-  | 'lost-time-summary'
-  | 'job-board'
-  | 'group-print'
-  | 'rotation-print'
-  | 'seating-wall'
-  | 'seating-sub'
-  | 'emergency-sheet'
-  | 'emergency-roster'
-  | 'form-reminder'
-  | 'form-outstanding'
-  | 'conference-prep'
-  | 'conference-prep-support-addendum'
-  | 'conference-slip'
-  | 'conference-day-schedule'
-  | 'conference-signup'
-  | 'sub-packet-cover'
-  | 'sub-packet-schedule'
-  | 'sub-packet-classlist'
-  | 'sub-packet-safety'
-  | 'sub-packet-procedures'
-  | 'sub-packet-plan'
-  | 'sub-packet-jobs'
-  | 'sub-packet-attendance-grid'
-  | 'sub-return-sheet'
-  | 'emergency-kit'
-  | 'report-card'
-  | 'progress-report'
-  | 'student-one-pager'
-  | 'certificate'
-  | 'roster-merge-nametag'
-  | 'roster-merge-deskplate'
-  | 'roster-merge-label'
-  | 'roster-merge-checklist'
-  | 'roster-merge-birthday'
-  | 'money-collection'
-  | 'deposit-record'
-  | 'pd-log'
+  | AttendancePapersToCome
+  | BehaviorPapersToCome
+  | LostTimePapersToCome
+  | GroupsPapersToCome
+  | SeatingPapersToCome
+  | FamilyPapersToCome
+  | DocumentsPapersToCome
+  | SubfolderPapersToCome
+  | ConferencesPapersToCome
+  | FormsPapersToCome
+  | AdminPapersToCome
 >;
 
 /** Each of these has a builder in main and a template on the print page; the compiler names those that are missing. */

@@ -65,7 +65,7 @@ export function StudentProfile({ studentId, yearId, periodId, onBack }: StudentP
       {PROFILE_TABS.map(({ key, label, component: Tab }) => (
         // A tab out of sight keeps what was typed into it.
         <Activity key={key} mode={key === tab ? 'visible' : 'hidden'}>
-          <div className="stack" role="tabpanel" aria-label={label}>
+          <div className={`stack in-${key}`} role="tabpanel" aria-label={label}>
             <Tab {...open} />
           </div>
         </Activity>

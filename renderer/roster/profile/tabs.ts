@@ -1,5 +1,8 @@
 import type { ComponentType } from 'react';
 import type { Reply } from '#shared/ipc/contract';
+import { behaviorParts } from '../../behavior/parts';
+import { familyParts } from '../../family/parts';
+import { filesParts } from '../../files/parts';
 import { AcademicsTab } from '../../gradebook/academics-tab';
 import { SupportTab } from '../../support/support-tab';
 import { Notes } from './notes';
@@ -21,10 +24,15 @@ export interface ProfileTab {
   component: ComponentType<OpenProfile>;
 }
 
-/** In this order on the screen. A feature adds its line once its tab works. */
-export const PROFILE_TABS: ProfileTab[] = [
+const ALL: (Omit<ProfileTab, 'component'> & { component: ComponentType<OpenProfile> | undefined })[] = [
   { key: 'overview', label: 'Overview', component: Overview },
   { key: 'academics', label: 'Academics', component: AcademicsTab },
+  { key: 'behavior', label: 'Behavior', component: behaviorParts.profileTab },
   { key: 'notes', label: 'Notes', component: Notes },
+  { key: 'family', label: 'Family', component: familyParts.profileTab },
   { key: 'support', label: 'Support', component: SupportTab },
+  { key: 'files', label: 'Files', component: filesParts.profileTab },
 ];
+
+/** The tabs that work, in this order on the screen. */
+export const PROFILE_TABS = ALL.filter((tab): tab is ProfileTab => tab.component !== undefined);

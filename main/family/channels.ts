@@ -1,0 +1,4 @@
+import type { FamilyReplies } from '#shared/family/replies';
+import type { Handlers } from '#shared/ipc/contract';
+
+export const familyChannels = {} satisfies Handlers<keyof FamilyReplies>;

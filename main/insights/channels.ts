@@ -1,0 +1,4 @@
+import type { InsightsReplies } from '#shared/insights/replies';
+import type { Handlers } from '#shared/ipc/contract';
+
+export const insightsChannels = {} satisfies Handlers<keyof InsightsReplies>;

@@ -1,0 +1,3 @@
+import type { Builders } from '../document';
+
+export const attendanceDocuments = {} satisfies Partial<Builders>;

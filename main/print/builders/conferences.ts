@@ -1,0 +1,3 @@
+import type { Builders } from '../document';
+
+export const conferencesDocuments = {} satisfies Partial<Builders>;

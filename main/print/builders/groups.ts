@@ -1,0 +1,3 @@
+import type { Builders } from '../document';
+
+export const groupsDocuments = {} satisfies Partial<Builders>;

@@ -1,0 +1,3 @@
+import type { DocumentTemplates } from '../templates';
+
+export const behaviorTemplates = {} satisfies Partial<DocumentTemplates>;

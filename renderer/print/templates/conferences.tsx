@@ -1,0 +1,3 @@
+import type { DocumentTemplates } from '../templates';
+
+export const conferencesTemplates = {} satisfies Partial<DocumentTemplates>;

@@ -1,0 +1,4 @@
+import type { FeatureParts } from '../frame/parts';
+
+/** What the frame and a child's profile show of this feature. What is not here does not show yet. */
+export const scheduleParts: FeatureParts = {};

@@ -1,0 +1,36 @@
+/** What each channel of this feature answers. */
+export type FamilyReplies = Record<never, never>;
+
+/** Still to come. A channel that answers moves from here into the replies; the compiler keeps the two apart. */
+export type FamilyToCome =
+  | 'family:adults'
+  | 'family:create-adult'
+  | 'family:update-adult'
+  | 'family:void-adult'
+  | 'family:set-phone'
+  | 'family:remove-phone'
+  | 'family:preview-remove-phone'
+  | 'family:preview-void-adult'
+  | 'family:pickup'
+  | 'family:set-pickup'
+  | 'family:notes'
+  | 'family:add-note'
+  | 'family:void-note'
+  | 'family:medical'
+  | 'family:set-medical'
+  | 'family:remove-medical'
+  | 'family:pattern'
+  | 'family:set-pattern'
+  | 'family:set-override'
+  | 'family:overrides'
+  | 'family:preview-pattern'
+  | 'family:preview-clear-override'
+  | 'family:clear-override'
+  | 'family:dismissal'
+  | 'family:log-contact'
+  | 'family:contacts'
+  | 'family:correct-contact'
+  | 'family:individualize'
+  | 'family:void-contact'
+  | 'family:staleness'
+  | 'family:sheet-freshness';

@@ -1,0 +1,5 @@
+/** What each document of this feature is made of. */
+export type SeatingDocuments = Record<never, never>;
+
+/** Documents still to come. One that is built moves from here into the type above. */
+export type SeatingPapersToCome = 'seating-wall' | 'seating-sub';
