@@ -9,7 +9,7 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
-          include: ['{platform,main,bridge,renderer,shared,scripts}/**/*.test.{ts,tsx}'],
+          include: ['{platform,main,bridge,renderer,shared,scripts,sample}/**/*.test.{ts,tsx}'],
           testTimeout: 60_000,
           hookTimeout: 60_000,
           expect,

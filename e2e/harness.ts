@@ -7,7 +7,9 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright-core';
 import type { IpcReply } from '#shared/ipc/contract';
 import { processesNaming } from '../platform/testing';
+import type { Size } from '../sample/sample';
 import { type DesktopSession, startDesktopSession } from '../scripts/desktop-session.mjs';
+import { makeSampleHome } from '../scripts/sample-home.mjs';
 import type { FromProgram, ToProgram } from './launch';
 
 /** The bridge, as code that runs in the page finds it. */
@@ -44,6 +46,8 @@ export interface StartOptions {
   home?: string;
   /** Starts with a copy of what an earlier program left. */
   from?: string;
+  /** Starts in the sample year: on its data, and by its clock. */
+  sample?: Size;
   /** The desktop's key store stays locked. It has to be there already. */
   keysLocked?: boolean;
   /** Lets the program start undisturbed for so long before the test takes hold of its window. */
@@ -54,6 +58,7 @@ export async function startProgram({
   env = {},
   home: given,
   from,
+  sample,
   keysLocked = false,
   undisturbedMs = 0,
 }: StartOptions = {}): Promise<Program> {
@@ -62,10 +67,12 @@ export async function startProgram({
   const session = await startSession(home, keysLocked);
   // Tests and benches run in the project's folder.
   const launch = resolve('dist/testing/launch.js');
+  // Without certificates, as `npm start` runs it.
+  const place = { ...session.env, NODE_EXTRA_CA_CERTS: undefined, ORV_DATA_DIR: join(home, 'data') };
+  const clock = sample && (await makeSampleHome(sample, place));
   const start = () =>
     spawnTied(process.execPath, [launch], {
-      // Without certificates, as `npm start` runs it.
-      env: { ...session.env, NODE_EXTRA_CA_CERTS: undefined, ORV_DATA_DIR: join(home, 'data'), ...env },
+      env: { ...place, ORV_CLOCK: clock, ...env },
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     });
 

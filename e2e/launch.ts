@@ -1,5 +1,6 @@
 import { platform } from '../platform';
 import type { Dialogs } from '../platform/types';
+import { followClock } from '../sample/clock';
 
 /**
  * The program as the tests start it: the same start, in a browser that nobody sees, with two displays and with dialogs
@@ -28,6 +29,7 @@ const dialogs: Dialogs = {
   showError: async (title, message) => void ask({ title, message }),
 };
 Object.assign(platform, { dialogs });
+followClock(platform, process.env.ORV_CLOCK);
 
 platform.app.addSwitch('headless');
 platform.app.addSwitch('screen-info', '{1600x1000 isInternal=true}{1920x1080 label=Projector}');

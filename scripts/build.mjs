@@ -14,6 +14,7 @@ const PAGES = {
 };
 
 const common = { absWorkingDir: root, bundle: true, logLevel: 'warning', legalComments: 'none' };
+const node = { ...common, platform: 'node', format: 'esm', target: 'node20', packages: 'external' };
 const browser = {
   ...common,
   target: 'chrome120',
@@ -58,22 +59,21 @@ export async function buildProgram() {
   mkdirSync(join(dist, 'pages'), { recursive: true });
   await Promise.all([
     build({
-      ...common,
+      ...node,
       // In a file of its own the bootstrap runs before the packages load, which could keep a way to the network.
       entryPoints: {
         main: 'main/index.ts',
         bootstrap: 'main/bootstrap.ts',
         'testing/launch': 'e2e/launch.ts',
+        'testing/dev': 'sample/dev.ts',
       },
       splitting: true,
       outdir: dist,
-      platform: 'node',
-      format: 'esm',
-      target: 'node20',
-      packages: 'external',
       keepNames: true,
       sourcemap: true,
     }),
+    // Apart, so that nothing of it is in the program.
+    build({ ...node, entryPoints: { home: 'sample/home.ts' }, outdir: join(dist, 'testing') }),
     build({
       ...browser,
       entryPoints: {

@@ -1,0 +1,14 @@
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { platform } from '../platform';
+import { followClock } from './clock';
+
+/** The program as `npm run dev` starts it: by the clock of its sample, and reading its page anew when it is told to. */
+followClock(platform, process.env.ORV_CLOCK);
+await import('../main');
+
+const page = pathToFileURL(join(platform.app.folder, 'dist', 'pages', 'index.html')).href;
+process.on('message', () => {
+  for (const window of platform.windows()) if (window.kind === 'main') window.load(page).catch(console.error);
+});
+process.channel?.unref();

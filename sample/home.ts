@@ -1,0 +1,24 @@
+import { resolvePaths } from '../main/shell/data-root';
+import { acknowledgeCard, createInstallation } from '../main/shell/first-run';
+import { state } from '../main/state';
+import { platform } from '../platform';
+import { fillWithSample, nowIn } from '.';
+import { setClock } from './clock';
+import type { Size } from './sample';
+
+/** Sets the program up in its data folder, as a first run would, and puts the sample there. No window opens. Answers when it is there. */
+
+const size = process.argv[2] as Size | undefined;
+const now = nowIn(size);
+setClock(now);
+state.platform = platform;
+if (!resolvePaths(platform.app)) throw new Error(state.blockedReason);
+await createInstallation({
+  passphrase: 'a window seat by the radiator',
+  teacherName: 'Ms. Okonkwo',
+  schoolName: 'Maple Street Elementary School',
+});
+acknowledgeCard({ acknowledged: true, withoutPrinting: true });
+fillWithSample({ size });
+state.db?.close();
+process.stdout.write(`${now}\n`, () => process.exit(0));
