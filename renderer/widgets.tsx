@@ -1,6 +1,10 @@
 import { type ReactNode, useState } from 'react';
+import { displayName } from '#shared/roster/names';
+import { dollarsToCents, formatCents } from '#shared/text/money';
 import { useAskPanel } from './common/ask-panel';
+import { Bar, BarRows } from './common/bars';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from './common/buttons';
+import { Chips } from './common/chips';
 import { Disclosure } from './common/disclosure';
 import { DocumentExit } from './common/document-exit';
 import { EmptyState } from './common/empty-state';
@@ -8,13 +12,21 @@ import { EntryForm } from './common/entry-form';
 import { CheckField, ChoiceField, DateField, LongTextField, PickOne, TextField } from './common/fields';
 import { Initial } from './common/initial';
 import { LeaveCheck } from './common/leave-check';
+import { useMoving } from './common/moving';
 import { Answer, Notice } from './common/notice';
+import { CountField, MoneyField, NumberField } from './common/number-fields';
 import { Overlay } from './common/overlay';
 import { startPage } from './common/page';
 import { usePress } from './common/press';
 import { RecordRow } from './common/record-row';
 import { stillNeeds } from './common/refusal';
+import { StepButtons } from './common/step-buttons';
+import { StudentChoice } from './common/student-choice';
+import { StudentSearch } from './common/student-search';
+import { SubPageHead } from './common/sub-page-head';
 import { Segments, Tabs } from './common/tabs';
+import { TickGroup } from './common/tick-group';
+import { FromUntil, TimeField } from './common/time-fields';
 import './frame/frame.css';
 import './widgets.css';
 
@@ -37,8 +49,12 @@ function Palette({ scheme }: { scheme: 'light' | 'dark' }) {
       <Buttons />
       <Entries id={id} />
       <Fields id={id} />
+      <TimesAndNumbers id={id} />
+      <Choices id={id} />
+      <Moves />
       <Said />
       <Panels id={id} />
+      <SubPage />
       <Records />
       <Charts />
     </section>
@@ -250,6 +266,179 @@ function Fields({ id }: Ids) {
         />
       </div>
     </>
+  );
+}
+
+function TimesAndNumbers({ id }: Ids) {
+  const [start, setStart] = useState('10:00');
+  const [end, setEnd] = useState('09:30');
+  const [back, setBack] = useState('');
+  const [minutes, setMinutes] = useState(5);
+  const [slot, setSlot] = useState('15');
+  const [amount, setAmount] = useState('12.5');
+  return (
+    <>
+      <div className="field-row">
+        <FromUntil
+          from={{ id: id('start'), label: 'Starts', value: start, onChange: setStart }}
+          until={{ id: id('end'), label: 'Ends', value: end, onChange: setEnd }}
+        />
+        <NumberField id={id('slot')} label="Slot minutes" min={5} max={120} value={slot} onChange={setSlot} />
+        <MoneyField
+          id={id('amount')}
+          label="Amount"
+          hint={formatCents(dollarsToCents(amount))}
+          min={0}
+          value={amount}
+          onChange={setAmount}
+        />
+      </div>
+      <div className="toolbar">
+        <TimeField id={id('back')} label="Back at" inline value={back} onChange={setBack} />
+        <CountField
+          id={id('minutes')}
+          label="Minutes"
+          inline
+          max={180}
+          value={minutes}
+          onChange={setMinutes}
+        />
+        <span className="hint">
+          back {back || 'never'}, after {minutes} min
+        </span>
+      </div>
+    </>
+  );
+}
+
+const NAMESAKES = [
+  { id: '1', goesBy: 'Jonah', fullName: 'Jonah Weiss' },
+  { id: '2', goesBy: 'Ify', fullName: 'Ifeoma Eze' },
+  { id: '3', goesBy: 'Jonah', fullName: 'Jonathan Alvarado Ruiz' },
+];
+
+function Choices({ id }: Ids) {
+  const [child, setChild] = useState('');
+  const [text, setText] = useState('');
+  const [found, setFound] = useState('');
+  const [minutes, setMinutes] = useState<string | null>('10');
+  const [classes, setClasses] = useState(['Room 12']);
+  const [week, setWeek] = useState(0);
+  return (
+    <>
+      <div className="beside">
+        <StudentChoice id={id('child')} students={NAMESAKES} value={child} onChange={setChild} />
+        <StudentSearch
+          id={id('search')}
+          label="Students involved"
+          nobody="No student matches that."
+          text={text}
+          onType={setText}
+          onPick={(student) => {
+            setFound(displayName(student));
+            setText('');
+          }}
+        />
+      </div>
+      {found && <p className="hint">About {found}</p>}
+      <Chips
+        label="How long?"
+        chips={['5', '10', '15', '30'].map((each) => ({ value: each, label: `${each} min` }))}
+        chosen={minutes}
+        onPress={(each) => setMinutes(each === minutes ? null : each)}
+      />
+      <Chips
+        label="What was it?"
+        busy={minutes === null}
+        chips={['Assembly', 'Drill', 'Unexpected visitor'].map((each) => ({ value: each, label: each }))}
+        onPress={nothing}
+      />
+      <TickGroup
+        label="Classes"
+        options={['Room 12', 'Room 14', 'Science with Grade 4'].map((each) => ({ value: each, label: each }))}
+        value={classes}
+        onChange={setClasses}
+      />
+      <ReasonLineToolbar>
+        <StepButtons
+          of="week"
+          onStep={(by) => setWeek(week + by)}
+          noneBefore={
+            week === 0 ? 'This is the first week of the school year — there is none before it.' : null
+          }
+        >
+          <b>Week {week + 1}</b>
+        </StepButtons>
+      </ReasonLineToolbar>
+      <div className="toolbar">
+        <StepButtons onStep={nothing} onToday={nothing}>
+          2026-10-12 to 2026-10-18
+        </StepButtons>
+      </div>
+    </>
+  );
+}
+
+/** Names that go from group to group. */
+function Moves() {
+  const [groups, setGroups] = useState([['Ify', 'Mateo'], ['Seo-yun'], []] as string[][]);
+  const moving = useMoving<number>(
+    (name, to) =>
+      setGroups(
+        groups.map((members, group) => [
+          ...members.filter((member) => member !== name),
+          ...(group === to ? [name] : []),
+        ]),
+      ),
+    groups.map((_, group) => group),
+  );
+  return (
+    <div className="beside">
+      {groups.map((members, group) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a group is its number.
+        <section className="card" key={group} aria-label={`Group ${group + 1}`} {...moving.place(group)}>
+          <ReasonedButton
+            className="link"
+            waitsForPress
+            reason={moving.held ? null : 'Pick a name up first, then press a group to move them into it.'}
+            onClick={() => moving.putDown(group)}
+          >
+            {`${group + 1}. Group ${group + 1}`}
+          </ReasonedButton>
+          <div className="chips">
+            {members.map((name) => (
+              <button type="button" className="chip" key={name} {...moving.thing(name)}>
+                {name}
+              </button>
+            ))}
+            {members.length === 0 && <span className="hint">empty</span>}
+          </div>
+        </section>
+      ))}
+    </div>
+  );
+}
+
+function SubPage() {
+  const [open, setOpen] = useState(false);
+  return open ? (
+    <SubPageHead back="All forms" onBack={() => setOpen(false)} title="Field trip to the Science Centre">
+      <button type="button" className="btn">
+        Mark all returned
+      </button>
+    </SubPageHead>
+  ) : (
+    <ul className="rows">
+      <li>
+        <b>Field trip to the Science Centre</b>
+        <span className="hint">
+          <Bar percent={46} title="12 of 26" /> 12/26 back
+        </span>
+        <button type="button" className="btn in-row" id="open-form" onClick={() => setOpen(true)}>
+          Open
+        </button>
+      </li>
+    </ul>
   );
 }
 
@@ -473,7 +662,15 @@ function Charts(): ReactNode {
     ['Morning', 4],
   ] as const;
   return (
-    <div className="card">
+    <div className="card stack">
+      <BarRows
+        label="By week"
+        rows={[
+          { key: '2026-09-07', value: 45, figure: '45 min' },
+          { key: '2026-09-14', value: 0, figure: '—' },
+          { key: '2026-09-21', value: 85, figure: '1 h 25 min' },
+        ]}
+      />
       <svg
         className="chart"
         width="290"

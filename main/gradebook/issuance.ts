@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { divergesFromIssued } from '#shared/grades/scales';
 import { Refusal } from '#shared/refusal';
+import { longDate } from '#shared/text/dates';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { aliasSetFor } from '../roster/aliases';
@@ -155,11 +156,7 @@ export function reissue(
 
 /** Heads a corrected report card; takes the record that it replaces. */
 export function correctedCopyLine({ issued_at }: Pick<IssuanceRecord, 'issued_at'>): string {
-  const issued = new Date(issued_at);
-  const date = Number.isNaN(issued.getTime())
-    ? issued_at
-    : issued.toLocaleDateString(undefined, { year: 'numeric', month: 'long', day: 'numeric' });
-  return `Corrected copy — replaces ${date}`;
+  return `Corrected copy — replaces ${longDate(issued_at) || issued_at}`;
 }
 
 /** Issues every subject of the child that has a grade, and says why each of the others was left out. */

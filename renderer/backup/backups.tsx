@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { formatKeepUntil } from '#shared/backup/dates';
 import type { ArchiveRow, BackupListView } from '#shared/backup/replies';
 import { IPC } from '#shared/ipc/channels';
+import { dateAndTime } from '#shared/text/dates';
 import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { formatBytes } from '../common/bytes';
@@ -189,7 +190,7 @@ function Archive({ archive, remarks }: { archive: ArchiveRow; remarks: string[] 
   return (
     <li>
       <div>
-        <b>{new Date(archive.createdAt).toLocaleString()}</b>
+        <b>{dateAndTime(archive.createdAt)}</b>
         <p className="hint path">{archive.filename}</p>
         {remarks.map((remark) => (
           <p className="hint" key={remark}>

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { RestoreOutcome, RestorePreviewView } from '#shared/backup/replies';
 import { IPC } from '#shared/ipc/channels';
+import { dateAndTime, shortDate } from '#shared/text/dates';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';
@@ -134,7 +135,6 @@ export function RestoreWizard({ needsPassphrase = false, back, onBack, onRestore
 
 function Preview({ preview }: { preview: RestorePreviewView }) {
   const { students, schoolYears, fileCount, totalBytes, willKeepACopy } = preview;
-  const made = new Date(preview.createdAt);
   const counted =
     students === null || schoolYears === null
       ? 'Orvane could not count what is inside — the backup opened, but its records are in a shape this version does not read.'
@@ -143,7 +143,7 @@ function Preview({ preview }: { preview: RestorePreviewView }) {
     <>
       <dl className="facts">
         <dt>Made</dt>
-        <dd>{made.toLocaleString()}</dd>
+        <dd>{dateAndTime(preview.createdAt)}</dd>
         <dt>By version</dt>
         <dd>{preview.appVersion}</dd>
         <dt>Contains</dt>
@@ -154,7 +154,7 @@ function Preview({ preview }: { preview: RestorePreviewView }) {
       <Notice kind="warn">
         <p>
           Restoring replaces what is on this computer with what is in this backup. Anything recorded since{' '}
-          {made.toLocaleDateString()} will not be here afterwards
+          {shortDate(preview.createdAt)} will not be here afterwards
           {willKeepACopy
             ? ' — what is here now is moved aside and kept, not merged and not deleted, and Orvane names the folder it went to when it is done.'
             : '. There is nothing on this computer yet, so nothing is being replaced.'}

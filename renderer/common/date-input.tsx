@@ -13,50 +13,39 @@ export const halfTypedDateIn = (form: HTMLFormElement): HTMLInputElement | undef
     (field) => !isEmpty(field) && field.value < FIRST_DATE,
   );
 
-export interface DateInputProps extends Omit<ComponentProps<'input'>, 'type' | 'value' | 'onChange'> {
-  /** `YYYY-MM-DD`, or empty. */
+interface PartsProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
   value: string;
-  /** Called with complete dates from 1900 on, and with an empty text once the field is cleared. */
-  onChange: (date: string) => void;
+  onChange: (value: string) => void;
+  isWhole: (typed: string) => boolean;
 }
 
-/** A date control without a label of its own. Shows what is typed; half-typed dates stay with it. */
-export function DateInput({ value, onChange, onBlur, onClick, onKeyDown, ...attributes }: DateInputProps) {
+/** A control that is typed part by part. Shows what is typed; what is half typed stays with it. */
+function InputInParts({ value, onChange, isWhole, onBlur, onKeyDown, ...attributes }: PartsProps) {
   const [typed, setTyped] = useState(value);
   const [known, setKnown] = useState(value);
   if (value !== known) {
     setKnown(value);
     setTyped(value);
   }
-  const tell = (date: string) => {
-    setKnown(date);
-    onChange(date);
+  const tell = (whole: string) => {
+    setKnown(whole);
+    onChange(whole);
   };
   // When it is emptied part by part, the browser only speaks of the first one.
   const wasCleared = (field: HTMLInputElement) => known !== '' && isEmpty(field);
 
   return (
     <input
-      min={FIRST_DATE}
-      max={LAST_DATE}
       {...attributes}
-      type="date"
       value={typed}
       onChange={(event) => {
-        const date = event.target.value;
-        setTyped(date);
-        if (date >= FIRST_DATE || isEmpty(event.target)) tell(date);
+        const now = event.target.value;
+        setTyped(now);
+        if (isWhole(now) || isEmpty(event.target)) tell(now);
       }}
       onKeyDown={(event) => {
         if (event.key === 'Enter' && wasCleared(event.currentTarget)) tell('');
         onKeyDown?.(event);
-      }}
-      onClick={(event) => {
-        // The calendar sign takes no focus, so that Tab leads from the year to the next field.
-        const field = event.currentTarget;
-        const onSign = event.clientX > field.getBoundingClientRect().right - CALENDAR_WIDTH;
-        if (onSign && !field.readOnly) field.showPicker();
-        onClick?.(event);
       }}
       onBlur={(event) => {
         if (wasCleared(event.currentTarget)) tell('');
@@ -66,4 +55,43 @@ export function DateInput({ value, onChange, onBlur, onClick, onKeyDown, ...attr
       }}
     />
   );
+}
+
+export interface DateInputProps extends Omit<ComponentProps<'input'>, 'type' | 'value' | 'onChange'> {
+  /** `YYYY-MM-DD`, or empty. */
+  value: string;
+  /** Called with complete dates from 1900 on, and with an empty text once the field is cleared. */
+  onChange: (date: string) => void;
+}
+
+/** A date control without a label of its own. */
+export function DateInput({ onClick, ...attributes }: DateInputProps) {
+  return (
+    <InputInParts
+      min={FIRST_DATE}
+      max={LAST_DATE}
+      {...attributes}
+      type="date"
+      isWhole={(typed) => typed >= FIRST_DATE}
+      onClick={(event) => {
+        // The calendar sign takes no focus, so that Tab leads from the year to the next field.
+        const field = event.currentTarget;
+        const onSign = event.clientX > field.getBoundingClientRect().right - CALENDAR_WIDTH;
+        if (onSign && !field.readOnly) field.showPicker();
+        onClick?.(event);
+      }}
+    />
+  );
+}
+
+export interface TimeInputProps extends Omit<ComponentProps<'input'>, 'type' | 'value' | 'onChange'> {
+  /** `HH:MM`, or empty. */
+  value: string;
+  /** Called with complete times, and with an empty text once the field is cleared. */
+  onChange: (time: string) => void;
+}
+
+/** A time control without a label of its own. */
+export function TimeInput(props: TimeInputProps) {
+  return <InputInParts {...props} type="time" isWhole={(typed) => typed !== ''} />;
 }

@@ -7,6 +7,7 @@ import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } fr
 import { DateField } from '../common/fields';
 import { type Loaded, useLoad, useSteady } from '../common/load';
 import { Answer, Notice } from '../common/notice';
+import { studentOptions } from '../common/student-choice';
 import { Tabs } from '../common/tabs';
 import { OutNowStrip } from './out-now';
 import { PerStudent } from './per-student';
@@ -40,7 +41,7 @@ function PullOutsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
   const thisWeek = { yearId, ...(sectionId && { sectionId }), ...weekRange(date) };
 
   const roster = useLoad(IPC.groupsRoster, sectionId ? { sectionId, date } : null);
-  const options = useKept(roster)?.students.map(({ id, goesBy }) => ({ value: id, label: goesBy })) ?? [];
+  const options = studentOptions(useKept(roster)?.students ?? []);
   const view: InView = { yearId, sectionId, date, roster: options };
   const child = chosenChild(options, studentId);
 

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { displayName, goesBy } from '#shared/roster/names';
 import type { FormerStudent } from '#shared/roster/replies';
+import { shortDate } from '#shared/text/dates';
 import { endSentence } from '#shared/text/sentence';
 import { ReasonedButton } from '../common/buttons';
 import type { SchoolClass } from '../common/classes';
@@ -72,7 +73,7 @@ export function FormerStudents({ students, yearId, classes, onBack }: FormerStud
 
 /** "Removed 9/18/2026 from Room 14 — moved to another school." */
 function removalOf({ voided_at, void_reason, section_name, section_live }: FormerStudent): string {
-  const date = new Date(voided_at).toLocaleDateString();
+  const date = shortDate(voided_at);
   const removal = `Removed ${date} from ${section_name || 'a class'} — ${endSentence(void_reason)}`;
   return section_live
     ? removal

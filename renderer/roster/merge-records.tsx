@@ -4,6 +4,7 @@ import type { Reply } from '#shared/ipc/contract';
 import { namesShareNothing } from '#shared/roster/merge-warnings';
 import { displayName } from '#shared/roster/names';
 import type { Student } from '#shared/roster/replies';
+import { dateAndTime } from '#shared/text/dates';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { PickOne } from '../common/fields';
@@ -242,6 +243,6 @@ function newestBackup({ data, loading }: Loaded<Reply<'backup:list'>>): string {
     .sort()
     .at(-1);
   return newest
-    ? `Your newest backup is from ${new Date(newest).toLocaleString()}. Anything recorded since then would have to be entered again.`
+    ? `Your newest backup is from ${dateAndTime(newest)}. Anything recorded since then would have to be entered again.`
     : 'A backup folder is set, and there are no backups in it yet. Nothing recorded so far could be restored.';
 }

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { FirstRunState } from '#shared/shell/replies';
+import { shortDate } from '#shared/text/dates';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { Disclosure } from '../common/disclosure';
@@ -120,7 +121,7 @@ export function CardStep({ facts, issuedAt, onDone }: CardStepProps) {
           write the file; it cannot carry it out of the room.
         </p>
       </Notice>
-      {issuedAt && <p className="hint">Key created {new Date(issuedAt).toLocaleDateString()}</p>}
+      {issuedAt && <p className="hint">Key created {shortDate(issuedAt)}</p>}
       {savedTo && (
         <Notice kind="done">
           <p>Saved to {savedTo}. Move it off this computer now, while you are thinking about it.</p>

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { PASSPHRASE_EXAMPLE, PASSPHRASE_SHAPE } from '#shared/crypto/passphrase';
 import { IPC } from '#shared/ipc/channels';
 import type { RecoveryCardState } from '#shared/shell/replies';
+import { shortDate } from '#shared/text/dates';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import {
@@ -151,8 +152,7 @@ export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassph
 
 /** What is known about the card. Never that it is in a safe place: the program cannot see that. */
 function CardNotice({ card }: { card: RecoveryCardState }) {
-  const on = (date: string | null, word: string) =>
-    date ? `${word}${new Date(date).toLocaleDateString()}` : '';
+  const on = (date: string | null, word: string) => (date ? `${word}${shortDate(date)}` : '');
   if (!card.exists) {
     return (
       <Notice kind="error">

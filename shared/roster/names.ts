@@ -21,3 +21,22 @@ export const initials = (student: StudentName) =>
     .filter((letter) => letter !== undefined)
     .map((letter) => `${letter.toUpperCase()}.`)
     .join('');
+
+export interface ListedChild {
+  id: string;
+  goesBy: string;
+  fullName: string;
+}
+
+/**
+ * What a list calls each of its children: as the class does, and with the full name where two go by the
+ * same one: "Jonah Weiss", "Ify (Ifeoma Eze)".
+ */
+export function toldApart(children: readonly ListedChild[]): string[] {
+  const count = new Map<string, number>();
+  for (const { goesBy } of children) count.set(goesBy, (count.get(goesBy) ?? 0) + 1);
+  return children.map(({ goesBy, fullName }) => {
+    if (count.get(goesBy) === 1) return goesBy;
+    return fullName.startsWith(goesBy) ? fullName : `${goesBy} (${fullName})`;
+  });
+}

@@ -1,3 +1,4 @@
+import { dayMonthYear } from '#shared/text/dates';
 import { isStoredDate } from '#shared/year-rules';
 import { type Db, sql } from '../sql';
 
@@ -30,11 +31,4 @@ export function describeActiveYearCollision(db: Db): string | undefined {
   ].join('\n\n');
 }
 
-const DAY_IN_WORDS = new Intl.DateTimeFormat('en-GB', {
-  day: 'numeric',
-  month: 'long',
-  year: 'numeric',
-  timeZone: 'UTC',
-});
-
-const spokenDate = (date: string) => (isStoredDate(date) ? DAY_IN_WORDS.format(new Date(date)) : date);
+const spokenDate = (date: string) => (isStoredDate(date) ? dayMonthYear(date) : date);

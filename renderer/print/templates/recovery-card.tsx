@@ -1,3 +1,4 @@
+import { longDate } from '#shared/text/dates';
 import './recovery-card.css';
 import type { Printed } from '#shared/print/templates';
 import { nowIso } from '#shared/time';
@@ -90,10 +91,3 @@ const NotACardYet = () => (
     <p className="small">Until you have done that, nothing has been kept safe — only written down.</p>
   </section>
 );
-
-/** Empty for a text that is no date. */
-function longDate(storedTime: string): string {
-  const date = new Date(storedTime);
-  if (Number.isNaN(date.getTime())) return '';
-  return date.toLocaleDateString(undefined, { day: 'numeric', month: 'long', year: 'numeric' });
-}

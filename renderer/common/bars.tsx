@@ -1,0 +1,32 @@
+import type { ReactNode } from 'react';
+
+/** How far something has come. The words beside it say the same, so a screen reader is not told twice. */
+export function Bar({ percent, title }: { percent: number; title?: string }) {
+  return (
+    <span className="bar-track" title={title} aria-hidden="true">
+      <span style={{ width: `${Math.min(Math.max(percent, 0), 100)}%` }} />
+    </span>
+  );
+}
+
+interface BarRowsProps {
+  /** What the bars compare, for a screen reader. */
+  label: string;
+  rows: readonly { key: string; label?: ReactNode; value: number; figure: ReactNode }[];
+}
+
+/** Values side by side, each as long as its share of the largest. */
+export function BarRows({ label, rows }: BarRowsProps) {
+  const largest = Math.max(0, ...rows.map(({ value }) => value));
+  return (
+    <ul className="bar-rows" aria-label={label}>
+      {rows.map((row) => (
+        <li key={row.key}>
+          <span>{row.label ?? row.key}</span>
+          <Bar percent={largest === 0 ? 0 : Math.round((row.value / largest) * 100)} />
+          <b>{row.figure}</b>
+        </li>
+      ))}
+    </ul>
+  );
+}

@@ -1,0 +1,130 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { displayName, legalName, toldApart } from '#shared/roster/names';
+import type { Student } from '#shared/roster/replies';
+import { Field } from './fields';
+import { useLoad } from './load';
+
+const AT_MOST = 8;
+
+interface StudentSearchProps {
+  id: string;
+  label?: string;
+  hint?: string;
+  placeholder?: string;
+  /** What is typed. Whoever keeps it finds the same children again. */
+  text: string;
+  onType: (text: string) => void;
+  onPick: (student: Student) => void;
+  /** How many letters it takes before anybody is looked for. */
+  letters?: number;
+  /** The child this is about, who is not offered. */
+  without?: string;
+  /** What is said when nobody is found. */
+  nobody?: string;
+  /** What picking does, where that is not plain: the words beside each name, and the whole for a screen reader. */
+  does?: { words: string; spoken: (name: string) => string };
+}
+
+/** Finds a child by a part of any name. The arrow keys go through those found, Enter picks one. */
+export function StudentSearch({
+  id,
+  label = 'Student',
+  hint,
+  placeholder = 'Start typing a name…',
+  text,
+  onType,
+  onPick,
+  letters = 1,
+  without,
+  nobody,
+  does,
+}: StudentSearchProps) {
+  const query = text.trim().length < letters ? null : text;
+  const { data, loading } = useLoad(IPC.studentSearch, query === null ? null : { query, limit: AT_MOST });
+  // Those found stay until the next answer, also when that fails.
+  const kept = useRef<Student[]>([]);
+  if (query === null) kept.current = [];
+  else if (data) kept.current = data.students;
+  const found = kept.current.filter((student) => student.id !== without);
+  const names = toldApart(
+    found.map((student) => ({
+      id: student.id,
+      goesBy: displayName(student),
+      fullName: legalName(student),
+    })),
+  );
+
+  const [marked, setMarked] = useState({ among: kept.current, at: 0 });
+  const at = marked.among === kept.current ? marked.at : 0;
+  const mark = (index: number) => setMarked({ among: kept.current, at: index });
+
+  // Enter is often faster than the answer. It means the child who was typed, not the one still shown.
+  const [awaited, setAwaited] = useState<string | null>(null);
+  const first = found[0];
+  useEffect(() => {
+    if (awaited === null || loading) return;
+    setAwaited(null);
+    if (awaited === query && data && first) onPick(first);
+  }, [awaited, loading, query, data, first, onPick]);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    const to = { ArrowDown: at + 1, ArrowUp: at - 1 }[event.key];
+    if (event.key === 'Enter' && loading) setAwaited(query);
+    else if (found.length === 0) return;
+    else if (event.key === 'Enter') onPick(found[at] as Student);
+    else if (to !== undefined) mark(Math.min(Math.max(to, 0), found.length - 1));
+    else return;
+    event.preventDefault();
+  };
+
+  return (
+    <div className="student-search">
+      <Field
+        id={id}
+        label={label}
+        hint={hint}
+        control={(described) => (
+          <input
+            {...described}
+            role="combobox"
+            aria-autocomplete="list"
+            aria-expanded={found.length > 0}
+            aria-controls={`${id}-found`}
+            aria-activedescendant={found.length > 0 ? `${id}-found-${at}` : undefined}
+            autoComplete="off"
+            placeholder={placeholder}
+            value={text}
+            onChange={(event) => onType(event.target.value)}
+            onKeyDown={onKeyDown}
+          />
+        )}
+      />
+      <div className="found" id={`${id}-found`} role="listbox" aria-label="Students">
+        {found.map((student, index) => (
+          <button
+            key={student.id}
+            id={`${id}-found-${index}`}
+            type="button"
+            role="option"
+            tabIndex={-1}
+            aria-selected={index === at}
+            aria-label={does?.spoken(names[index] ?? '')}
+            onMouseMove={() => index !== at && mark(index)}
+            // The focus stays where the name is typed.
+            onMouseDown={(event) => event.preventDefault()}
+            onClick={() => onPick(student)}
+          >
+            {names[index]}
+            {does && <span className="link">{does.words}</span>}
+          </button>
+        ))}
+      </div>
+      {nobody && data && found.length === 0 && (
+        <p className="hint" role="status">
+          {nobody}
+        </p>
+      )}
+    </div>
+  );
+}
