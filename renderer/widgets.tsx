@@ -7,6 +7,7 @@ import { ReasonedButton, ReasonLineToolbar, RefusalHint } from './common/buttons
 import { Chips } from './common/chips';
 import { Disclosure } from './common/disclosure';
 import { DocumentExit } from './common/document-exit';
+import { useDraft } from './common/draft';
 import { EmptyState } from './common/empty-state';
 import { EntryForm } from './common/entry-form';
 import { CheckField, ChoiceField, DateField, LongTextField, PickOne, TextField } from './common/fields';
@@ -49,6 +50,7 @@ function Palette({ scheme }: { scheme: 'light' | 'dark' }) {
       <Buttons />
       <Entries id={id} />
       <Fields id={id} />
+      <Checked id={id} />
       <TimesAndNumbers id={id} />
       <Choices id={id} />
       <Moves />
@@ -266,6 +268,35 @@ function Fields({ id }: Ids) {
         />
       </div>
     </>
+  );
+}
+
+/** Send it as it stands: each field says what is wrong with it. */
+function Checked({ id }: Ids) {
+  const [sent, setSent] = useState(0);
+  const { draft, field } = useDraft(id('lesson'), {
+    topic: '',
+    seats: '22.5',
+    date: '',
+    start: '10:30',
+    end: '10:00',
+  });
+  return (
+    <EntryForm
+      title="Add a lesson"
+      confirm="Add lesson"
+      busy={false}
+      afterPress={sent > 0 ? `Sent ${sent}: ${Object.values(draft).join(' ')}` : null}
+      onSubmit={() => setSent(sent + 1)}
+    >
+      <div className="field-row">
+        <TextField label="Topic" required="A lesson needs a topic." longest={12} {...field('topic')} />
+        <NumberField label="Seats" required min={0} max={40} {...field('seats')} />
+        <DateField label="Day" required {...field('date')} />
+        <TimeField label="Starts" required {...field('start')} />
+        <TimeField label="Ends" required after={field('start').id} {...field('end')} />
+      </div>
+    </EntryForm>
   );
 }
 

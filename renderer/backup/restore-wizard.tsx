@@ -7,6 +7,7 @@ import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { useBorrowedFocus } from '../common/focus';
+import { limitsOf } from '../common/limits';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import type { FormRefusal } from '../common/refusal';
@@ -99,6 +100,7 @@ export function RestoreWizard({ needsPassphrase = false, back, onBack, onRestore
               <TextField
                 id="restore-pass"
                 label="Recovery passphrase"
+                {...limitsOf(IPC.restoreInspect, 'passphrase')}
                 type="password"
                 autoComplete="off"
                 placeholder="from your recovery card"

@@ -1,10 +1,11 @@
 import { ArrowRight, ShieldCheck } from 'lucide-react';
 import { type ReactNode, useCallback, useRef, useState } from 'react';
+import type { Asked } from './field-check';
 import { ChoiceField, DateField, LongTextField, type Option, TextField } from './fields';
 import { Panel } from './panel';
 import { stillNeeds } from './refusal';
 
-export interface AskField<Id extends string = string> {
+export interface AskField<Id extends string = string> extends Pick<Asked, 'longest' | 'after' | 'notBefore'> {
   /** The control's element id, and its key in the values. */
   id: Id;
   label: string;
@@ -99,7 +100,6 @@ function AskPanel({ request, reload, onClose }: AskPanelProps) {
       cancel={request.cancel ?? 'Change my mind'}
       onCancel={onClose}
       changed={fields.some((field) => values[field.id] !== startOf(field))}
-      leaveCheck={{ title: 'Leave this without finishing?', detail: 'What you typed here goes with it.' }}
     >
       {keeps && (
         <p className="keeps">
@@ -141,6 +141,7 @@ function AskControl({ field, value, onChange }: AskControlProps) {
     label: field.label,
     value,
     onChange,
+    ...{ longest: field.longest, after: field.after, notBefore: field.notBefore },
     ...(field.example ? { hint: `Example: ${field.example}` } : {}),
   };
   if (field.kind === 'long') return <LongTextField {...common} />;

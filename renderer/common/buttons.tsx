@@ -3,6 +3,7 @@ import {
   createContext,
   type ReactNode,
   useContext,
+  useEffect,
   useId,
   useLayoutEffect,
   useRef,
@@ -20,6 +21,8 @@ export interface ReasonedButtonProps extends Omit<ComponentProps<'button'>, 'onC
   waitsForPress?: boolean;
   /** The field that gets the focus when a press is refused. */
   focusOnRefusal?: string;
+  /** Called for a refused press. With true the focus has been taken care of. */
+  onRefused?: () => boolean;
   /** The control's own operation is running. */
   busy?: boolean;
   /** What the last press answered. */
@@ -28,13 +31,14 @@ export interface ReasonedButtonProps extends Omit<ComponentProps<'button'>, 'onC
 }
 
 /**
- * A button that is never greyed out: while it cannot act it says why, and a press leads to the field
- * that needs attention.
+ * A button that is never greyed out: while it cannot act it says why, softly, until a press is refused.
+ * That press leads to the field that needs attention.
  */
 export function ReasonedButton({
   reason,
   waitsForPress = false,
   focusOnRefusal,
+  onRefused,
   busy = false,
   afterPress = null,
   onClick,
@@ -49,6 +53,8 @@ export function ReasonedButton({
   const line = useContext(ReasonLineContext);
   const sentenceId = useId();
   const sentence = (waitsForPress ? refusedWith : reason) ?? afterPress;
+  const answers = sentence !== reason || refusedWith !== null;
+  const place = useSeen<HTMLSpanElement>(answers ? `${sentence} ${refused}` : null);
 
   const press = () => {
     if (reason === null) {
@@ -57,7 +63,7 @@ export function ReasonedButton({
     }
     setRefused(refused + 1);
     setRefusedWith(reason);
-    if (focusOnRefusal) document.getElementById(focusOnRefusal)?.focus();
+    if (!onRefused?.() && focusOnRefusal) document.getElementById(focusOnRefusal)?.focus();
   };
 
   const drawn = (
@@ -73,7 +79,7 @@ export function ReasonedButton({
     />
   );
   const said = sentence !== null && (
-    <span className="reason" id={sentenceId}>
+    <span className={answers ? 'reason' : 'reason soft'} id={sentenceId} ref={place}>
       {sentence}
       {/* The count changes the text, so a screen reader says the sentence again at every refused press. */}
       {refused > 0 && <span className="unseen"> ({refused})</span>}
@@ -113,10 +119,20 @@ function useFocusKeptWhileBusy(busy: boolean) {
   return button;
 }
 
+/** Brings what answers a press into sight, each time that it says something. */
+function useSeen<Place extends HTMLElement>(answer: string | null) {
+  const place = useRef<Place>(null);
+  useEffect(() => {
+    if (answer !== null) place.current?.scrollIntoView({ block: 'nearest' });
+  }, [answer]);
+  return place;
+}
+
 /** The answer of a control that is not a reasoned button, such as a list or a whole form. */
 export function RefusalHint({ sentence }: { sentence: string | null }) {
+  const place = useSeen<HTMLParagraphElement>(sentence);
   return sentence === null ? null : (
-    <p className="reason" role="status">
+    <p className="reason" role="status" ref={place}>
       {sentence}
     </p>
   );

@@ -1,17 +1,11 @@
 import { type ComponentProps, useState } from 'react';
+import { FIRST_DATE } from './field-check';
 
-const FIRST_DATE = '1900-01-01';
 const LAST_DATE = '9999-12-31';
 const CALENDAR_WIDTH = 32;
 
 /** The browser gives an empty text both for a cleared field and for one with a part missing. */
 const isEmpty = (field: HTMLInputElement) => field.value === '' && !field.validity.badInput;
-
-/** A field that shows something which its form has not been told. */
-export const halfTypedDateIn = (form: HTMLFormElement): HTMLInputElement | undefined =>
-  [...form.querySelectorAll<HTMLInputElement>('[type="date"]')].find(
-    (field) => !isEmpty(field) && field.value < FIRST_DATE,
-  );
 
 interface PartsProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
   value: string;

@@ -1,7 +1,8 @@
-import { type ReactNode, useState } from 'react';
-import { ReasonedButton, ReasonLineToolbar } from './buttons';
-import { halfTypedDateIn } from './date-input';
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { ReasonLineToolbar } from './buttons';
+import { CheckedForm, SendButton } from './checked-form';
 import { useBorrowedFocus } from './focus';
+import { LeaveCheck } from './leave-check';
 import type { FormRefusal } from './refusal';
 
 interface EntryFormProps {
@@ -22,8 +23,6 @@ interface EntryFormProps {
   children: ReactNode;
 }
 
-const HALF_A_DATE = 'That date is not complete. It needs a month, a day and a year of four digits.';
-
 /**
  * Fields, the button that sends them, and why it cannot yet. Enter in a field does what the button does,
  * a refusal included. What was typed stays until the sending has succeeded.
@@ -42,34 +41,26 @@ export function EntryForm({
   children,
 }: EntryFormProps) {
   useBorrowedFocus(opened?.startAt);
-  const [halfADate, setHalfADate] = useState(false);
+  const { leaving, keep, ...leavesByKey } = useEscape(busy ? undefined : opened?.onLeave);
 
   const send = (
-    <ReasonedButton
-      type="submit"
+    <SendButton
       className={quiet ? 'btn' : 'btn main'}
-      reason={refusal?.sentence ?? null}
       waitsForPress={waitsForPress}
-      data-sends
-      focusOnRefusal={refusal?.focus}
       busy={busy}
-      afterPress={halfADate ? HALF_A_DATE : afterPress}
+      afterPress={afterPress}
     >
       {confirm}
-    </ReasonedButton>
+    </SendButton>
   );
-  return (
-    <form
+  const form = (
+    <CheckedForm
+      {...leavesByKey}
+      hidden={leaving}
       className={inCard ? `form ${opened ? 'opened' : ''}` : 'card form'}
-      noValidate
-      onSubmit={(event) => {
-        event.preventDefault();
-        const unfinished = halfTypedDateIn(event.currentTarget);
-        setHalfADate(unfinished !== undefined);
-        if (refusal) event.currentTarget.querySelector<HTMLElement>('[data-sends]')?.click();
-        else if (unfinished) unfinished.focus();
-        else if (!busy) onSubmit();
-      }}
+      refusal={refusal}
+      busy={busy}
+      onSend={onSubmit}
     >
       {title && (inCard ? <h3>{title}</h3> : <h2>{title}</h2>)}
       {opened?.label ? (
@@ -79,8 +70,6 @@ export function EntryForm({
       ) : (
         children
       )}
-      {/* A refused button submits nothing, and without a submit button Enter would do nothing at all. */}
-      <button type="submit" hidden />
       {opened ? (
         <ReasonLineToolbar>
           {send}
@@ -91,6 +80,37 @@ export function EntryForm({
       ) : (
         send
       )}
-    </form>
+    </CheckedForm>
   );
+  if (!opened) return form;
+  return (
+    <>
+      {form}
+      {leaving && <LeaveCheck onKeep={keep} onLeave={opened.onLeave} />}
+    </>
+  );
+}
+
+/** Escape closes a form that was opened. It asks first when something was typed into it. */
+function useEscape(onLeave: (() => void) | undefined) {
+  const typed = useRef(false);
+  const goOnAt = useRef<Element | null>(null);
+  const [leaving, setLeaving] = useState(false);
+  useEffect(() => {
+    if (!leaving && goOnAt.current instanceof HTMLElement) goOnAt.current.focus();
+  }, [leaving]);
+  return {
+    leaving,
+    keep: () => setLeaving(false),
+    onInput: () => {
+      typed.current = true;
+    },
+    onKeyDown: (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || !onLeave) return;
+      event.stopPropagation();
+      goOnAt.current = document.activeElement;
+      if (typed.current) setLeaving(true);
+      else onLeave();
+    },
+  };
 }

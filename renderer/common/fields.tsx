@@ -1,19 +1,21 @@
 import { type ComponentProps, type ReactNode, useId } from 'react';
+import { useFaultOf } from './checked-form';
 import { DateInput } from './date-input';
+import { type Asked, asAttributes } from './field-check';
 
-interface Labelled {
+interface Labelled extends Asked {
   id: string;
   label: ReactNode;
   /** Stands under the control; several hints are several paragraphs. */
   hint?: ReactNode | readonly ReactNode[];
-  /** What is wrong with what was typed, or null. */
+  /** What is wrong with what was typed, or null. The form around it says by itself what `Asked` covers. */
   wrong?: string | null;
   /** Label before the control, for the head of a screen and for rows. */
   inline?: boolean;
 }
 
-/** What a labelled control needs of its frame: which texts describe it, and whether it is wrong. */
-interface Described {
+/** What a labelled control needs of its frame: which texts describe it, what it asks, whether it is wrong. */
+interface Described extends ReturnType<typeof asAttributes> {
   id: string;
   'aria-describedby': string | undefined;
   'aria-invalid': true | undefined;
@@ -27,37 +29,59 @@ export function Field({
   wrong = null,
   inline = false,
   control,
+  ...asked
 }: Labelled & { control: (described: Described) => ReactNode }) {
   const hints = hint === undefined ? [] : Array.isArray(hint) ? hint : [hint];
+  const found = useFaultOf(id);
+  const fault = found ?? wrong;
   const describing = [
     ...hints.map((_, index) => `${id}-hint-${index}`),
-    ...(wrong === null ? [] : [`${id}-wrong`]),
+    ...(fault === null ? [] : [`${id}-wrong`]),
   ];
   return (
     <div className={inline ? 'pick' : 'field'}>
       <label htmlFor={id}>{label}</label>
       {control({
+        ...asAttributes(asked),
         id,
         'aria-describedby': describing.join(' ') || undefined,
-        'aria-invalid': wrong === null ? undefined : true,
+        'aria-invalid': fault === null ? undefined : true,
       })}
       {hints.map((text, index) => (
         <p className="hint" id={`${id}-hint-${index}`} key={describing[index]}>
           {text}
         </p>
       ))}
-      {wrong !== null && (
-        <p className="wrong" id={`${id}-wrong`}>
-          {wrong}
+      {fault !== null && (
+        <p className="wrong" id={`${id}-wrong`} role={found && 'alert'}>
+          {fault}
         </p>
       )}
     </div>
   );
 }
 
+/** Sorts the properties of a labelled control into those of its frame and those of the control itself. */
+export function apart<Props extends Labelled>({
+  id,
+  label,
+  hint,
+  wrong,
+  inline,
+  required,
+  longest,
+  after,
+  notBefore,
+  fault,
+  ...attributes
+}: Props) {
+  const frame = { id, label, hint, wrong, inline, required, longest, after, notBefore, fault };
+  return [frame, attributes] as const;
+}
+
 type Passed<Tag extends 'input' | 'select'> = Omit<
   ComponentProps<Tag>,
-  'id' | 'value' | 'onChange' | 'children'
+  'id' | 'value' | 'onChange' | 'children' | 'required'
 >;
 
 export interface TextFieldProps extends Labelled, Passed<'input'> {
@@ -65,19 +89,11 @@ export interface TextFieldProps extends Labelled, Passed<'input'> {
   onChange: (value: string) => void;
 }
 
-export function TextField({
-  id,
-  label,
-  hint,
-  wrong,
-  inline,
-  value,
-  onChange,
-  ...attributes
-}: TextFieldProps) {
+export function TextField({ value, onChange, ...props }: TextFieldProps) {
+  const [frame, attributes] = apart(props);
   return (
     <Field
-      {...{ id, label, hint, wrong, inline }}
+      {...frame}
       control={(described) => (
         <input
           {...attributes}
@@ -133,20 +149,16 @@ export interface ChoiceFieldProps<Value extends string> extends Labelled, Passed
 }
 
 export function ChoiceField<Value extends string>({
-  id,
-  label,
-  hint,
-  wrong,
-  inline,
   value,
   options,
   choose,
   onChange,
-  ...attributes
+  ...props
 }: ChoiceFieldProps<Value>) {
+  const [frame, attributes] = apart(props);
   return (
     <Field
-      {...{ id, label, hint, wrong, inline }}
+      {...frame}
       control={(described) => (
         <select
           {...attributes}
@@ -229,19 +241,11 @@ export interface DateFieldProps extends Labelled, Passed<'input'> {
 }
 
 /** Shows what is typed and keeps half-typed dates, such as the year 0002, to itself. */
-export function DateField({
-  id,
-  label,
-  hint,
-  wrong,
-  inline,
-  value,
-  onChange,
-  ...attributes
-}: DateFieldProps) {
+export function DateField({ value, onChange, ...props }: DateFieldProps) {
+  const [frame, attributes] = apart(props);
   return (
     <Field
-      {...{ id, label, hint, wrong, inline }}
+      {...frame}
       control={(described) => <DateInput {...attributes} {...described} value={value} onChange={onChange} />}
     />
   );

@@ -19,6 +19,20 @@ export function focusById(id: string, triesLeft = 120): void {
   }
 }
 
+/** Puts the focus on the heading of a screen that may still be drawing, unless it goes elsewhere meanwhile. */
+export function focusHeading(before = document.activeElement, triesLeft = 120): void {
+  const { activeElement, body } = document;
+  if (activeElement !== before && activeElement !== body) return;
+  const heading = document.querySelector<HTMLElement>('main h1');
+  if (heading) {
+    heading.tabIndex = -1;
+    heading.focus();
+  }
+  // One that is not to be seen yet does not take it.
+  if (document.activeElement !== heading && triesLeft > 0)
+    requestAnimationFrame(() => focusHeading(before, triesLeft - 1));
+}
+
 /** Where to go on when a control goes: asked while it is still there, and called once it is gone. */
 export function focusNear(control: Element | null | undefined): () => void {
   const around = control?.parentElement?.closest('.record, .card');
@@ -37,7 +51,9 @@ export function useBorrowedFocus(id: string | undefined): void {
   useEffect(() => {
     if (!id || taken.current) return;
     taken.current = true;
-    document.getElementById(id)?.focus();
+    const start = document.getElementById(id);
+    start?.closest('form')?.scrollIntoView({ block: 'nearest' });
+    start?.focus();
   }, [id]);
 
   useEffect(() => {

@@ -1,15 +1,21 @@
 import { useId } from 'react';
 
-interface LeaveCheckProps {
-  title: string;
-  detail: string;
+export interface LeaveCheckProps {
+  title?: string;
+  detail?: string;
   onKeep: () => void;
   onLeave: () => void;
   leaveLabel?: string;
 }
 
 /** Stands between the teacher and the loss of typed work. Escape keeps it; only the leave button does not. */
-export function LeaveCheck({ title, detail, onKeep, onLeave, leaveLabel = 'Leave it' }: LeaveCheckProps) {
+export function LeaveCheck({
+  title = 'Leave this without finishing?',
+  detail = 'What you typed here goes with it.',
+  onKeep,
+  onLeave,
+  leaveLabel = 'Leave it',
+}: LeaveCheckProps) {
   const heading = useId();
   return (
     <fieldset

@@ -1,7 +1,8 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { ReasonedButton, ReasonLineToolbar } from './buttons';
+import { ReasonLineToolbar } from './buttons';
+import { CheckedForm, SendButton } from './checked-form';
 import { FocusInside } from './focus-inside';
-import { LeaveCheck } from './leave-check';
+import { LeaveCheck, type LeaveCheckProps } from './leave-check';
 import { usePress } from './press';
 import type { FormRefusal } from './refusal';
 
@@ -19,7 +20,7 @@ interface PanelProps {
   onCancel: () => void;
   /** Something was typed that would be lost, so the panel asks before it goes. */
   changed: boolean;
-  leaveCheck: { title: string; detail: string; leaveLabel?: string };
+  leaveCheck?: Pick<LeaveCheckProps, 'title' | 'detail' | 'leaveLabel'>;
   children: ReactNode;
 }
 
@@ -63,32 +64,17 @@ export function Panel(props: PanelProps) {
         ) : (
           <>
             <h2>{props.heading}</h2>
-            <form
-              onSubmit={(event) => {
-                event.preventDefault();
-                if (refusal) document.getElementById(refusal.focus ?? '')?.focus();
-                else if (!running) void press('confirm', onConfirm);
-              }}
-            >
+            <CheckedForm refusal={refusal} busy={running} onSend={() => void press('confirm', onConfirm)}>
               {props.children}
               <ReasonLineToolbar>
-                <ReasonedButton
-                  type="submit"
-                  className="btn main"
-                  reason={refusal?.sentence ?? null}
-                  focusOnRefusal={refusal?.focus}
-                  busy={running}
-                  afterPress={answerFor('confirm')}
-                >
+                <SendButton busy={running} afterPress={answerFor('confirm')}>
                   {props.confirm}
-                </ReasonedButton>
+                </SendButton>
                 <button type="button" className="btn" disabled={running} onClick={leave}>
                   {props.cancel}
                 </button>
               </ReasonLineToolbar>
-              {/* A refused button submits nothing, and without a submit button Enter would do nothing at all. */}
-              <button type="submit" hidden />
-            </form>
+            </CheckedForm>
           </>
         )}
       </FocusInside>

@@ -1,24 +1,16 @@
 import { useState } from 'react';
 import { TimeInput } from './date-input';
-import { type DateFieldProps, Field } from './fields';
+import { apart, type DateFieldProps, Field } from './fields';
 
 /** As a date field, with `HH:MM` as its value. */
 export type TimeFieldProps = DateFieldProps;
 
 /** Shows what is typed and keeps half-typed times to itself. */
-export function TimeField({
-  id,
-  label,
-  hint,
-  wrong,
-  inline,
-  value,
-  onChange,
-  ...attributes
-}: TimeFieldProps) {
+export function TimeField({ value, onChange, ...props }: TimeFieldProps) {
+  const [frame, attributes] = apart(props);
   return (
     <Field
-      {...{ id, label, hint, wrong, inline }}
+      {...frame}
       control={(described) => <TimeInput {...attributes} {...described} value={value} onChange={onChange} />}
     />
   );
@@ -38,10 +30,11 @@ export function FromUntil({ from, until, mayBeOneMoment = false }: FromUntilProp
   const inOrder =
     !from.value || !until.value || (mayBeOneMoment ? from.value <= until.value : from.value < until.value);
   const tooEarly = mayBeOneMoment ? 'It cannot end before it starts.' : 'It has to end after it starts.';
+  const fault = until.fault ?? (inOrder ? null : tooEarly);
   return (
     <>
       <TimeField {...from} {...whileTyping} />
-      <TimeField {...until} {...whileTyping} wrong={until.wrong ?? (inOrder || typing ? null : tooEarly)} />
+      <TimeField {...until} {...whileTyping} fault={fault} wrong={until.wrong ?? (typing ? null : fault)} />
     </>
   );
 }

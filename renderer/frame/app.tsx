@@ -12,6 +12,7 @@ import { ConcealCover } from '../shell/cover';
 import { FirstRun } from '../shell/first-run';
 import { ScreenBoundary } from './boundary';
 import { Brand } from './brand';
+import { useFocusNet } from './focus-net';
 import { useWindowKeys } from './keys';
 import { WorkingFrame } from './working-frame';
 
@@ -20,6 +21,7 @@ export function App() {
   const [status, setStatus] = useState<AppStatusReply | null>(null);
   const [failure, setFailure] = useState<string | null>(null);
   const [concealed, setConcealed] = useState(false);
+  useFocusNet();
 
   const loadStatus = useCallback(async () => {
     try {

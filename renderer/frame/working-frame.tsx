@@ -2,7 +2,7 @@ import { memo, type ReactNode, useCallback, useEffect, useMemo, useRef, useState
 import { IPC } from '#shared/ipc/channels';
 import type { AppStatusReply } from '#shared/shell/replies';
 import { invokeMain } from '../common/client';
-import { focusById } from '../common/focus';
+import { focusById, focusHeading } from '../common/focus';
 import { isBuilt, PANELS, SCREENS } from '../screens';
 import {
   type ChecklistItem,
@@ -67,6 +67,9 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
       () => {},
     );
   }, [ready]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each visit begins at the heading.
+  useEffect(() => focusHeading(), [visit]);
 
   const panels = usePanels(ready && !concealed, yearId);
   useWindowKeys({

@@ -2,8 +2,10 @@ import type { ReactNode } from 'react';
 import { describeDueDate, type FiledPeriod } from '#shared/grades/due-date';
 import type { GradeCategory } from '#shared/grades/math';
 import { parseHundredths } from '#shared/grades/units';
+import { IPC } from '#shared/ipc/channels';
 import type { PeriodShape } from '#shared/year-rules';
-import { ChoiceField, DateField, Field } from '../common/fields';
+import { ChoiceField, DateField, Field, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
 import { errorMessage } from '../common/press';
 import { StandingLine } from './standing-line';
 
@@ -13,6 +15,10 @@ interface Held<Value = string> {
   value: Value;
   onChange: (value: Value) => void;
 }
+
+export const NameField = (held: Held) => (
+  <TextField id="assignment-name" label="Name" {...limitsOf(IPC.gradeCreateAssignment, 'name')} {...held} />
+);
 
 export function CategoryField({
   categories,
@@ -39,10 +45,11 @@ export interface Filing {
   year: PeriodShape;
 }
 
-export const DueField = (held: Held) => (
+export const DueField = (held: Held & { notBefore?: string }) => (
   <DateField
     id="assignment-due"
     label="Due"
+    required
     hint="Missing work is aged from this date, in school days."
     {...held}
   />

@@ -1,5 +1,7 @@
 import { parseHundredths } from '#shared/grades/units';
+import { IPC } from '#shared/ipc/channels';
 import { TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
 import { errorMessage } from '../common/press';
 
 export interface TypedCategory {
@@ -47,14 +49,14 @@ export function CategoryFields({ id, labels, hints, typed, onType }: CategoryFie
         id={`${id}-name`}
         label={labels[0]}
         hint={hints?.[0]}
+        longest={limitsOf(IPC.gradeCreateCategory, 'name').longest}
         value={typed.name}
         onChange={type('name')}
       />
       <TextField
         id={`${id}-weight`}
         type="number"
-        min="0.01"
-        step="0.01"
+        step="any"
         label={labels[1]}
         hint={hints?.[1]}
         value={typed.weight}
@@ -63,8 +65,8 @@ export function CategoryFields({ id, labels, hints, typed, onType }: CategoryFie
       <TextField
         id={`${id}-drop`}
         type="number"
-        min="0"
         label="Drop lowest"
+        {...limitsOf(IPC.gradeCreateCategory, 'dropLowest')}
         value={typed.dropLowest}
         onChange={type('dropLowest')}
       />

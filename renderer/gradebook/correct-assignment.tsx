@@ -5,13 +5,13 @@ import type { DisplayScale } from '#shared/grades/scales';
 import { formatHundredths } from '#shared/grades/units';
 import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
-import { TextField } from '../common/fields';
 import { Panel } from '../common/panel';
 import {
   CategoryField,
   DueDateLine,
   DueField,
   type Filing,
+  NameField,
   POINTS_FIELD,
   PointsField,
   parsePointsPossible,
@@ -72,7 +72,7 @@ export function CorrectAssignmentDialog(props: CorrectAssignmentProps) {
         leaveLabel: 'Leave it alone',
       }}
     >
-      <TextField id="assignment-name" label="Name" required value={typed.name} onChange={type('name')} />
+      <NameField value={typed.name} onChange={type('name')} />
       <CategoryField
         categories={categories}
         choose="— no category —"

@@ -84,6 +84,7 @@ test('a new assignment takes the cursor to its column, and is never left by acci
   await grid.press('Control+n');
   expect(await focused()).toBe('assignment-name');
   await page.keyboard.type('Fractions');
+  await page.getByLabel('Assigned').fill('2026-11-30');
   await page.getByLabel('Due').fill('2026-12-01');
   await sees('and this assignment is filed in Q1. It counts in Q1');
   await page.getByLabel('Points possible').fill('12.345');
@@ -96,7 +97,7 @@ test('a new assignment takes the cursor to its column, and is never left by acci
   await page.getByLabel('Points possible').fill('8');
   await page.getByLabel('Assigned').fill('2026-12-02');
   await page.keyboard.press('Enter');
-  await sees('An assignment cannot be due before it is assigned.');
+  await sees('“Due” cannot be before “Assigned”.');
   await page.getByLabel('Assigned').fill('2026-11-30');
   await page.keyboard.press('Enter');
 

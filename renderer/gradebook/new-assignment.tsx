@@ -6,13 +6,14 @@ import { formatHundredths } from '#shared/grades/units';
 import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
 import { invokeMain } from '../common/client';
-import { CHOOSE, DateField, TextField } from '../common/fields';
+import { CHOOSE, DateField } from '../common/fields';
 import { Panel } from '../common/panel';
 import {
   CategoryField,
   DueDateLine,
   DueField,
   type Filing,
+  NameField,
   POINTS_FIELD,
   PointsField,
   parsePointsPossible,
@@ -78,7 +79,7 @@ export function NewAssignmentDialog(props: NewAssignmentProps) {
         leaveLabel: 'Leave without adding',
       }}
     >
-      <TextField id="assignment-name" label="Name" required value={name} onChange={type('name')} />
+      <NameField value={name} onChange={type('name')} />
       <CategoryField
         categories={categories}
         choose={CHOOSE}
@@ -90,10 +91,11 @@ export function NewAssignmentDialog(props: NewAssignmentProps) {
           <DateField
             id="assignment-assigned"
             label="Assigned"
+            required
             value={assignedDate}
             onChange={type('assignedDate')}
           />
-          <DueField value={dueDate} onChange={type('dueDate')} />
+          <DueField notBefore="assignment-assigned" value={dueDate} onChange={type('dueDate')} />
         </div>
         <DueDateLine date={dueDate} filing={props} />
       </div>

@@ -3,6 +3,7 @@ import type { Assignment, AssignmentRemovalPreview } from '#shared/gradebook/rep
 import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 import { TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { Panel } from '../common/panel';
@@ -55,7 +56,7 @@ export function RemoveAssignmentDialog({
         id="removal-reason"
         label="Why are you removing it?"
         hint="Kept with the assignment, so the record says why it went."
-        required
+        {...limitsOf(IPC.gradeVoidAssignment, 'reason')}
         value={reason}
         onChange={setReason}
       />

@@ -2,10 +2,10 @@ import { useState } from 'react';
 import type { GradeCategory, GradingMode, SubjectGradeConfig } from '#shared/grades/math';
 import { formatHundredths } from '#shared/grades/units';
 import { IPC } from '#shared/ipc/channels';
-import { ReasonedButton, RefusalHint } from '../common/buttons';
+import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
+import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField } from '../common/fields';
-import { useBorrowedFocus } from '../common/focus';
 import { useLoad, useSteady } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
@@ -150,10 +150,8 @@ function CategoryCorrection({
     dropLowest: String(category.dropLowest),
   });
   const { name, weight, dropLowest, problem, problemField } = readCategory(typed, 'Weight (%)');
-  useBorrowedFocus('correct-category-name');
 
   const save = () => {
-    if (problem !== null || busy()) return;
     const changes = {
       ...(name !== category.name && { name }),
       ...(weight !== category.weight && { weight }),
@@ -171,15 +169,21 @@ function CategoryCorrection({
   };
 
   return (
-    <form
-      noValidate
-      hidden={hidden}
-      onSubmit={(event) => {
-        event.preventDefault();
-        save();
-      }}
-    >
-      <fieldset className="correction" aria-label={`Correcting the ${category.name} category`}>
+    <div hidden={hidden}>
+      <EntryForm
+        inCard
+        refusal={problem === null ? null : { sentence: problem, focus: `correct-category-${problemField}` }}
+        confirm="Save this category"
+        busy={busy()}
+        afterPress={answerFor('save')}
+        onSubmit={save}
+        opened={{
+          label: `Correcting the ${category.name} category`,
+          startAt: 'correct-category-name',
+          leave: 'Leave it as it is',
+          onLeave: onClose,
+        }}
+      >
         <p>
           A weight is applied when an average is computed, not when a score is entered — so changing it{' '}
           <b>changes every grade in this subject already entered</b>, and every report card printed from now
@@ -191,23 +195,8 @@ function CategoryCorrection({
           typed={typed}
           onType={setTyped}
         />
-        <div className="toolbar">
-          <ReasonedButton
-            type="submit"
-            className="btn main"
-            reason={problem}
-            focusOnRefusal={`correct-category-${problemField}`}
-            busy={busy()}
-            afterPress={answerFor('save')}
-          >
-            Save this category
-          </ReasonedButton>
-          <button type="button" className="btn" onClick={onClose}>
-            Leave it as it is
-          </button>
-        </div>
-      </fieldset>
-    </form>
+      </EntryForm>
+    </div>
   );
 }
 
@@ -226,7 +215,6 @@ function NewCategory({
   const { name, weight, dropLowest, problem, problemField } = readCategory(typed, 'Its weight (%)');
 
   const add = () => {
-    if (problem !== null || busy()) return;
     void press('add', async () => {
       await invokeMain(IPC.gradeCreateCategory, {
         subjectId,
@@ -242,13 +230,14 @@ function NewCategory({
   };
 
   return (
-    <form
-      className="form"
-      noValidate
-      onSubmit={(event) => {
-        event.preventDefault();
-        add();
-      }}
+    <EntryForm
+      inCard
+      quiet
+      refusal={problem === null ? null : { sentence: problem, focus: `new-category-${problemField}` }}
+      confirm="Add this category"
+      busy={busy()}
+      afterPress={answerFor('add')}
+      onSubmit={add}
     >
       <CategoryFields
         id="new-category"
@@ -257,15 +246,6 @@ function NewCategory({
         typed={typed}
         onType={onType}
       />
-      <ReasonedButton
-        type="submit"
-        reason={problem}
-        focusOnRefusal={`new-category-${problemField}`}
-        busy={busy()}
-        afterPress={answerFor('add')}
-      >
-        Add this category
-      </ReasonedButton>
-    </form>
+    </EntryForm>
   );
 }

@@ -5,6 +5,8 @@ import { invokeMain } from '../common/client';
 import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, CheckField, ChoiceField, TextField, wordOptions } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { FromUntil } from '../common/time-fields';
 import { chosenChild, type Editing } from './view';
 
 const FOR_WHOM = [
@@ -86,7 +88,7 @@ export function AddPullOut({ yearId, date, roster, actions: { press, answerFor, 
             value={studentId}
           />
         ) : (
-          <TextField label="Group name" {...field('name')} />
+          <TextField label="Group name" {...field('name')} {...limitsOf(IPC.pulloutAddGroup, 'name')} />
         )}
         <ChoiceField
           label="Service"
@@ -94,12 +96,14 @@ export function AddPullOut({ yearId, date, roster, actions: { press, answerFor, 
           options={wordOptions(SERVICE_KINDS)}
           {...field('kind')}
         />
-        <TextField label="With" {...field('provider')} />
-        <TextField label="Room" {...field('location')} />
+        <TextField label="With" {...field('provider')} {...limitsOf(IPC.pulloutAddGroup, 'provider')} />
+        <TextField label="Room" {...field('location')} {...limitsOf(IPC.pulloutAddGroup, 'location')} />
       </div>
       <div className="field-row">
-        <TextField label="Leaves" type="time" {...field('start')} />
-        <TextField label="Back" type="time" {...field('end')} />
+        <FromUntil
+          from={{ label: 'Leaves', required: true, ...field('start') }}
+          until={{ label: 'Back', required: true, ...field('end') }}
+        />
         <fieldset className="weekdays" aria-label="Days of the week">
           {WEEKDAY_SHORT.map((day, weekday) => (
             <CheckField

@@ -92,14 +92,14 @@ test('makes a group, keeping what was typed through a look at another tab, and f
   await expect.poll(stored).toMatchObject([{ name: 'Speech' }]);
 });
 
-test('keeps a refused correction open, and ends a service', async () => {
+test('says at the field what a correction gets wrong, and ends a service', async () => {
   const { page, button, field, openTab, sees, stored } = await openPullOuts();
   await openTab('Schedules');
   await button('Correct Speech…').click();
   await field('Provider').fill('Mr. Hale');
   await field('Starts').fill('10:45');
   await page.keyboard.press('Enter');
-  await sees('a service must end after it starts');
+  await sees('It has to end after it starts.');
   await field('Ends').fill('11:15');
   await button('Save the correction').click();
   await sees('10:45–11:15 · Tue · Mr. Hale · Room 4');

@@ -2,6 +2,7 @@ import { IPC } from '#shared/ipc/channels';
 import type { PulloutSchedule } from '#shared/pullout/replies';
 import type { AskRequest } from '../common/ask-panel';
 import { invokeMain } from '../common/client';
+import { limitsOf } from '../common/limits';
 
 /** What is asked before a pull-out, or a child's place in one, ends or comes off. */
 
@@ -21,7 +22,15 @@ export const removeSchedule = ({ id, scope, name }: PulloutSchedule): AskRequest
   title: `Remove ${name}`,
   keeps:
     'It stays in the record with your reason beside it, so a printed schedule that carried it can still be explained. It stops appearing on this screen and in the timetable.',
-  fields: [{ id: 'why', kind: 'long', label: 'Why is this pull-out coming off?', missing: 'a reason' }],
+  fields: [
+    {
+      id: 'why',
+      kind: 'long',
+      label: 'Why is this pull-out coming off?',
+      missing: 'a reason',
+      ...limitsOf(IPC.pulloutVoidGroup, 'reason'),
+    },
+  ],
   confirm: 'Remove it from the record',
   run: ({ why }) =>
     scope === 'group'

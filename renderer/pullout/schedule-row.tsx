@@ -5,7 +5,9 @@ import { invokeMain } from '../common/client';
 import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
 import { RecordRow, useNeighbourTakesFocus } from '../common/record-row';
+import { FromUntil } from '../common/time-fields';
 import { Members } from './members';
 import { endService, removeSchedule } from './questions';
 import { cancelRefusal, describeSchedule } from './sentences';
@@ -160,10 +162,16 @@ function CorrectSchedule({
     >
       <Heading {...schedule} />
       <div className="field-row">
-        <TextField label="Starts" type="time" {...field('start')} />
-        <TextField label="Ends" type="time" {...field('end')} />
-        <TextField label="Provider" {...field('provider')} />
-        <TextField label="Room" {...field('location')} />
+        <FromUntil
+          from={{ label: 'Starts', required: true, ...field('start') }}
+          until={{ label: 'Ends', required: true, ...field('end') }}
+        />
+        <TextField
+          label="Provider"
+          {...field('provider')}
+          {...limitsOf(IPC.pulloutUpdateGroup, 'provider')}
+        />
+        <TextField label="Room" {...field('location')} {...limitsOf(IPC.pulloutUpdateGroup, 'location')} />
       </div>
       <p className="hint">
         A correction applies to every session from now on, including ones already on a printed schedule — the

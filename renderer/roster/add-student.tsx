@@ -5,6 +5,7 @@ import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { FIELD } from '../common/focus';
+import { limitsOf } from '../common/limits';
 import { usePress } from '../common/press';
 import type { FormRefusal } from '../common/refusal';
 
@@ -47,13 +48,14 @@ export function AddStudent({ firstName, onFirstName, refusal, place, onAdded }: 
         <TextField
           id={FIELD.studentFirstName}
           label="First name"
-          required
+          {...limitsOf(IPC.studentCreate, 'first_name')}
           value={firstName}
           onChange={onFirstName}
         />
         <TextField
           id="add-last"
           label="Last name"
+          {...limitsOf(IPC.studentCreate, 'last_name')}
           hint="Optional — a first name is enough to add someone."
           value={lastName}
           onChange={setLastName}

@@ -9,6 +9,7 @@ import type { SchoolClass } from '../common/classes';
 import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';
 import { ChoiceField, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
 import { usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
 import type { FormRefusal } from '../common/refusal';
@@ -131,6 +132,7 @@ function BringBack({ student, yearId, classes, onBack, onClose }: BringBackProps
       <TextField
         id="bring-back-reason"
         label="Why are they coming back?"
+        {...limitsOf(IPC.studentRestore, 'reason')}
         hint="Example: back from the other school"
         value={reason}
         onChange={setReason}

@@ -11,6 +11,7 @@ import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { ChoiceField, LongTextField, TextField } from '../common/fields';
 import { useBorrowedFocus } from '../common/focus';
+import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
@@ -107,6 +108,7 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
           <TextField
             id="import-file"
             label="File name (optional, for your records)"
+            maxLength={limitsOf(IPC.importCommit, 'sourceLabel').longest}
             value={fileName}
             onChange={setFileName}
           />

@@ -6,6 +6,7 @@ import { RestoreWizard } from '../backup/restore-wizard';
 import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
 import { usePress } from '../common/press';
 import type { FormRefusal } from '../common/refusal';
 import { CardStep } from './card-step';
@@ -123,6 +124,7 @@ function DetailsStep({ typed, onType, onCreated, onRestore }: DetailsStepProps) 
           <TextField
             id="teacher"
             label="Your name"
+            {...limitsOf(IPC.firstRunCreate, 'teacherName')}
             autoFocus
             value={typed.teacher}
             onChange={(teacher) => onType({ teacher })}
@@ -130,6 +132,7 @@ function DetailsStep({ typed, onType, onCreated, onRestore }: DetailsStepProps) 
           <TextField
             id="school"
             label="School"
+            {...limitsOf(IPC.firstRunCreate, 'schoolName')}
             value={typed.school}
             onChange={(school) => onType({ school })}
           />
@@ -137,6 +140,7 @@ function DetailsStep({ typed, onType, onCreated, onRestore }: DetailsStepProps) 
         <TextField
           id="pass"
           label="Recovery passphrase"
+          {...limitsOf(IPC.firstRunCreate, 'passphrase')}
           type="password"
           autoComplete="new-password"
           hint={[

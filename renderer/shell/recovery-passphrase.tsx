@@ -15,6 +15,7 @@ import {
 } from '../common/documents';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
 import { Answer, Notice } from '../common/notice';
 import { errorMessage, usePress } from '../common/press';
 import { changeOutcome, changeRefusal } from './passphrase-change';
@@ -114,6 +115,7 @@ export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassph
         <TextField
           id="cur"
           label="Current passphrase"
+          {...limitsOf(IPC.changePassphrase, 'currentPassphrase')}
           type="password"
           autoComplete="current-password"
           value={typed.current}
@@ -122,6 +124,7 @@ export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassph
         <TextField
           id="new"
           label="New passphrase"
+          {...limitsOf(IPC.changePassphrase, 'newPassphrase')}
           type="password"
           autoComplete="new-password"
           hint={[PASSPHRASE_SHAPE, PASSPHRASE_EXAMPLE]}

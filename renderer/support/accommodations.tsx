@@ -7,6 +7,7 @@ import { invokeMain } from '../common/client';
 import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, CheckField, ChoiceField, DateField, TextField, wordOptions } from '../common/fields';
+import { limitsOf } from '../common/limits';
 import { RecordRow } from '../common/record-row';
 import { stillNeeds } from '../common/refusal';
 import type { SupportPlan } from './plan';
@@ -48,7 +49,13 @@ function AccommodationRow({ accommodation, actions, ask }: SupportPlan & { accom
       keeps:
         'It stays in the record with your reason beside it, and stops printing on the support card and in the substitute’s pages.',
       fields: [
-        { id: 'why', kind: 'long', label: 'Why is the accommodation coming off?', missing: 'a reason' },
+        {
+          id: 'why',
+          kind: 'long',
+          label: 'Why is the accommodation coming off?',
+          missing: 'a reason',
+          ...limitsOf(IPC.supportVoidAccommodation, 'reason'),
+        },
       ],
       confirm: 'Take the accommodation off',
       run: ({ why }) => invokeMain(IPC.supportVoidAccommodation, { accommodationId, reason: why.trim() }),
@@ -116,9 +123,14 @@ function AddAccommodation({ studentId, actions: { press, answerFor, busy } }: Su
           options={wordOptions(ACCOMMODATION_CATEGORIES)}
           {...field('category')}
         />
-        <TextField label="Detail" className="long" {...field('detail')} />
-        <DateField label="From" {...field('from')} />
-        <DateField label="Until (exclusive)" {...field('until')} />
+        <TextField
+          label="Detail"
+          className="long"
+          {...field('detail')}
+          {...limitsOf(IPC.supportAddAccommodation, 'detail')}
+        />
+        <DateField label="From" required {...field('from')} />
+        <DateField label="Until (exclusive)" after={field('from').id} {...field('until')} />
       </div>
       <CheckField label={FOR_SUBS} checked={forSubs} onChange={field('forSubs').onChange} />
     </EntryForm>

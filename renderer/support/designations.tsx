@@ -7,6 +7,7 @@ import { invokeMain } from '../common/client';
 import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, ChoiceField, DateField, TextField, wordOptions } from '../common/fields';
+import { limitsOf } from '../common/limits';
 import { RecordRow } from '../common/record-row';
 import type { FormRefusal } from '../common/refusal';
 import type { SupportPlan } from './plan';
@@ -32,7 +33,15 @@ export function Designations({
       title: 'Take this designation off',
       keeps:
         'The designation stays in the record with your reason beside it, so next term it is clear whether the plan ended or somebody mis-clicked. It stops appearing on the support card and in the caseload.',
-      fields: [{ id: 'why', kind: 'long', label: 'Why is the designation coming off?', missing: 'a reason' }],
+      fields: [
+        {
+          id: 'why',
+          kind: 'long',
+          label: 'Why is the designation coming off?',
+          missing: 'a reason',
+          ...limitsOf(IPC.supportVoidDesignation, 'reason'),
+        },
+      ],
       confirm: 'Take the designation off',
       run: ({ why }) => invokeMain(IPC.supportVoidDesignation, { designationId: id, reason: why.trim() }),
     });
@@ -136,8 +145,16 @@ function CorrectDesignation({
         arrives a year late.
       </p>
       <div className="field-row">
-        <TextField label="Case manager" {...field('caseManager')} />
-        <TextField label="Provider" {...field('provider')} />
+        <TextField
+          label="Case manager"
+          {...field('caseManager')}
+          {...limitsOf(IPC.supportAddDesignation, 'caseManager')}
+        />
+        <TextField
+          label="Provider"
+          {...field('provider')}
+          {...limitsOf(IPC.supportAddDesignation, 'provider')}
+        />
         <DateField label="Review date" {...field('reviewDate')} />
         <DateField label="Renewal date" {...field('renewalDate')} />
       </div>
@@ -208,9 +225,24 @@ function AddDesignation({ studentId, yearId, actions: { press, answerFor, busy }
             {...field('tier')}
           />
         )}
-        {(kind === 'other' || kind === 'ell') && <TextField label="Label" {...field('label')} />}
-        <TextField label="Case manager" {...field('caseManager')} />
-        <TextField label="Provider" {...field('provider')} />
+        {(kind === 'other' || kind === 'ell') && (
+          <TextField
+            label="Label"
+            required={kind === 'other' && 'Say what this designation is called.'}
+            {...field('label')}
+            {...limitsOf(IPC.supportAddDesignation, 'label')}
+          />
+        )}
+        <TextField
+          label="Case manager"
+          {...field('caseManager')}
+          {...limitsOf(IPC.supportAddDesignation, 'caseManager')}
+        />
+        <TextField
+          label="Provider"
+          {...field('provider')}
+          {...limitsOf(IPC.supportAddDesignation, 'provider')}
+        />
         <DateField label="Review" {...field('reviewDate')} />
         <DateField label="Renewal" {...field('renewalDate')} />
       </div>

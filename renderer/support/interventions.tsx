@@ -7,6 +7,7 @@ import { invokeMain } from '../common/client';
 import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
 import type { SupportPlan } from './plan';
 
 const DECISION_LABELS: Record<RtiDecision, string> = {
@@ -59,8 +60,17 @@ export function Interventions({ interventions, ...plan }: SupportPlan & { interv
         onSubmit={add}
       >
         <div className="field-row">
-          <TextField label="Intervention" {...field('name')} />
-          <TextField label="Target" className="long" {...field('target')} />
+          <TextField
+            label="Intervention"
+            {...field('name')}
+            {...limitsOf(IPC.supportAddIntervention, 'name')}
+          />
+          <TextField
+            label="Target"
+            className="long"
+            {...field('target')}
+            {...limitsOf(IPC.supportAddIntervention, 'target')}
+          />
         </div>
       </EntryForm>
     </section>

@@ -5,6 +5,8 @@ import { invokeMain } from '../common/client';
 import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { NumberField } from '../common/number-fields';
 import { RecordRow } from '../common/record-row';
 import type { SupportPlan } from './plan';
 
@@ -17,8 +19,7 @@ export function ServiceMinutesCard({
   const { draft, field, change } = useDraft('service', { label: '', minutes: '30' });
   const add = () =>
     press('add service', async () => {
-      // An empty field is no number, where `Number` would make it 0.
-      const minutesPerWeek = Number.parseFloat(draft.minutes);
+      const minutesPerWeek = Number(draft.minutes);
       await invokeMain(IPC.supportSetService, { studentId, label: draft.label.trim(), minutesPerWeek });
       change({ label: '' });
     });
@@ -50,8 +51,12 @@ export function ServiceMinutesCard({
         onSubmit={add}
       >
         <div className="field-row">
-          <TextField label="Service" {...field('label')} />
-          <TextField label="Minutes / week" type="number" min={0} max={3000} {...field('minutes')} />
+          <TextField label="Service" {...field('label')} {...limitsOf(IPC.supportSetService, 'label')} />
+          <NumberField
+            label="Minutes / week"
+            {...field('minutes')}
+            {...limitsOf(IPC.supportSetService, 'minutesPerWeek')}
+          />
         </div>
       </EntryForm>
     </section>

@@ -33,6 +33,21 @@ put('year', 'Year & classes', () => <Form title="Year & classes" ids={['ylabel',
 put('schedule', 'Schedule', () => <Form title="Schedule" ids={['cal-from']} />);
 put('forms', 'Forms', () => <Form title="Forms" ids={[]} />);
 put('insights', 'Insights', Failing);
+for (const [key, label] of [
+  ['attendance', 'Attendance'],
+  ['behavior', 'Behavior'],
+  ['groups', 'Groups'],
+  ['seating', 'Seating'],
+  ['live', 'Live classroom'],
+  ['family', 'Family'],
+  ['documents', 'Documents'],
+  ['subfolder', 'Sub folder'],
+  ['losttime', 'Lost time'],
+  ['conferences', 'Conferences'],
+  ['admin', 'Admin'],
+  ['files', 'Files'],
+] as const)
+  put(key, label, () => <Form title={label} ids={[]} />);
 
 PANELS.quickNote = ({ onClose, onLogBehavior }) => (
   <div

@@ -11,6 +11,7 @@ import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField, TextField } from '../common/fields';
 import { FIELD } from '../common/focus';
+import { limitsOf } from '../common/limits';
 import type { Press } from '../common/press';
 import { RecordRow } from '../common/record-row';
 import { classFormRefusal } from './sentences';
@@ -36,7 +37,15 @@ export function Classes({ year, classes, actions }: ClassesProps) {
       aria: 'Removing a class',
       title: `Remove ${name}`,
       keeps: classRemovalKeeps(name, removed_filed),
-      fields: [{ id: 'why', kind: 'long', label: 'Why is this class being removed?', missing: 'the reason' }],
+      fields: [
+        {
+          id: 'why',
+          kind: 'long',
+          label: 'Why is this class being removed?',
+          missing: 'the reason',
+          ...limitsOf(IPC.sectionVoid, 'reason'),
+        },
+      ],
       confirm: 'Remove this class',
       run: ({ why }) =>
         press(`remove ${id}`, async () => {
@@ -115,7 +124,14 @@ function CorrectClass({ stored, onClose, actions: { press, answerFor, busy } }: 
       onSubmit={save}
       opened={{ startAt: 'correct-class-name', leave: 'Leave the class unchanged', onLeave: onClose }}
     >
-      <TextField id="correct-class-name" label="Class name" value={name} onChange={setName} />
+      <TextField
+        id="correct-class-name"
+        label="Class name"
+        required="A class needs a name."
+        {...limitsOf(IPC.sectionUpdate, 'name')}
+        value={name}
+        onChange={setName}
+      />
       <ChoiceField
         id="correct-class-grade"
         label="Grade level"
@@ -146,7 +162,15 @@ export function RemovedClasses({ classes, actions: { press, answerFor } }: Remov
       aria: 'Bringing a class back',
       title: `Bring ${name} back`,
       keeps: `${name} goes back onto Year & classes, the Roster and the Gradebook with its subjects and its records. The children removed from its roster stay removed — each comes back to the class list from Former students on the Roster screen, one at a time, with a reason.`,
-      fields: [{ id: 'why', kind: 'long', label: 'Why is this class coming back?', missing: 'the reason' }],
+      fields: [
+        {
+          id: 'why',
+          kind: 'long',
+          label: 'Why is this class coming back?',
+          missing: 'the reason',
+          ...limitsOf(IPC.sectionRestore, 'reason'),
+        },
+      ],
       confirm: 'Bring this class back',
       run: ({ why }) =>
         press(`bring back ${id}`, async () => {
@@ -225,6 +249,7 @@ export function AddClass({ year, actions }: { year: SchoolYear; actions: Press }
       <TextField
         id={FIELD.className}
         label="Class name"
+        {...limitsOf(IPC.sectionCreate, 'name')}
         hint="Example: Room 12 — a class is the group of children, so name it after the room or the time, never after a subject. Subjects live inside it, in the gradebook."
         value={draft.name}
         onChange={(name) => setDraft({ ...draft, name })}

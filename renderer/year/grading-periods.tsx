@@ -179,7 +179,6 @@ function CorrectPeriod({ stored, year, others, onClose, actions }: CorrectPeriod
         nameLabel="Grading period name"
         value={period}
         onChange={setPeriod}
-        wrong={wrong}
       />
     </EntryForm>
   );
@@ -210,7 +209,6 @@ function AddPeriod({ yearId, year, others, onClose, actions }: PeriodFormProps &
         hint="Example: Trimester 1"
         value={period}
         onChange={setPeriod}
-        wrong={period.startDate && period.endDate ? validateGradingPeriod(period, year, others) : undefined}
       />
     </EntryForm>
   );

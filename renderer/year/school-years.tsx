@@ -90,7 +90,7 @@ function CorrectYear({ stored, onClose, actions: { press, answerFor, busy } }: C
       onSubmit={save}
       opened={{ startAt: 'correct-year-label', leave: 'Leave the year unchanged', onLeave: onClose }}
     >
-      <SpanFields prefix="correct-year-" nameLabel="Label" value={year} onChange={setYear} wrong={wrong} />
+      <SpanFields prefix="correct-year-" nameLabel="Label" value={year} onChange={setYear} />
       <p className="hint">
         If the grading periods below are still the ones Orvane set up, they move with the year. If you have
         changed any of them yourself, they stay exactly as you left them and you will be told to check them.
@@ -129,7 +129,6 @@ export function RemovedYears({ years }: { years: Reply<'year:list'>['removed'] }
 export function AddYear({ active, actions }: { active: SchoolYear | null; actions: Press }) {
   const { press, answerFor, busy } = actions;
   const [year, setYear] = useState(EMPTY_SPAN);
-  const filled = year.label.trim() && year.startDate && year.endDate;
   const add = () =>
     press('add year', async () => {
       await invokeMain(IPC.yearCreate, year);
@@ -159,7 +158,6 @@ export function AddYear({ active, actions }: { active: SchoolYear | null; action
         hint="Example: 2026–2027. Write it the way your district does — 2026-27 and SY26-27 are fine too."
         value={year}
         onChange={setYear}
-        wrong={filled ? validateYearDates(year.startDate, year.endDate) : undefined}
         readOnly={active !== null}
       />
       <p className="hint">

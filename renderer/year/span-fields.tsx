@@ -1,5 +1,7 @@
+import { IPC } from '#shared/ipc/channels';
 import type { PeriodShape } from '#shared/year-rules';
 import { DateField, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
 
 interface SpanFieldsProps {
   /** Ids are this and "label", "start" or "end". */
@@ -8,19 +10,19 @@ interface SpanFieldsProps {
   hint?: string;
   value: PeriodShape;
   onChange: (value: PeriodShape) => void;
-  /** What is wrong with the dates. */
-  wrong?: string | undefined;
   readOnly?: boolean;
 }
 
 /** The name, the first and the last day of a school year or of a part of it. */
-export function SpanFields({ prefix, nameLabel, hint, value, onChange, wrong, readOnly }: SpanFieldsProps) {
+export function SpanFields({ prefix, nameLabel, hint, value, onChange, readOnly }: SpanFieldsProps) {
   return (
     <div className="span-fields">
       <TextField
         id={`${prefix}label`}
         label={nameLabel}
         hint={hint}
+        required
+        {...limitsOf(IPC.periodCreate, 'label')}
         readOnly={readOnly}
         value={value.label}
         onChange={(label) => onChange({ ...value, label })}
@@ -39,7 +41,6 @@ export function SpanFields({ prefix, nameLabel, hint, value, onChange, wrong, re
         value={value.endDate}
         onChange={(endDate) => onChange({ ...value, endDate })}
       />
-      {wrong && <p className="wrong">{wrong}</p>}
     </div>
   );
 }

@@ -6,6 +6,7 @@ import { todayIso } from '#shared/time';
 import { invokeMain } from '../../common/client';
 import { EntryForm } from '../../common/entry-form';
 import { ChoiceField, DateField, TextField } from '../../common/fields';
+import { limitsOf } from '../../common/limits';
 import { useLoad } from '../../common/load';
 import { Notice } from '../../common/notice';
 import { usePress } from '../../common/press';
@@ -114,6 +115,7 @@ function EditDetails({ student, onClose, onSaved }: FormProps & { student: Stude
               key={key}
               id={`edit-${key}`}
               {...labelled}
+              {...limitsOf(IPC.studentCreate, key)}
               value={shown(key)}
               onChange={(value) => setTyped({ ...typed, [key]: value })}
             />
@@ -220,6 +222,7 @@ function RemoveStudent({ student, yearId, onClose, onRemoved }: RemoveStudentPro
       <TextField
         id="removal-reason"
         label="Why are they coming off the list?"
+        {...limitsOf(IPC.studentVoid, 'reason')}
         hint={[
           'Example: moved to another school',
           'This is what the record will say afterwards, so it is worth a few words.',

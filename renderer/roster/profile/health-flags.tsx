@@ -7,6 +7,7 @@ import { invokeMain } from '../../common/client';
 import { EmptyState } from '../../common/empty-state';
 import { EntryForm } from '../../common/entry-form';
 import { CHOOSE, ChoiceField, TextField } from '../../common/fields';
+import { limitsOf } from '../../common/limits';
 import { usePress } from '../../common/press';
 import { stillNeeds } from '../../common/refusal';
 import type { OpenProfile } from './tabs';
@@ -150,6 +151,7 @@ function AddHealthFlag({ studentId, onClose, onSaved }: AddHealthFlagProps) {
         <TextField
           id="health-description"
           label="What it is"
+          {...limitsOf(IPC.healthAdd, 'description')}
           hint="Example: Peanut allergy"
           value={description}
           onChange={setDescription}
@@ -157,6 +159,7 @@ function AddHealthFlag({ studentId, onClose, onSaved }: AddHealthFlagProps) {
         <TextField
           id="health-action"
           label="What to do"
+          {...limitsOf(IPC.healthAdd, 'action')}
           hint={[
             'Example: EpiPen in the nurse’s office',
             'Optional, and it is the half a substitute actually needs. It prints beside the flag.',

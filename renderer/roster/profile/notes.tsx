@@ -4,6 +4,7 @@ import type { NoteKind, StudentNote } from '#shared/roster/replies';
 import { invokeMain } from '../../common/client';
 import { EntryForm } from '../../common/entry-form';
 import { LongTextField, PickOne } from '../../common/fields';
+import { limitsOf } from '../../common/limits';
 import { usePress } from '../../common/press';
 import { RecordRow } from '../../common/record-row';
 import type { OpenProfile } from './tabs';
@@ -55,7 +56,7 @@ function AddNote({ profile, yearId, onChanged }: OpenProfile) {
   const [body, setBody] = useState('');
   const [kind, setKind] = useState<NoteKind>('observation');
   const add = () => {
-    if (!yearId || body.trim() === '') return;
+    if (!yearId) return;
     void press('add', async () => {
       await invokeMain(IPC.noteAdd, { studentId: profile.student.id, yearId, body, kind });
       setBody('');
@@ -80,7 +81,13 @@ function AddNote({ profile, yearId, onChanged }: OpenProfile) {
       onSubmit={add}
     >
       <div className="wide-text">
-        <LongTextField id="new-note" label="New note" value={body} onChange={setBody} />
+        <LongTextField
+          id="new-note"
+          label="New note"
+          {...limitsOf(IPC.noteAdd, 'body')}
+          value={body}
+          onChange={setBody}
+        />
       </div>
       <PickOne label="Kind of note" unseen options={KINDS} value={kind} onChange={setKind} />
     </EntryForm>
@@ -120,6 +127,7 @@ function EditNote({ note, onClose, onChanged }: EditNoteProps) {
         <LongTextField
           id="edited-note"
           label={`Edit note from ${note.noted_on}`}
+          {...limitsOf(IPC.noteEdit, 'body')}
           value={body}
           onChange={setBody}
         />

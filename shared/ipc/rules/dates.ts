@@ -1,23 +1,28 @@
 import { isStoredDate } from '../../year-rules';
-import { all, isSet, only, type Rule } from './rule';
+import { all, isSet, only, type Rule, telling } from './rule';
 import { text } from './texts';
 
 /** A real day, when the length of the text is no matter. */
 export const realDate: Rule<string> = all(
-  only((value) => /^\d{4}-\d{2}-\d{2}$/.test(String(value)), '$ must be YYYY-MM-DD'),
+  telling(
+    { moment: true },
+    only((value) => /^\d{4}-\d{2}-\d{2}$/.test(String(value)), '$ must be YYYY-MM-DD'),
+  ),
   only<string>((value) => isStoredDate(String(value)), '$ is not a real date'),
 );
 
 export const date: Rule<string> = all(text(10), realDate);
 
 /** Both ends of a range must be texts before either is read as a date. This is the later end. */
-export const rangeEnd =
-  (from: string, complaint: string): Rule<string> =>
-  (to, field, siblings) =>
-    text(10)(to, field, siblings) ||
-    realDate(siblings[from], from, siblings) ||
-    realDate(to, field, siblings) ||
-    (String(to) < String(siblings[from]) && complaint);
+export const rangeEnd = (from: string, complaint: string): Rule<string> =>
+  telling(
+    date.limits,
+    (to, field, siblings) =>
+      text(10)(to, field, siblings) ||
+      realDate(siblings[from], from, siblings) ||
+      realDate(to, field, siblings) ||
+      (String(to) < String(siblings[from]) && complaint),
+  );
 
 /** `from` and `to`, both needed; one day may be the whole range. */
 export const dateRange = {
@@ -31,9 +36,12 @@ export const later =
   (value, _field, siblings) =>
     String(value) <= String(siblings[other]) && complaint;
 
-const timeOfDay = only<string>(
-  (value) => typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value),
-  '$ must be a time like 09:15',
+const timeOfDay = telling(
+  { moment: true },
+  only<string>(
+    (value) => typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value),
+    '$ must be a time like 09:15',
+  ),
 );
 
 export const time: Rule<string> = all(only(isSet, '$ is required'), timeOfDay);

@@ -1,10 +1,13 @@
 import { MAX_HUNDREDTHS } from '../../grades/units';
-import { only, type Rule } from './rule';
+import { only, type Rule, telling } from './rule';
 
 export const whole = (least: number, most: number, complaint: string): Rule<number> =>
-  only(
-    (value) => Number.isInteger(value) && (value as number) >= least && (value as number) <= most,
-    complaint,
+  telling(
+    { least, most },
+    only(
+      (value) => Number.isInteger(value) && (value as number) >= least && (value as number) <= most,
+      complaint,
+    ),
   );
 
 export const wholeFrom = (least: number, most: number) =>

@@ -1,4 +1,4 @@
-import { type Complaint, type Fields, type Passing, type Rule, say } from './rule';
+import { type Complaint, type Fields, type Passing, type Rule, say, telling } from './rule';
 
 type Shape = Readonly<Record<string, Rule<unknown>>>;
 
@@ -20,7 +20,7 @@ export function object<const S extends Shape>(
 ): Rule<Passed<S>> {
   const rules = Object.entries(shape);
   const names = new Set(Object.keys(shape));
-  return (value, field) => {
+  return telling({ fields: shape }, (value, field) => {
     if (!isObject(value)) return say(notAnObject, field);
     const unexpected = Object.keys(value).filter((name) => !names.has(name));
     if (unexpected.length > 0) return `unexpected field(s): ${unexpected.join(', ')}`;
@@ -33,7 +33,7 @@ export function object<const S extends Shape>(
       if (complaint) return complaint;
     }
     return undefined;
-  };
+  });
 }
 
 /** What a channel takes. */
@@ -74,7 +74,7 @@ export function list<T>(
     tooMany = '$ is too long',
   }: ListBounds = {},
 ): Rule<T[]> {
-  return (value, field, siblings) => {
+  return telling({ fields: item.limits?.fields }, (value, field, siblings) => {
     if (!Array.isArray(value)) return say(notAList, field);
     if (value.length === 0) return empty && say(empty, field);
     if (value.length > most) return say(tooMany, field);
@@ -83,5 +83,5 @@ export function list<T>(
       if (complaint) return complaint;
     }
     return undefined;
-  };
+  });
 }

@@ -5,7 +5,25 @@
 export interface Rule<T> {
   (value: unknown, field: string, siblings: Fields): Complaint;
   readonly lets?: () => T;
+  readonly limits?: Limits;
 }
+
+/** What a rule tells of itself, so that a form can ask for the same before it sends (`limitsOf`). */
+export interface Limits {
+  longest?: number;
+  /** What it says to a text with nothing in it. */
+  blank?: string;
+  least?: number;
+  most?: number;
+  /** A date or a time, for which an empty text will not do. */
+  moment?: boolean;
+  mayBeLeftOut?: boolean;
+  /** The rules of an object's fields; a list has those of its items. */
+  fields?: Readonly<Record<string, Rule<unknown>>>;
+}
+
+export const telling = <T>(limits: Limits | undefined, rule: Rule<T>): Rule<T> =>
+  Object.assign(rule, { limits });
 
 export type Passing<R> = R extends Rule<infer T> ? T : never;
 export type Complaint = string | false | undefined;
@@ -24,38 +42,35 @@ type Meet<R> = R extends [Rule<infer A>, ...infer Rest] ? A & Meet<Rest> : unkno
 
 /** Every rule in turn; the first complaint counts. */
 export function all<const R extends Rule<unknown>[]>(...rules: R): Rule<Meet<R>> {
-  return (value, field, siblings) => {
+  const limits: Limits = Object.assign({}, ...rules.map((rule) => rule.limits));
+  return telling(limits, (value, field, siblings) => {
     for (const rule of rules) {
       const complaint = rule(value, field, siblings);
       if (complaint) return complaint;
     }
     return undefined;
-  };
+  });
 }
 
+const leftOut = (rule: Rule<unknown>): Limits => ({ ...rule.limits, mayBeLeftOut: true });
+
 /** May be left out. Null is a value, and is tested. */
-export const optional =
-  <T>(rule: Rule<T>): Rule<T | undefined> =>
-  (value, field, siblings) =>
-    value !== undefined && rule(value, field, siblings);
+export const optional = <T>(rule: Rule<T>): Rule<T | undefined> =>
+  telling(leftOut(rule), (value, field, siblings) => value !== undefined && rule(value, field, siblings));
 
 /** May be left out, or be null, which clears what is stored. */
-export const nullable =
-  <T>(rule: Rule<T>): Rule<T | null | undefined> =>
-  (value, field, siblings) =>
-    isSet(value) && rule(value, field, siblings);
+export const nullable = <T>(rule: Rule<T>): Rule<T | null | undefined> =>
+  telling(leftOut(rule), (value, field, siblings) => isSet(value) && rule(value, field, siblings));
 
 /** Must be there, and may be null. */
-export const orNull =
-  <T>(rule: Rule<T>): Rule<T | null> =>
-  (value, field, siblings) =>
-    value !== null && rule(value, field, siblings);
+export const orNull = <T>(rule: Rule<T>): Rule<T | null> =>
+  telling(leftOut(rule), (value, field, siblings) => value !== null && rule(value, field, siblings));
 
 /** Two rules for one field; the fields beside it say which one holds. */
-export const either =
-  <A, B>(first: (siblings: Fields) => boolean, a: Rule<A>, b: Rule<B>): Rule<A | B> =>
-  (value, field, siblings) =>
-    first(siblings) ? a(value, field, siblings) : b(value, field, siblings);
+export const either = <A, B>(first: (siblings: Fields) => boolean, a: Rule<A>, b: Rule<B>): Rule<A | B> =>
+  telling(leftOut(a), (value, field, siblings) =>
+    first(siblings) ? a(value, field, siblings) : b(value, field, siblings),
+  );
 
 /** Looked at only when the fields beside it say so. */
 export const when = <T>(applies: (siblings: Fields) => boolean, rule: Rule<T>): Rule<T | undefined> =>

@@ -1,13 +1,12 @@
-import { all, only, type Rule } from './rule';
+import { all, only, type Rule, telling } from './rule';
 
 export const MAX_FREE_TEXT = 20_000;
 
-export const text =
-  (longest = 4096): Rule<string> =>
-  (value, field) => {
+export const text = (longest = 4096): Rule<string> =>
+  telling({ longest }, (value, field) => {
     if (typeof value !== 'string') return `"${field}" must be a string`;
     return value.length > longest && `"${field}" is too long`;
-  };
+  });
 
 /** Narratives and notes, which may be long. */
 export const freeText = text(MAX_FREE_TEXT);
@@ -15,7 +14,11 @@ export const freeText = text(MAX_FREE_TEXT);
 export const isBlank = (value: unknown) => typeof value !== 'string' || value.trim() === '';
 
 /** A text with something in it, and of any length. */
-export const notBlank = (complaint: string): Rule<string> => only((value) => !isBlank(value), complaint);
+export const notBlank = (complaint: string): Rule<string> =>
+  telling(
+    { blank: complaint },
+    only((value) => !isBlank(value), complaint),
+  );
 
 /** A text with something in it besides white space. */
 export const filledText = (longest: number, ifBlank: string): Rule<string> =>
@@ -23,7 +26,10 @@ export const filledText = (longest: number, ifBlank: string): Rule<string> =>
 
 /** A text with one complaint for everything that can be wrong with it. */
 export const shortText = (longest: number, complaint: string): Rule<string> =>
-  only((value) => typeof value === 'string' && value.length <= longest, complaint);
+  telling(
+    { longest },
+    only((value) => typeof value === 'string' && value.length <= longest, complaint),
+  );
 
 type Word = string | number;
 

@@ -1,0 +1,35 @@
+import { useEffect } from 'react';
+import { focusHeading } from '../common/focus';
+
+/**
+ * The focus never falls to the page, where the next Tab would start from the top. Whoever takes away the
+ * control that has it mostly says where to go on (`useBorrowedFocus`, `focusNear`); this is for the rest.
+ */
+export function useFocusNet(): void {
+  useEffect(() => {
+    /** The control that had the focus last, and all that it stood in. */
+    let path: HTMLElement[] = [];
+    const remember = ({ target }: FocusEvent) => {
+      path = [];
+      for (let at = target as HTMLElement | null; at; at = at.parentElement) path.push(at);
+    };
+    const hasFallen = () => document.activeElement === document.body && path[0]?.isConnected === false;
+    const goOnNearby = () => {
+      if (!hasFallen()) return;
+      const around = path.find((each) => each.isConnected)?.closest('.record, .card');
+      const next = around?.querySelector<HTMLElement>(':is(button, input, select, textarea):enabled');
+      if (next) next.focus();
+      else focusHeading();
+    };
+    const watch = new MutationObserver(() => {
+      // Two frames later everybody else has had a turn.
+      if (hasFallen()) requestAnimationFrame(() => requestAnimationFrame(goOnNearby));
+    });
+    document.addEventListener('focusin', remember);
+    watch.observe(document.body, { childList: true, subtree: true });
+    return () => {
+      document.removeEventListener('focusin', remember);
+      watch.disconnect();
+    };
+  }, []);
+}

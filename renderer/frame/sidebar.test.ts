@@ -1,0 +1,28 @@
+import { afterAll, expect, test } from 'vitest';
+import { closeBrowser, openPage } from '../testing/page';
+
+afterAll(closeBrowser);
+
+test('the smallest window holds every entry of the sidebar, the timer and the foot', async () => {
+  const { page } = await openPage(
+    'testing/stand-ins',
+    { 'app:status': () => ({ status: 'ready', appVersion: '1.0.7', concealed: false }) },
+    { viewport: { width: 1024, height: 700 } },
+  );
+  const nav = page.locator('.nav');
+  await nav.getByRole('button', { name: 'Settings' }).waitFor();
+  expect(await nav.getByRole('button').count()).toBe(23);
+  await page.locator('.side-foot').evaluate((foot) => {
+    foot.insertAdjacentHTML(
+      'afterbegin',
+      '<button class="timer-chip"><b>4:32</b><span>Clean up</span></button>',
+    );
+  });
+  await page.screenshot({ path: '/tmp/forms-sidebar.png' });
+  const { hidden, lowest } = await nav.evaluate((list) => ({
+    hidden: list.scrollHeight - list.clientHeight,
+    lowest: document.querySelector('.version')?.getBoundingClientRect().bottom ?? 0,
+  }));
+  expect(hidden).toBeLessThanOrEqual(0);
+  expect(lowest).toBeLessThanOrEqual(700);
+});
