@@ -17,7 +17,17 @@ export function withChanges<Row extends object>(stored: Row, changes: NoInfer<Pa
 /** Takes a row out of every list and keeps it on file. One that is out already keeps its first time and reason. */
 export function voidRow(
   db: Db,
-  table: 'support_designation' | 'accommodation' | 'service' | 'service_group',
+  table:
+    | 'support_designation'
+    | 'accommodation'
+    | 'service'
+    | 'service_group'
+    | 'adult'
+    | 'adult_phone'
+    | 'family_note'
+    | 'medical_contact'
+    | 'dismissal_override'
+    | 'contact_entry',
   id: string,
   reason: string,
 ): void {

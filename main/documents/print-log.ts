@@ -138,12 +138,15 @@ export function documentFreshness(
     return { state: 'never-printed', stale: true, reason, changed: [], printedAt: null, asOf: null };
   }
   const { printedAt, asOf } = print;
-  const signatures = watch.signatures(db, { asOf: today, ...scope });
+  // A page made for a later day is compared with what will hold on that day.
+  const signatures = watch.signatures(db, { ...scope, asOf: later(scope.asOf ?? today, asOf) });
   const changed = changedSince(print, signatures);
   if (changed.length === 0) return { state: 'fresh', stale: false, reason: '', changed, printedAt, asOf };
   const reason = stalenessReason(watch.lead, changed, signatures, print, today);
   return { state: 'stale-changed', stale: true, reason, changed, printedAt, asOf };
 }
+
+const later = (a: string, b: string) => (a > b ? a : b);
 
 /**
  * What a watch writes its signatures with. A query may also name the date it is asked for, as `:asOf`.

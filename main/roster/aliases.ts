@@ -53,12 +53,17 @@ export function aliasSetsFor(db: Db, studentIds: string[]): Map<string, string[]
 }
 
 /**
- * The rows of many children from one query, each child's under all of its ids. The query takes the ids as one JSON list
- * and names the id of each row `owner`. The answer is asked by child, and keeps the query's order.
+ * The rows of many children from one query, each child's under all of its ids. The query takes the ids as one JSON list,
+ * then `args`, and names the id of each row `owner`. The answer is asked by child, and keeps the query's order.
  */
-export function rowsByChild<Row>(db: Db, studentIds: string[], query: string): (studentId: string) => Row[] {
+export function rowsByChild<Row>(
+  db: Db,
+  studentIds: string[],
+  query: string,
+  ...args: string[]
+): (studentId: string) => Row[] {
   const sets = aliasSetsFor(db, studentIds);
-  const rows = sql<Owned<Row>>(db, query).all(JSON.stringify([...sets.values()].flat()));
+  const rows = sql<Owned<Row>>(db, query).all(JSON.stringify([...sets.values()].flat()), ...args);
   return (studentId) => ownedBy(rows, ...(sets.get(studentId) ?? []));
 }
 

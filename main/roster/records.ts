@@ -34,6 +34,15 @@ export function getStudent(db: Db, studentId: string): Student | undefined {
   );
 }
 
+/** The records of these ids as they are, removed and merged-away ones included. */
+export function studentRecords(db: Db, studentIds: string[]): Map<string, Student> {
+  const students = sql<Student>(
+    db,
+    `SELECT ${STUDENT_COLUMNS} FROM student WHERE id IN (SELECT value FROM json_each(?))`,
+  ).all(JSON.stringify(studentIds));
+  return new Map(students.map((student) => [student.id, student]));
+}
+
 export function createStudent(db: Db, details: StudentDetails): Student {
   const id = randomUUID();
   const stored = Object.fromEntries(

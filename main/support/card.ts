@@ -1,3 +1,4 @@
+import type { AdultRecord } from '#shared/family/replies';
 import type { DocumentData } from '#shared/print/templates';
 import { goesBy, legalName } from '#shared/roster/names';
 import type { SupportCard, SupportContacts } from '#shared/support/print';
@@ -7,7 +8,7 @@ import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
-import { type AdultRecord, adultsOf } from '../family/adults';
+import { adultsOf } from '../family/adults';
 import { classRoll, healthFlagsOf, studentNames, studentPhotos } from '../roster/students';
 import { accommodationsOf } from './accommodations';
 import { designatedChildren } from './caseload';

@@ -1,4 +1,5 @@
 import { type DocumentWatch, ofStudents, watching } from '../documents/print-log';
+import { ADULTS_WITH_PHONES } from '../family/watch';
 
 /** What a child's support card is printed from. */
 export const SUPPORT_CARD_WATCH: DocumentWatch = {
@@ -15,15 +16,7 @@ export const SUPPORT_CARD_WATCH: DocumentWatch = {
       live: `voided_at IS NULL AND ${day} <= :asOf`,
     })),
     'service minutes': [{ table: 'service_minutes', where: ofStudents, live: 'TRUE' }],
-    'support contacts': [
-      { table: 'adult', where: ofStudents },
-      {
-        table: 'adult_phone phone JOIN adult ON adult.id = phone.adult_id',
-        where: ofStudents,
-        changedAt: 'phone.updated_at',
-        live: 'phone.voided_at IS NULL AND adult.voided_at IS NULL',
-      },
-    ],
+    'support contacts': ADULTS_WITH_PHONES,
     health: [{ table: 'health_flag', where: ofStudents }],
     'name and photo': [
       { table: 'student', where: (students) => `id IN ${students}` },

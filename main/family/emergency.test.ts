@@ -1,0 +1,173 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { Db } from '../db/sql';
+import { type Classroom, classroom, insertRow, testDatabase } from '../db/testing';
+import { buildPrintPayload } from '../print/build';
+import { provenDocument } from '../print/proof';
+import { addHealthFlag } from '../roster/health';
+import { mergeStudents } from '../roster/merge';
+import { createAdult } from './adults';
+import { setOverride } from './dismissal';
+import { emergencyRosterData, emergencySheetData } from './emergency';
+import { setMedicalContact } from './medical';
+import { addFamilyNote } from './notes';
+import { setPhone } from './phones';
+import { setPickupStatus } from './pickup';
+import { removePhone, voidAdult } from './removal';
+import { sheetFreshnessFor } from './watch';
+
+let db: Db;
+let room: Classroom;
+let ana: string;
+
+/** A Friday. */
+const FRIDAY = '2026-10-09';
+const MONDAY = '2026-10-12';
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  now(`${FRIDAY}T09:00:00`);
+  db = testDatabase();
+  room = classroom(db);
+  [ana] = room.studentIds;
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const now = (time: string) => vi.setSystemTime(new Date(time));
+const bar = (adultId: string, from: string, studentId = ana) =>
+  setPickupStatus(db, { studentId, adultId, status: 'not-authorized', from, note: 'Order', reason: 'Order' });
+const adult = (name: string, details: object = {}, studentId = ana) =>
+  createAdult(db, { studentId, kind: 'guardian', name, note: 'Mine', ...details }).id;
+
+it('carries what the office needs on that day, and none of the teacher’s notes', () => {
+  db.prepare("UPDATE student SET date_of_birth = '2016-03-04' WHERE id = ?").run(ana);
+  const rosa = adult('Rosa', { email: 'r@home', preferredLanguage: 'Spanish', livesWith: true });
+  setPhone(db, rosa, { label: 'mobile', number: '555 0100' });
+  setPickupStatus(db, { studentId: ana, adultId: rosa, status: 'authorized', from: '2026-09-01' });
+  bar(adult('Gregory', { kind: 'other', relationship: 'uncle' }), MONDAY);
+  addFamilyNote(db, { studentId: ana, body: 'Court order', isCustody: true });
+  setMedicalContact(db, { studentId: ana, kind: 'doctor', name: 'Dr. Wu', note: 'Mine' });
+  setOverride(db, { ...room, studentId: ana, date: MONDAY, method: 'bus', detail: '12', note: 'Mine' });
+  addHealthFlag(db, ana, { flag_type: 'allergy', description: 'Nuts', severity: 'critical' });
+
+  const sheet = (asOf: string) => {
+    const { payload } = provenDocument(db, 'emergency-sheet', { studentId: ana, yearId: room.yearId, asOf });
+    return Object.assign({}, ...Object.values(payload).flat());
+  };
+  const phones = [{ label: 'mobile', number: '555 0100' }];
+  expect(sheet(MONDAY)).toEqual({
+    id: ana,
+    goesBy: 'Ana',
+    fullName: 'Ana Alvarez',
+    photo: null,
+    dateOfBirth: '2016-03-04',
+    guardians: [
+      {
+        name: 'Rosa',
+        relationship: null,
+        phones,
+        email: 'r@home',
+        preferredLanguage: 'Spanish',
+        priority: 1,
+        livesWith: true,
+      },
+    ],
+    pickup: [
+      { name: 'Gregory', relationship: 'uncle', phones: [], status: 'not-authorized' },
+      { name: 'Rosa', relationship: null, phones, status: 'authorized' },
+    ],
+    custodyFlag: true,
+    medical: [{ kind: 'doctor', name: 'Dr. Wu', phone: null, policyNumber: null }],
+    dismissal: {
+      method: 'bus',
+      detail: '12',
+      text: 'Bus — 12',
+      source: 'override',
+      enteredAt: `${FRIDAY}T09:00:00`,
+      authorizedBy: null,
+    },
+    health: [{ type: 'allergy', severity: 'critical', description: 'Nuts', action: null }],
+  });
+  expect(sheet(FRIDAY)).toMatchObject({ pickup: [{ name: 'Rosa' }], dismissal: { text: 'Not recorded' } });
+});
+
+it('lists the class as it is on the day, and finds a merged child under the old id', () => {
+  const [, benny, chloe, dev] = room.studentIds;
+  db.prepare('UPDATE enrollment SET leave_date = ? WHERE student_id = ?').run(FRIDAY, benny);
+  db.prepare('UPDATE enrollment SET leave_date = ? WHERE student_id = ?').run('2026-10-08', chloe);
+  const roster = emergencyRosterData(db, room.sectionId, room.yearId);
+  expect(roster.payload['ID-GN'].map(({ goesBy }) => goesBy)).toEqual(['Ana', 'Benny', 'Dev']);
+  expect(roster.params).toEqual({ sectionName: 'Room 12', generatedOn: FRIDAY, asOf: FRIDAY });
+
+  bar(adult('Gregory', {}, dev), FRIDAY, dev);
+  mergeStudents(db, { survivorId: ana, mergedId: dev });
+  expect(emergencySheetData(db, dev, room.yearId).payload).toMatchObject({
+    'ID-LN': [{ id: ana, fullName: 'Ana Alvarez' }],
+    'FAM-PD': [{ pickup: [{ name: 'Gregory' }] }],
+  });
+  expect(() => emergencySheetData(db, 'gone', room.yearId)).toThrow('That student no longer exists.');
+});
+
+it('says that the office’s copy is out of date from the day that a ban begins', () => {
+  const { yearId, sectionId } = room;
+  const print = (asOf: string) => {
+    buildPrintPayload('emergency-sheet', { studentId: ana, yearId, asOf }).whenPrinted?.();
+    buildPrintPayload('emergency-roster', { sectionId, yearId, asOf }).whenPrinted?.();
+  };
+  const answers = (today: string) =>
+    [{ studentId: ana }, { sectionId }].map(
+      (scope) => sheetFreshnessFor(db, { ...scope, yearId }, today).reason,
+    );
+  provenDocument(db, 'emergency-sheet', { studentId: ana, yearId });
+  expect(answers(FRIDAY)).toEqual([
+    'No emergency sheet has been printed yet.',
+    'No emergency roster has been printed yet.',
+  ]);
+
+  bar(adult('Gregory'), MONDAY);
+  const OUT_OF_DATE = 'The copy in the office is out of date: pickup authorization changed.';
+  print(FRIDAY);
+  expect(answers('2026-10-11')).toEqual(['', '']);
+  expect(answers(MONDAY)).toEqual([OUT_OF_DATE, OUT_OF_DATE]);
+  // Monday's page, handed over on Friday, is right on both days.
+  now(`${FRIDAY}T15:00:00`);
+  print(MONDAY);
+  expect([...answers(FRIDAY), ...answers(MONDAY)]).toEqual(['', '', '', '']);
+});
+
+it.each<[string, string, (ids: { rosa: string; phone: string }) => void]>([
+  [
+    'a number that goes',
+    'guardian contacts changed Monday',
+    ({ phone }) => removePhone(db, phone, 'Old', yes),
+  ],
+  ['an adult who goes', 'guardian contacts changed Monday', ({ rosa }) => voidAdult(db, rosa, 'Moved', yes)],
+  ['a ban', 'pickup authorization changed Monday', ({ rosa }) => void bar(rosa, MONDAY)],
+  [
+    'a ban under the old id of a merged child',
+    'pickup authorization changed',
+    ({ rosa }) => {
+      const spare = insertRow(db, 'student', { first_name: 'Ana', last_name: 'Alvarez' });
+      mergeStudents(db, { survivorId: ana, mergedId: spare });
+      bar(rosa, MONDAY, spare);
+    },
+  ],
+  [
+    'a change for one day',
+    'dismissal changed Monday',
+    () => void setOverride(db, { ...room, studentId: ana, date: MONDAY, method: null }),
+  ],
+])('notices %s', (_, sentence, change) => {
+  const rosa = adult('Rosa');
+  setPhone(db, rosa, { label: 'mobile', number: '555 0100' });
+  const phone = db.prepare('SELECT id FROM adult_phone').pluck().get() as string;
+  const scope = { studentId: ana, yearId: room.yearId };
+  provenDocument(db, 'emergency-sheet', scope);
+  buildPrintPayload('emergency-sheet', scope).whenPrinted?.();
+  now(`${MONDAY}T08:00:00`);
+  change({ rosa, phone });
+  expect(sheetFreshnessFor(db, scope, '2026-10-13').reason).toContain(sentence);
+});
+
+const yes = { confirmed: true };

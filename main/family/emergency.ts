@@ -1,0 +1,151 @@
+import { describeDismissal } from '#shared/family/dismissal';
+import type { EmergencyBlock } from '#shared/family/print';
+import type { AdultRecord } from '#shared/family/replies';
+import type { DocumentData } from '#shared/print/templates';
+import { goesBy, legalName } from '#shared/roster/names';
+import { todayIso } from '#shared/time';
+import type { BlobStore } from '../blobs/store';
+import type { Db } from '../db/sql';
+import { sectionName } from '../db/year';
+import { resolveCanonical } from '../roster/aliases';
+import { classListOn, healthFlagsOf, studentPhotos, studentRecords } from '../roster/students';
+import { adultsOf } from './adults';
+import { dismissalsOn } from './dismissal';
+import { FamilyError } from './error';
+import { medicalContactsOf } from './medical';
+import { custodyFlagsOf } from './notes';
+import { pickupsForDocuments } from './pickup';
+
+type Page = DocumentData<'emergency-sheet'>;
+
+interface PageOptions {
+  /** The date that the page speaks for; today when absent. */
+  asOf?: string;
+  /** Without it there are no photos. */
+  blobs?: BlobStore;
+}
+
+export function emergencySheetData(
+  db: Db,
+  studentId: string,
+  yearId: string,
+  // The class only gives the page its name.
+  { sectionId = '', ...options }: PageOptions & { sectionId?: string } = {},
+): Page {
+  return pageOf(db, [resolveCanonical(db, studentId)], yearId, sectionId, options);
+}
+
+/** Everybody who is in the class on that date. */
+export function emergencyRosterData(
+  db: Db,
+  sectionId: string,
+  yearId: string,
+  options: PageOptions = {},
+): Page {
+  const children = classListOn(db, sectionId, options.asOf ?? todayIso());
+  return pageOf(
+    db,
+    children.map(({ id }) => id),
+    yearId,
+    sectionId,
+    options,
+  );
+}
+
+function pageOf(
+  db: Db,
+  studentIds: string[],
+  yearId: string,
+  sectionId: string,
+  { asOf = todayIso(), blobs }: PageOptions,
+): Page {
+  return {
+    payload: byGroup(blocksFor(db, studentIds, yearId, asOf, blobs)),
+    params: { sectionName: sectionName(db, sectionId), generatedOn: todayIso(), asOf },
+  };
+}
+
+function blocksFor(
+  db: Db,
+  ids: string[],
+  yearId: string,
+  asOf: string,
+  blobs: BlobStore | undefined,
+): EmergencyBlock[] {
+  const students = studentRecords(db, ids);
+  const photos = studentPhotos(db, ids, blobs);
+  const adultsFor = adultsOf(db, ids);
+  const pickupFor = pickupsForDocuments(db, ids, asOf);
+  const custodyFor = custodyFlagsOf(db, ids);
+  const medicalFor = medicalContactsOf(db, ids);
+  const dismissalFor = dismissalsOn(db, ids, yearId, asOf);
+  const healthFor = healthFlagsOf(db, ids);
+
+  return ids.map((id) => {
+    const student = students.get(id);
+    if (!student) throw new FamilyError('That student no longer exists.');
+    const { method, detail, source, enteredAt, authorizedBy } = dismissalFor(id);
+    return {
+      id,
+      goesBy: goesBy(student),
+      fullName: legalName(student),
+      photo: photos.get(id) ?? null,
+      dateOfBirth: student.date_of_birth,
+      guardians: adultsFor(id)
+        .filter(({ kind }) => kind === 'guardian')
+        .map(({ name, relationship, email, preferredLanguage, priority, livesWith, phones }) => ({
+          name,
+          relationship,
+          phones: printed(phones),
+          email,
+          preferredLanguage,
+          priority,
+          livesWith,
+        })),
+      pickup: pickupFor(id).effective.map(({ adult: { name, relationship, phones }, status }) => ({
+        name,
+        relationship,
+        phones: printed(phones),
+        status,
+      })),
+      custodyFlag: custodyFor(id),
+      medical: medicalFor(id).map(({ kind, name, phone, policyNumber }) => ({
+        kind,
+        name,
+        phone,
+        policyNumber,
+      })),
+      dismissal: {
+        method,
+        detail,
+        text: describeDismissal({ method, detail }),
+        source,
+        enteredAt,
+        authorizedBy,
+      },
+      health: healthFor(id).map(({ flag_type: type, severity, description, action }) => ({
+        type,
+        severity,
+        description,
+        action,
+      })),
+    };
+  });
+}
+
+const printed = (phones: AdultRecord['phones']) => phones.map(({ label, number }) => ({ label, number }));
+
+function byGroup(blocks: EmergencyBlock[]): Page['payload'] {
+  return {
+    'ID-GN': blocks.map(({ id, goesBy }) => ({ id, goesBy })),
+    'ID-LN': blocks.map(({ id, fullName }) => ({ id, fullName })),
+    'ID-P': blocks.map(({ id, photo }) => ({ id, photo })),
+    'ID-BF': blocks.map(({ id, dateOfBirth }) => ({ id, dateOfBirth })),
+    'FAM-C': blocks.map(({ id, guardians }) => ({ id, guardians })),
+    'FAM-PD': blocks.map(({ id, pickup }) => ({ id, pickup })),
+    'FAM-X': blocks.map(({ id, custodyFlag }) => ({ id, custodyFlag })),
+    'FAM-M': blocks.map(({ id, medical }) => ({ id, medical })),
+    DIS: blocks.map(({ id, dismissal }) => ({ id, dismissal })),
+    'HLT-F': blocks.map(({ id, health }) => ({ id, health })),
+  };
+}

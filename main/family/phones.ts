@@ -1,0 +1,37 @@
+import { randomUUID } from 'node:crypto';
+import { nowIso } from '#shared/time';
+import { type Db, sql } from '../db/sql';
+import { requireAdult } from './adults';
+import { FamilyError } from './error';
+
+export const NUMBER_GONE = 'That number has already been removed.';
+
+export interface PhoneNumber {
+  /** Of the number that is edited; a new one has none. */
+  id?: string;
+  label: string;
+  number: string;
+}
+
+export function setPhone(db: Db, adultId: string, { id, label, ...phone }: PhoneNumber): void {
+  const number = phone.number.trim();
+  if (!number) throw new FamilyError('A phone number cannot be blank.');
+  const now = nowIso();
+  if (id) {
+    const { changes } = sql(
+      db,
+      `UPDATE adult_phone SET label = :label, number = :number, updated_at = :now
+       WHERE id = :id AND adult_id = :adultId AND voided_at IS NULL`,
+    ).run({ id, adultId, label, number, now });
+    if (changes === 0) throw new FamilyError(NUMBER_GONE);
+    return;
+  }
+  requireAdult(db, adultId);
+  // After every number that there ever was.
+  sql(
+    db,
+    `INSERT INTO adult_phone (id, adult_id, label, number, sort, created_at, updated_at)
+     VALUES (:id, :adultId, :label, :number,
+             (SELECT COALESCE(MAX(sort) + 1, 0) FROM adult_phone WHERE adult_id = :adultId), :now, :now)`,
+  ).run({ id: randomUUID(), adultId, label, number, now });
+}

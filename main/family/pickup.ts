@@ -1,0 +1,189 @@
+import { randomUUID } from 'node:crypto';
+import {
+  AuthorityError,
+  effectiveOn,
+  findOverlaps,
+  type NewPickupRange,
+  type PickupRange,
+  planClip,
+} from '#shared/family/pickup';
+import type { PickupStatus, PickupView } from '#shared/family/replies';
+import { byLocale } from '#shared/text/order';
+import { type HalfOpenRange, nowIso, todayIso } from '#shared/time';
+import { type Db, inTransaction, sql } from '../db/sql';
+import { aliasSetFor, resolveCanonical, rowsByChild } from '../roster/aliases';
+import { adultsOf, requireAdult } from './adults';
+import { FamilyError } from './error';
+
+type StoredRange = PickupRange & { note: string | null };
+
+/** In the order in which they start. */
+const rangesOf = (db: Db, studentIds: string[]) =>
+  rowsByChild<StoredRange>(
+    db,
+    studentIds,
+    `SELECT student_id AS owner, id, adult_id AS adultId, status, effective_from AS "from",
+            effective_until AS until, note
+     FROM pickup_authorization WHERE student_id IN (SELECT value FROM json_each(?))
+     ORDER BY effective_from, rowid`,
+  );
+
+export function pickupRanges(db: Db, studentId: string): PickupRange[] {
+  return rangesOf(db, [studentId])(studentId).map(({ note: _, ...range }) => range);
+}
+
+/** Of many children at once. An adult who was removed is in no answer. */
+export function pickupsOn(db: Db, studentIds: string[], date: string): (studentId: string) => PickupView {
+  const rangesFor = rangesOf(db, studentIds);
+  const adultsFor = adultsOf(db, studentIds);
+  return (studentId) => {
+    const ranges = rangesFor(studentId);
+    const adults = new Map(adultsFor(studentId).map((adult) => [adult.id, adult]));
+    const { effective, upcoming, conflicts } = effectiveOn(ranges, date);
+    const noteOf = ({ adultId, from }: NewPickupRange) =>
+      ranges.find((range) => range.adultId === adultId && range.from === from)?.note ?? null;
+    return {
+      effective: effective
+        .flatMap((entry) => {
+          const adult = adults.get(entry.adultId);
+          const { status, from, until, conflicted } = entry;
+          return adult ? [{ adult, status, from, until, note: noteOf(entry), conflicted }] : [];
+        })
+        .sort(
+          (a, b) =>
+            Number(b.status === 'not-authorized') - Number(a.status === 'not-authorized') ||
+            byLocale(a.adult.name, b.adult.name),
+        ),
+      upcoming: upcoming.flatMap(({ adultId, status, from }) => {
+        const adult = adults.get(adultId);
+        return adult ? [{ adult, status, from }] : [];
+      }),
+      conflicts,
+      bans: ranges
+        .filter(({ adultId, status }) => status === 'not-authorized' && adults.has(adultId))
+        .map(({ adultId, from, until }) => ({ adultId, from, until })),
+    };
+  };
+}
+
+export function pickupOn(db: Db, studentId: string, date: string): PickupView {
+  return pickupsOn(db, [studentId], date)(studentId);
+}
+
+export type PrintedPickup = Omit<PickupView['effective'][number], 'note'>;
+
+/** For paper: neither the teacher's reason nor a change that has not started. */
+export function pickupsForDocuments(
+  db: Db,
+  studentIds: string[],
+  date: string,
+): (studentId: string) => { effective: PrintedPickup[]; conflicts: string[] } {
+  const pickups = pickupsOn(db, studentIds, date);
+  return (studentId) => {
+    const { effective, conflicts } = pickups(studentId);
+    return { effective: effective.map(({ note: _, ...entry }) => entry), conflicts };
+  };
+}
+
+export const pickupForDocuments = (db: Db, studentId: string, date: string) =>
+  pickupsForDocuments(db, [studentId], date)(studentId);
+
+export interface NewPickupStatus extends Partial<HalfOpenRange> {
+  studentId: string;
+  adultId: string;
+  status: PickupStatus;
+  note?: string | null;
+  /** For the history, not for the list. */
+  reason?: string | null;
+}
+
+/** From that day the adult has this answer. What it takes from others stays in the history. */
+export function setPickupStatus(db: Db, input: NewPickupStatus): PickupRange[] {
+  const { adultId, status, from = todayIso(), until = null, note = null, reason = null } = input;
+  const studentId = resolveCanonical(db, input.studentId);
+  // An adult of another child would be in no view of this one, a warning included.
+  if (!aliasSetFor(db, studentId).includes(requireAdult(db, adultId).studentId))
+    throw new FamilyError('That adult no longer exists.');
+
+  const existing = pickupRanges(db, studentId);
+  const { supersede, clip, split } = planClip(existing, { adultId, status, from, until });
+  const now = nowIso();
+  const was = (id: string) => existing.find((range) => range.id === id) as PickupRange;
+
+  const remember = (id: string, action: 'created' | 'clipped' | 'split' | 'superseded', old?: PickupRange) =>
+    sql(
+      db,
+      `INSERT INTO pickup_revision (id, authorization_id, student_id, adult_id, action, previous_status,
+                                    previous_from, previous_until, reason, changed_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    ).run(
+      randomUUID(),
+      id,
+      studentId,
+      adultId,
+      action,
+      old?.status ?? null,
+      old?.from ?? null,
+      old?.until ?? null,
+      reason,
+      now,
+    );
+  const insert = (range: NewPickupRange & { note: string | null }) => {
+    const id = randomUUID();
+    sql(
+      db,
+      `INSERT INTO pickup_authorization
+         (id, student_id, adult_id, status, note, effective_from, effective_until, created_at, updated_at)
+       VALUES (:id, :studentId, :adultId, :status, :note, :from, :until, :now, :now)`,
+    ).run({ ...range, id, studentId, now });
+    return id;
+  };
+
+  return inTransaction(db, () => {
+    // Room is made first, so that no two ranges overlap for a moment and the table's own guard can stay on.
+    for (const id of supersede) {
+      remember(id, 'superseded', was(id));
+      sql(db, 'DELETE FROM pickup_authorization WHERE id = ?').run(id);
+    }
+    for (const { id, ...dates } of clip) {
+      remember(id, split.some(({ fromExisting }) => fromExisting === id) ? 'split' : 'clipped', was(id));
+      sql(
+        db,
+        `UPDATE pickup_authorization SET effective_from = :from, effective_until = :until, updated_at = :now
+         WHERE id = :id`,
+      ).run({ id, ...dates, now });
+    }
+    for (const { fromExisting, ...tail } of split) {
+      remember(insert({ adultId, ...tail, note: null }), 'split', was(fromExisting));
+    }
+    remember(insert({ adultId, status, from, until, note }), 'created');
+
+    const ranges = pickupRanges(db, studentId);
+    const overlaps = findOverlaps(ranges).length;
+    if (overlaps > 0)
+      throw new AuthorityError(
+        `Pickup authority ended up overlapping for this child (${overlaps} pair(s)). Nothing was saved. This is a bug — please report it.`,
+      );
+    return ranges;
+  });
+}
+
+export interface PickupRevision {
+  adultId: string;
+  action: 'created' | 'clipped' | 'split' | 'superseded' | 'edited';
+  previousStatus: PickupStatus | null;
+  previousFrom: string | null;
+  previousUntil: string | null;
+  changedAt: string;
+  reason: string | null;
+}
+
+/** What was ever said about this child, newest first. */
+export function pickupHistory(db: Db, studentId: string): PickupRevision[] {
+  return sql<PickupRevision>(
+    db,
+    `SELECT adult_id AS adultId, action, previous_status AS previousStatus, previous_from AS previousFrom,
+            previous_until AS previousUntil, changed_at AS changedAt, reason
+     FROM pickup_revision WHERE student_id = ? ORDER BY changed_at DESC, rowid DESC`,
+  ).all(resolveCanonical(db, studentId));
+}

@@ -1,0 +1,94 @@
+import type { FreshnessReport } from '#shared/print/freshness';
+import type { Db } from '../db/sql';
+import {
+  type DocumentScope,
+  type DocumentWatch,
+  documentFreshness,
+  ofStudents,
+  type WatchedRows,
+  watching,
+} from '../documents/print-log';
+import { resolveCanonical } from '../roster/aliases';
+
+/** What every page about a child's people is printed from. */
+
+export const ADULTS_WITH_PHONES: WatchedRows[] = [
+  { table: 'adult', where: ofStudents },
+  {
+    table: 'adult_phone phone JOIN adult ON adult.id = phone.adult_id',
+    where: ofStudents,
+    changedAt: 'phone.updated_at',
+    live: 'phone.voided_at IS NULL AND adult.voided_at IS NULL',
+  },
+];
+
+/**
+ * Nothing is written on the day that a range begins or ends, and still the page is wrong from then on: a marker entered
+ * on Friday for Monday is not on Friday's page.
+ */
+export const PICKUP: WatchedRows[] = [
+  { table: 'pickup_authorization', where: ofStudents, live: 'TRUE' },
+  ...['effective_from', 'effective_until'].map((day) => ({
+    table: 'pickup_authorization',
+    where: ofStudents,
+    live: `${day} <= :asOf`,
+  })),
+];
+
+export const DISMISSAL: WatchedRows[] = [
+  { table: 'dismissal_pattern', where: ofStudents, live: 'FALSE' },
+  {
+    table: 'dismissal_slot',
+    where: (students) => `pattern_id IN (SELECT id FROM dismissal_pattern WHERE ${ofStudents(students)})`,
+    live: 'TRUE',
+  },
+  { table: 'dismissal_override', where: ofStudents },
+];
+
+const SHEET_INPUTS = watching({
+  health: [{ table: 'health_flag', where: ofStudents }],
+  'guardian contacts': ADULTS_WITH_PHONES,
+  'pickup authorization': PICKUP,
+  custody: [{ table: 'family_note', where: (students) => `${ofStudents(students)} AND is_custody = 1` }],
+  'medical contacts': [{ table: 'medical_contact', where: ofStudents }],
+  dismissal: DISMISSAL,
+  roster: [
+    { table: 'student', where: (students) => `id IN ${students}` },
+    {
+      table: 'student_alias',
+      where: (students) => `canonical_id IN ${students}`,
+      changedAt: 'created_at',
+      live: 'TRUE',
+    },
+    { table: 'enrollment', where: ofStudents },
+  ],
+});
+
+const watchFor = (document: string, label: string): DocumentWatch => ({
+  document,
+  label,
+  lead: 'The copy in the office is out of date',
+  ...SHEET_INPUTS,
+});
+
+export const SHEET_WATCH = watchFor('emergency-sheet', 'emergency sheet');
+export const ROSTER_WATCH = watchFor('emergency-roster', 'emergency roster');
+
+export interface SheetScope {
+  /** One child's sheet; without it, the roster of the class. */
+  studentId?: string;
+  sectionId?: string;
+  yearId: string;
+  asOf?: string;
+}
+
+/** Under the surviving record: what moved there in a merge would go unseen under the old id. */
+export const sheetScope = (db: Db, { studentId, sectionId = '', yearId, asOf }: SheetScope): DocumentScope =>
+  studentId
+    ? { kind: 'student', id: resolveCanonical(db, studentId), yearId, asOf }
+    : { kind: 'section', id: sectionId, yearId, asOf };
+
+/** Whether the copy in the office still says what the records say. */
+export function sheetFreshnessFor(db: Db, scope: SheetScope, today?: string): FreshnessReport {
+  return documentFreshness(db, scope.studentId ? SHEET_WATCH : ROSTER_WATCH, sheetScope(db, scope), today);
+}

@@ -1,0 +1,23 @@
+interface ChildProps {
+  goesBy?: string | undefined;
+  legalName?: string | null | undefined;
+}
+
+/** Tells apart two children who go by the same name. */
+export const ChildName = ({ goesBy, legalName }: ChildProps) => (
+  <>
+    <b>{goesBy}</b> <small>{legalName}</small>
+  </>
+);
+
+/** The photo, or the first letter of the name where there is none. */
+export function Photo({
+  src,
+  goesBy = '',
+}: {
+  src?: string | null | undefined;
+  goesBy?: string | undefined;
+}) {
+  if (src) return <img className="photo" src={src} alt="" />;
+  return <span className="photo">{[...goesBy][0]?.toUpperCase() ?? '?'}</span>;
+}

@@ -1,0 +1,69 @@
+import { weekdayOf } from '../schedule/cycle';
+import { daysBetween } from '../time';
+import { weekStart } from '../week';
+import type { DismissalMethod } from './kinds';
+import type { DismissalOverride, DismissalPattern, DismissalSlot, ResolvedDismissal } from './replies';
+
+/** How a child gets home: the usual way, and the days that differ. */
+
+export const DISMISSAL_LABELS: Readonly<Record<DismissalMethod, string>> = {
+  bus: 'Bus',
+  pickup: 'Picked up',
+  walker: 'Walker',
+  'after-care': 'After-care',
+  other: 'Other',
+};
+
+/** The whole week of the anchor is a week A, and each Monday changes the letter. */
+export function weekOf(anchorDate: string, date: string): 'A' | 'B' {
+  const weeks = daysBetween(weekStart(anchorDate), weekStart(date)) / 7;
+  return weeks % 2 === 0 ? 'A' : 'B';
+}
+
+export function patternFor(
+  pattern: DismissalPattern | null,
+  date: string,
+): Pick<DismissalSlot, 'method' | 'detail'> | undefined {
+  if (!pattern) return undefined;
+  const { kind, anchorDate, slots } = pattern;
+  if (kind === 'uniform') return slots.find(({ weekday }) => weekday === 0) ?? slots[0];
+  // A Sunday is a 0 here, and in a slot that means every day.
+  const today = slots.filter(({ weekday }) => weekday !== 0 && weekday === weekdayOf(date));
+  if (kind === 'per-weekday') return today[0];
+  if (!anchorDate) return undefined;
+  const letter = weekOf(anchorDate, date);
+  return today.find(({ week }) => week === letter) ?? today.find(({ week }) => week === null);
+}
+
+/** The latest instruction for a day holds. One without a method hands the day back to the usual way. */
+export function resolveDismissal(
+  pattern: DismissalPattern | null,
+  overrides: readonly DismissalOverride[],
+  date: string,
+): ResolvedDismissal {
+  const latest = overrides
+    .filter((override) => override.date === date)
+    .reduce<DismissalOverride | undefined>(
+      (last, next) => (last && last.enteredAt > next.enteredAt ? last : next),
+      undefined,
+    );
+  if (latest?.method) {
+    const { method, detail, enteredAt, authorizedBy, note } = latest;
+    return { date, method, detail, source: 'override', enteredAt, authorizedBy, note };
+  }
+  const { method = null, detail = null } = patternFor(pattern, date) ?? {};
+  const source = method === null ? 'none' : latest ? 'cancelled-to-pattern' : 'pattern';
+  return { date, method, detail, source, enteredAt: null, authorizedBy: null, note: null };
+}
+
+/** "Bus — 12". */
+export function describeDismissal({
+  method,
+  detail,
+}: {
+  method: DismissalMethod | null;
+  detail: string | null;
+}): string {
+  if (method === null) return 'Not recorded';
+  return detail ? `${DISMISSAL_LABELS[method]} — ${detail}` : DISMISSAL_LABELS[method];
+}

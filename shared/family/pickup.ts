@@ -1,0 +1,137 @@
+import { Refusal } from '../refusal';
+import { byText } from '../text/order';
+import { effectiveOn as coversDate, type HalfOpenRange } from '../time';
+import type { PickupBan, PickupStatus } from './replies';
+
+/*
+ * Who may collect a child, from which day until which. A new range takes its days from every other range of the same
+ * adult, whatever they say, so that an adult has one answer on any date.
+ */
+
+export class AuthorityError extends Refusal {}
+
+/** What an open end is compared as, here and in the triggers of the table. */
+export const OPEN_ENDED = '9999-12-31';
+
+export interface NewPickupRange extends HalfOpenRange {
+  adultId: string;
+  status: PickupStatus;
+}
+
+export interface PickupRange extends NewPickupRange {
+  id: string;
+}
+
+/** What a new range does to those on file. */
+export interface ClipPlan {
+  /** Those that keep a part of their days. */
+  clip: (HalfOpenRange & { id: string })[];
+  /** Those that keep none. */
+  supersede: string[];
+  /** Those that go on after the new one has ended. */
+  split: (HalfOpenRange & { fromExisting: string; status: PickupStatus })[];
+  untouched: string[];
+}
+
+const end = ({ until }: HalfOpenRange) => until ?? OPEN_ENDED;
+
+export function overlaps(a: HalfOpenRange, b: HalfOpenRange): boolean {
+  return a.from < end(b) && b.from < end(a);
+}
+
+export function planClip(existing: readonly PickupRange[], incoming: NewPickupRange): ClipPlan {
+  const { from, until } = incoming;
+  if (until !== null && from >= until) throw new AuthorityError('A pickup range must end after it starts.');
+  const plan: ClipPlan = { clip: [], supersede: [], split: [], untouched: [] };
+  for (const range of existing) {
+    const { id, status } = range;
+    if (range.adultId !== incoming.adultId || !overlaps(range, incoming)) {
+      plan.untouched.push(id);
+      continue;
+    }
+    const startsBefore = range.from < from;
+    const tail = until !== null && end(range) > until && { from: until, until: range.until };
+    if (startsBefore) plan.clip.push({ id, from: range.from, until: from });
+    if (startsBefore && tail) plan.split.push({ fromExisting: id, status, ...tail });
+    else if (tail) plan.clip.push({ id, ...tail });
+    else if (!startsBefore) plan.supersede.push(id);
+  }
+  return plan;
+}
+
+/** The ranges as the plan leaves them, without a database. */
+export function applyPlan(
+  existing: readonly PickupRange[],
+  plan: ClipPlan,
+  incoming: PickupRange,
+): PickupRange[] {
+  const { adultId } = incoming;
+  const clipped = new Map(plan.clip.map((range) => [range.id, range]));
+  return [
+    ...existing
+      .filter(({ id }) => !plan.supersede.includes(id))
+      .map((range) => ({ ...range, ...clipped.get(range.id) })),
+    ...plan.split.map(({ fromExisting, ...tail }, index) => ({
+      id: `${fromExisting}:split${index}`,
+      adultId,
+      ...tail,
+    })),
+    incoming,
+  ].sort((a, b) => byText(a.from, b.from));
+}
+
+export interface EffectivePickup extends NewPickupRange {
+  conflicted: boolean;
+}
+
+/** Each adult's answer on a date, and their next change. The ranges come in the order in which they start. */
+export function effectiveOn(
+  ranges: readonly PickupRange[],
+  date: string,
+): { effective: EffectivePickup[]; upcoming: NewPickupRange[]; conflicts: string[] } {
+  const answer = {
+    effective: [] as EffectivePickup[],
+    upcoming: [] as NewPickupRange[],
+    conflicts: [] as string[],
+  };
+  for (const adultId of new Set(ranges.map((range) => range.adultId))) {
+    const theirs = ranges.filter((range) => range.adultId === adultId);
+    const covering = theirs.filter((range) => coversDate(range, date));
+    // The database lets no adult have two answers. If one ever has, the stricter holds, and the teacher is told.
+    const conflicted = covering.length > 1;
+    const holds = covering.find(({ status }) => status === 'not-authorized') ?? covering[0];
+    if (holds) answer.effective.push({ ...named(holds), conflicted });
+    if (conflicted) {
+      answer.conflicts.push(adultId);
+      continue;
+    }
+    const next = theirs.find(({ from }) => from > date);
+    if (next) answer.upcoming.push(named(next));
+  }
+  return answer;
+}
+
+const named = ({ adultId, status, from, until }: PickupRange): NewPickupRange => ({
+  adultId,
+  status,
+  from,
+  until,
+});
+
+/** Pairs of ranges that give one adult two answers on some date. */
+export function findOverlaps(ranges: readonly PickupRange[]): [string, string][] {
+  return ranges.flatMap((a, index) =>
+    ranges
+      .slice(index + 1)
+      .filter((b) => a.adultId === b.adultId && overlaps(a, b))
+      .map((b): [string, string] => [a.id, b.id]),
+  );
+}
+
+/** The DO NOT RELEASE markers that lose days to a new range. Whoever lets an adult collect a child is told of them first. */
+export function bansEndedBy(
+  bans: readonly PickupBan[],
+  incoming: HalfOpenRange & { adultId: string },
+): PickupBan[] {
+  return bans.filter((ban) => ban.adultId === incoming.adultId && overlaps(ban, incoming));
+}

@@ -1,0 +1,76 @@
+import { byText } from '../text/order';
+import { daysBetween } from '../time';
+import { isIndividualized } from './contacts';
+import type { ContactTone } from './kinds';
+import type { LastContact, StalenessFlag, StalenessRow } from './replies';
+
+/** How long it has been since a family was spoken to about their own child. */
+
+export const DEFAULT_STALE_WEEKS = 6;
+
+export interface ContactRecord {
+  entryId: string;
+  studentId: string;
+  date: string;
+  tone: ContactTone;
+  summary: string | null;
+  recipientIds: readonly string[];
+}
+
+export interface StalenessSettings {
+  staleWeeks: number;
+  /** The school year, both days included. */
+  periodFrom: string;
+  periodTo: string;
+}
+
+export function stalenessFor(
+  studentId: string,
+  records: readonly ContactRecord[],
+  knownAdultIds: readonly string[],
+  asOf: string,
+  { staleWeeks, periodFrom, periodTo }: StalenessSettings,
+): Omit<StalenessRow, 'name' | 'adults'> {
+  const counted = records
+    .filter((record) => record.studentId === studentId && record.date <= asOf && isIndividualized(record))
+    .sort((a, b) => byText(a.date, b.date));
+  const since = (last: ContactRecord | undefined): LastContact => ({
+    lastContact: last?.date ?? null,
+    daysSince: last ? daysBetween(last.date, asOf) : null,
+  });
+  const last = counted.at(-1);
+  const { lastContact, daysSince } = since(last);
+
+  const flags: StalenessFlag[] = [];
+  if (daysSince === null) flags.push('zero-ytd', 'no-contact');
+  else if (daysSince > staleWeeks * 7) flags.push('no-contact');
+  // However long ago: the question is whether a concern was left standing.
+  if (last?.tone === 'concern') flags.push('concern-unanswered');
+
+  return {
+    studentId,
+    lastContact,
+    lastTone: last?.tone ?? null,
+    daysSince,
+    countThisPeriod: counted.filter(({ date }) => periodFrom <= date && date <= periodTo).length,
+    flags,
+    perAdult: knownAdultIds.map((adultId) => ({
+      adultId,
+      ...since(counted.findLast(({ recipientIds }) => recipientIds.includes(adultId))),
+    })),
+  };
+}
+
+/** Longest ago first, and those never spoken to before them. */
+export function stalenessForSection(
+  studentIds: readonly string[],
+  records: readonly ContactRecord[],
+  adultsByStudent: ReadonlyMap<string, readonly string[]>,
+  asOf: string,
+  settings: StalenessSettings,
+): Omit<StalenessRow, 'name' | 'adults'>[] {
+  const days = ({ daysSince }: LastContact) => daysSince ?? Number.MAX_SAFE_INTEGER;
+  return studentIds
+    .map((id) => stalenessFor(id, records, adultsByStudent.get(id) ?? [], asOf, settings))
+    .sort((a, b) => days(b) - days(a));
+}
