@@ -131,6 +131,7 @@ export function LongTextField({ value, onChange, rows = 3, ...labelled }: LongTe
 export interface Option<Value extends string = string> {
   value: Value;
   label: string;
+  disabled?: boolean;
 }
 
 /** The empty first entry of most choices. */
@@ -168,7 +169,7 @@ export function ChoiceField<Value extends string>({
         >
           {choose !== undefined && <option value="">{choose}</option>}
           {options.map((option) => (
-            <option key={option.value} value={option.value}>
+            <option key={option.value} value={option.value} disabled={option.disabled}>
               {option.label}
             </option>
           ))}

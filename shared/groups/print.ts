@@ -1,5 +1,35 @@
-/** What each document of this feature is made of. */
-export type GroupsDocuments = Record<never, never>;
+/** What hangs on the classroom wall. Children are on it by the name the class calls them, and by nothing else. */
 
-/** Documents still to come. One that is built moves from here into the type above. */
-export type GroupsPapersToCome = 'job-board' | 'group-print' | 'rotation-print';
+export interface JobHolder {
+  job: string;
+  goesBy: string;
+}
+
+export interface WeekOfJobs {
+  week: number;
+  label: string;
+  jobs: JobHolder[];
+}
+
+interface OfClass {
+  sectionName: string;
+  generatedOn: string;
+}
+
+export interface GroupsDocuments {
+  'job-board': {
+    payload: { 'ID-GN': { week: number; jobs: JobHolder[] } };
+    params: OfClass & { weekLabel: string };
+  };
+  'group-print': {
+    payload: { 'ID-GN': { groups: { label: string; members: string[] }[] } };
+    params: OfClass & { setLabel: string };
+  };
+  'rotation-print': {
+    payload: { 'ID-GN': { weeks: WeekOfJobs[] } };
+    params: OfClass & { weekLabel: string };
+  };
+}
+
+/** Documents still to come. */
+export type GroupsPapersToCome = never;

@@ -1,3 +1,5 @@
+import type { ConstraintKind, GroupMode, Level, PickOutcome } from './kinds';
+
 export interface GroupsRosterEntry {
   id: string;
   goesBy: string;
@@ -7,37 +9,158 @@ export interface GroupsRosterEntry {
   coldCallFree: boolean;
 }
 
-export interface GroupsReplies {
-  'groups:roster': { students: GroupsRosterEntry[] };
+/** What the group maker and the seating read of a rule. The pair has no order. */
+export interface PairConstraint {
+  a: string;
+  b: string;
+  kind: ConstraintKind;
 }
 
-/** Still to come. A channel that answers moves from here into the replies; the compiler keeps the two apart. */
-export type GroupsToCome =
-  | 'groups:constraints'
-  | 'groups:add-constraint'
-  | 'groups:remove-constraint'
-  | 'groups:level-tags'
-  | 'groups:set-level-tag'
-  | 'groups:tagged-subjects'
-  | 'groups:generate'
-  | 'groups:sets'
-  | 'groups:set'
-  | 'groups:adjust'
-  | 'groups:name'
-  | 'picker:start'
-  | 'picker:draw'
-  | 'picker:record'
-  | 'picker:session'
-  | 'picker:sessions'
-  | 'cold-call:list'
-  | 'cold-call:add'
-  | 'cold-call:update'
-  | 'cold-call:remove'
-  | 'jobs:list'
-  | 'jobs:seed'
-  | 'jobs:create'
-  | 'jobs:update'
-  | 'jobs:assign-week'
-  | 'jobs:set-assignment'
-  | 'jobs:week'
-  | 'jobs:history';
+export interface ConstraintRow {
+  id: string;
+  sectionId: string;
+  studentA: string;
+  studentB: string;
+  /** They travel with the rule, which outlives a child's time in the class. */
+  nameA: string;
+  nameB: string;
+  kind: ConstraintKind;
+  /** The teacher's own reason. It is never printed. */
+  note: string | null;
+}
+
+export interface LevelTag {
+  studentId: string;
+  subjectId: string;
+  level: Level;
+}
+
+export interface TaggedSubject {
+  id: string;
+  name: string;
+}
+
+export interface GroupSetSummary {
+  id: string;
+  sectionId: string;
+  /** Null until the teacher keeps the grouping for reuse. */
+  name: string | null;
+  subjectId: string | null;
+  mode: GroupMode | 'manual';
+  generatedOn: string;
+  groupCount: number;
+  memberCount: number;
+}
+
+export interface GroupOfSet {
+  id: string;
+  label: string;
+  sort: number;
+  members: { id: string; goesBy: string }[];
+}
+
+export interface GroupSet extends GroupSetSummary {
+  groups: GroupOfSet[];
+}
+
+export interface ColdCallFreeWindow {
+  id: string;
+  studentId: string;
+  studentName: string;
+  /** Null holds in every class. */
+  sectionId: string | null;
+  /** Both ends are included; null is open. */
+  from: string;
+  until: string | null;
+  note: string | null;
+}
+
+export interface PickRecord {
+  id: string;
+  studentId: string;
+  outcome: PickOutcome;
+  sort: number;
+}
+
+export interface PickerSessionRecord {
+  id: string;
+  sectionId: string;
+  date: string;
+  /** Who could be called when the session was opened. It never changes. */
+  participants: string[];
+  picks: PickRecord[];
+}
+
+export interface PickDraw {
+  studentId: string | null;
+  /** One for each of the eligible, in their order. */
+  weights: number[];
+  eligible: string[];
+}
+
+export interface PickerSessionSummary {
+  id: string;
+  date: string;
+  participantCount: number;
+  pickCount: number;
+}
+
+export interface ClassJob {
+  id: string;
+  sectionId: string;
+  name: string;
+  sort: number;
+  active: boolean;
+}
+
+export interface JobAssignment {
+  id: string;
+  jobId: string;
+  jobName: string;
+  studentId: string;
+  week: number;
+  mode: 'rotate' | 'manual';
+}
+
+interface Done {
+  ok: true;
+}
+
+export interface GroupsReplies {
+  'groups:roster': { students: GroupsRosterEntry[] };
+  'groups:constraints': { constraints: ConstraintRow[] };
+  'groups:add-constraint': { constraint: ConstraintRow };
+  'groups:remove-constraint': Done;
+  'groups:level-tags': { tags: LevelTag[] };
+  'groups:set-level-tag': Done;
+  'groups:tagged-subjects': { subjects: TaggedSubject[] };
+  /** The pairs of `unsatisfied` should have been kept apart, and are together. */
+  'groups:generate': { set: GroupSet; unsatisfied: PairConstraint[] };
+  'groups:sets': { sets: GroupSetSummary[] };
+  'groups:set': { set: GroupSet | null };
+  'groups:adjust': { set: GroupSet };
+  'groups:name': Done;
+
+  'picker:start': { session: PickerSessionRecord };
+  'picker:draw': { draw: PickDraw };
+  'picker:record': { pick: PickRecord };
+  'picker:session': { session: PickerSessionRecord | null };
+  'picker:sessions': { sessions: PickerSessionSummary[] };
+
+  'cold-call:list': { windows: ColdCallFreeWindow[] };
+  'cold-call:add': { window: ColdCallFreeWindow };
+  'cold-call:update': { window: ColdCallFreeWindow };
+  'cold-call:remove': Done;
+
+  'jobs:list': { jobs: ClassJob[] };
+  'jobs:seed': { added: number };
+  'jobs:create': { job: ClassJob };
+  'jobs:update': Done;
+  'jobs:assign-week': { week: number; assignments: JobAssignment[] };
+  'jobs:set-assignment': { assignments: JobAssignment[] };
+  'jobs:week': { assignments: JobAssignment[] };
+  'jobs:history': { history: JobAssignment[] };
+}
+
+/** Still to come. */
+export type GroupsToCome = never;

@@ -28,7 +28,7 @@ export function assertYearOpen(db: Db, yearId: string): void {
 /** The same for a writer that knows only the class. */
 export function assertClassYearOpen(db: Db, sectionId: string): void {
   const section = sql<{ year_id: string }>(db, 'SELECT year_id FROM section WHERE id = ?').get(sectionId);
-  if (!section) throw new Error(`unknown class ${sectionId}`);
+  if (!section) throw new YearRuleRefused('That class no longer exists.');
   assertYearOpen(db, section.year_id);
 }
 

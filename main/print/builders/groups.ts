@@ -1,3 +1,10 @@
+import { groupPrintData, jobBoardData, rotationPrintData } from '../../groups/pages';
+import { requireDb } from '../../state';
 import type { Builders } from '../document';
 
-export const groupsDocuments = {} satisfies Partial<Builders>;
+export const groupsDocuments = {
+  'job-board': ({ sectionId = '', week = 0 }) => jobBoardData(requireDb(), sectionId, Number(week)),
+  'group-print': ({ groupSetId = '' }) => groupPrintData(requireDb(), groupSetId),
+  'rotation-print': ({ sectionId = '', week = 0, toWeek = week }) =>
+    rotationPrintData(requireDb(), sectionId, Number(week), Number(toWeek)),
+} satisfies Partial<Builders>;

@@ -1,4 +1,4 @@
-import { CONSTRAINT_KINDS, GROUP_MODES, LEVELS } from '../../groups/kinds';
+import { CONSTRAINT_KINDS, GROUP_MODES, LEVELS, PICK_OUTCOMES } from '../../groups/kinds';
 import {
   all,
   date,
@@ -83,7 +83,7 @@ export const groupsPayloads = {
   'picker:record': payload({
     sessionId: id,
     studentId: id,
-    outcome: oneOf(['picked', 'skipped'], '$ must be picked or skipped'),
+    outcome: oneOf(PICK_OUTCOMES, '$ must be picked or skipped'),
   }),
   'picker:session': payload({ sessionId: id }),
   'picker:sessions': payload({ sectionId: id, limit: optional(smallCount) }),

@@ -1,0 +1,192 @@
+import { randomUUID } from 'node:crypto';
+import { weekIndex } from '#shared/groups/jobs';
+import type { ClassJob, JobAssignment } from '#shared/groups/replies';
+import { nowIso } from '#shared/time';
+import { type Db, inTransaction, sql } from '../db/sql';
+import { assertClassYearOpen, assertYearOpen } from '../db/year';
+import { resolveCanonical } from '../roster/aliases';
+import { classListOn } from '../roster/students';
+import { GroupsError } from './error';
+
+/** The jobs of a class, and who holds each in a week. */
+
+export const DEFAULT_JOBS = [
+  'Line leader',
+  'Door holder',
+  'Librarian',
+  'Materials monitor',
+  'Board cleaner',
+  'Plant carer',
+  'Messenger',
+  'Tech helper',
+];
+
+/** The first job goes to the child at the week's place in the list, and so on: each week everybody moves on by one. */
+export function assignJobsForWeek(
+  jobIds: string[],
+  studentIds: string[],
+  week: number,
+): { jobId: string; studentId: string }[] {
+  const children = studentIds.length;
+  const first = ((week % children) + children) % children;
+  return jobIds
+    .slice(0, children)
+    .map((jobId, index) => ({ jobId, studentId: studentIds[(first + index) % children] as string }));
+}
+
+export function listJobs(db: Db, sectionId: string, includeRetired = false): ClassJob[] {
+  return sql<Omit<ClassJob, 'active'> & { active: 0 | 1 }>(
+    db,
+    `SELECT id, section_id AS sectionId, name, sort, active FROM class_job
+     WHERE section_id = ? ORDER BY sort, name`,
+  )
+    .all(sectionId)
+    .map((job) => ({ ...job, active: job.active === 1 }))
+    .filter(({ active }) => active || includeRetired);
+}
+
+/** Adds those that the class never had. */
+export function seedDefaultJobs(db: Db, sectionId: string): number {
+  assertClassYearOpen(db, sectionId);
+  const held = new Set(listJobs(db, sectionId, true).map(({ name }) => name));
+  const missing = [...DEFAULT_JOBS.entries()].filter(([, name]) => !held.has(name));
+  inTransaction(db, () => {
+    for (const [sort, name] of missing) insertJob(db, { sectionId, name, sort });
+  });
+  return missing.length;
+}
+
+export function createJob(db: Db, sectionId: string, name: string): ClassJob {
+  assertClassYearOpen(db, sectionId);
+  const jobs = listJobs(db, sectionId, true);
+  const sort = Math.max(-1, ...jobs.map((job) => job.sort)) + 1;
+  return insertJob(db, { sectionId, name: freeName(jobs, name), sort });
+}
+
+function insertJob(db: Db, job: Pick<ClassJob, 'sectionId' | 'name' | 'sort'>): ClassJob {
+  const id = randomUUID();
+  sql(
+    db,
+    `INSERT INTO class_job (id, section_id, name, sort, created_at, updated_at)
+     VALUES (:id, :sectionId, :name, :sort, :now, :now)`,
+  ).run({ ...job, id, now: nowIso() });
+  return { id, ...job, active: true };
+}
+
+/** A retired job leaves the list and keeps its past weeks, under its name. */
+export function updateJob(db: Db, jobId: string, changes: { name?: string; active?: boolean }): void {
+  const of = sql<{ sectionId: string }>(db, 'SELECT section_id AS sectionId FROM class_job WHERE id = ?').get(
+    jobId,
+  );
+  if (!of) throw new GroupsError('That job no longer exists.');
+  assertClassYearOpen(db, of.sectionId);
+  const others = listJobs(db, of.sectionId, true).filter(({ id }) => id !== jobId);
+  sql(
+    db,
+    `UPDATE class_job SET name = COALESCE(:name, name), active = COALESCE(:active, active), updated_at = :now
+     WHERE id = :jobId`,
+  ).run({
+    jobId,
+    name: changes.name === undefined ? null : freeName(others, changes.name),
+    active: changes.active === undefined ? null : Number(changes.active),
+    now: nowIso(),
+  });
+}
+
+/** The name without the spaces around it, unless the class has or had another job of that name. */
+function freeName(jobs: ClassJob[], typed: string): string {
+  const name = typed.trim();
+  if (!name) throw new GroupsError('A job needs a name.');
+  const namesake = jobs.find((job) => job.name === name);
+  if (!namesake) return name;
+  throw new GroupsError(
+    namesake.active
+      ? `This class already has a job called “${name}”.`
+      : `This class had a job called “${name}”, and its past weeks keep that name. Give the new one another.`,
+  );
+}
+
+export function currentWeek(db: Db, yearId: string, date: string): number {
+  const year = sql<{ start: string }>(db, 'SELECT start_date AS start FROM school_year WHERE id = ?').get(
+    yearId,
+  );
+  if (!year) throw new GroupsError('That school year no longer exists.');
+  return weekIndex(year.start, date);
+}
+
+interface WeekToFill {
+  yearId: string;
+  sectionId: string;
+  week: number;
+  /** The children are those of this day. */
+  date: string;
+}
+
+/** Hands out the jobs that nobody holds that week. Those that somebody holds stay with them. */
+export function assignWeek(db: Db, { yearId, sectionId, week, date }: WeekToFill): JobAssignment[] {
+  assertYearOpen(db, yearId);
+  // By id, so that a new name never reorders the rotation.
+  const studentIds = classListOn(db, sectionId, date)
+    .map(({ id }) => id)
+    .sort();
+  const jobIds = listJobs(db, sectionId).map(({ id }) => id);
+  inTransaction(db, () => {
+    for (const pair of assignJobsForWeek(jobIds, studentIds, week))
+      sql(db, `${INSERT_ASSIGNMENT} ON CONFLICT (job_id, week_index) DO NOTHING`).run(
+        assignment({ ...pair, sectionId, week, mode: 'rotate' }),
+      );
+  });
+  return weekAssignments(db, sectionId, week);
+}
+
+export function setJobAssignment(
+  db: Db,
+  chosen: Pick<JobAssignment, 'jobId' | 'studentId' | 'week'> & { sectionId: string },
+): void {
+  assertClassYearOpen(db, chosen.sectionId);
+  sql(
+    db,
+    `${INSERT_ASSIGNMENT} ON CONFLICT (job_id, week_index)
+       DO UPDATE SET student_id = excluded.student_id, mode = excluded.mode, updated_at = excluded.updated_at`,
+  ).run(assignment({ ...chosen, studentId: resolveCanonical(db, chosen.studentId), mode: 'manual' }));
+}
+
+const INSERT_ASSIGNMENT = `INSERT INTO job_assignment
+    (id, job_id, student_id, section_id, week_index, mode, created_at, updated_at)
+  VALUES (:id, :jobId, :studentId, :sectionId, :week, :mode, :now, :now)`;
+
+const assignment = (
+  given: Pick<JobAssignment, 'jobId' | 'studentId' | 'week' | 'mode'> & { sectionId: string },
+) => ({ ...given, id: randomUUID(), now: nowIso() });
+
+const ASSIGNMENTS = `SELECT held.id, job_id AS jobId, name AS jobName, student_id AS studentId, week_index AS week, mode
+  FROM job_assignment AS held JOIN class_job ON class_job.id = job_id
+  WHERE held.section_id = :sectionId`;
+
+/** In the order of the jobs, retired ones included. */
+export function weekAssignments(db: Db, sectionId: string, week: number): JobAssignment[] {
+  return sql<JobAssignment>(db, `${ASSIGNMENTS} AND week_index = :week ORDER BY sort, name`).all({
+    sectionId,
+    week,
+  });
+}
+
+/** What one child has held, the latest week first. */
+export function jobHistory(
+  db: Db,
+  sectionId: string,
+  studentId: string,
+  range?: { fromWeek: number; toWeek: number },
+): JobAssignment[] {
+  return sql<JobAssignment>(
+    db,
+    `${ASSIGNMENTS} AND student_id = :studentId
+       AND (:fromWeek IS NULL OR week_index BETWEEN :fromWeek AND :toWeek)
+     ORDER BY week_index DESC, sort, name`,
+  ).all({
+    sectionId,
+    studentId: resolveCanonical(db, studentId),
+    fromWeek: range?.fromWeek ?? null,
+    toWeek: range?.toWeek ?? null,
+  });
+}

@@ -1,0 +1,122 @@
+import type { GroupMode, Level } from '#shared/groups/kinds';
+import type { PairConstraint } from '#shared/groups/replies';
+import { Refusal } from '#shared/refusal';
+import { type RandomSource, shuffle } from './random';
+
+/** Deals a class into groups. It reads and writes nothing. */
+
+export class GroupError extends Refusal {}
+
+/** How many there should be: the size decides when both are given. */
+export interface GroupSizing {
+  groupSize?: number | null;
+  groupCount?: number | null;
+}
+
+export interface GroupRequest extends GroupSizing {
+  studentIds: string[];
+  mode: GroupMode;
+  constraints?: PairConstraint[];
+  /** Of one subject. A child without a tag has none, which counts as 0. */
+  levels?: ReadonlyMap<string, Level>;
+  /** On how many recent days each pair was together, by `pairKey`. */
+  pairHistory?: ReadonlyMap<string, number>;
+}
+
+export interface MadeGroups {
+  groups: string[][];
+  /** The children who should have been kept apart, and are together. */
+  unsatisfied: PairConstraint[];
+}
+
+export const pairKey = (a: string, b: string) => (a < b ? `${a}|${b}` : `${b}|${a}`);
+
+/** The key of every two children who share a group. */
+export const pairsIn = (groups: string[][]): string[] =>
+  groups.flatMap((group) => group.flatMap((a, at) => group.slice(at + 1).map((b) => pairKey(a, b))));
+
+export function groupCountFor(total: number, { groupSize, groupCount }: GroupSizing): number {
+  if (total === 0) return 0;
+  if (groupSize != null) {
+    if (groupSize < 1) throw new GroupError('A group needs at least one student.');
+    return Math.ceil(total / groupSize);
+  }
+  if (groupCount != null) {
+    if (groupCount < 1) throw new GroupError('There must be at least one group.');
+    return Math.min(groupCount, total);
+  }
+  throw new GroupError('Choose a group size or a number of groups.');
+}
+
+/** The children who stay together, whether paired themselves or through others. */
+export function clusterFor(studentIds: string[], constraints: PairConstraint[]): string[][] {
+  const parent = new Map(studentIds.map((id) => [id, id]));
+  const rootOf = (id: string): string => {
+    const above = parent.get(id) ?? id;
+    if (above === id) return id;
+    const root = rootOf(above);
+    parent.set(id, root);
+    return root;
+  };
+  for (const { a, b, kind } of constraints)
+    if (kind === 'keep-together' && parent.has(a) && parent.has(b)) parent.set(rootOf(a), rootOf(b));
+
+  const clusters = new Map<string, string[]>();
+  for (const id of studentIds) clusters.set(rootOf(id), [...(clusters.get(rootOf(id)) ?? []), id]);
+  return [...clusters.values()];
+}
+
+interface Group {
+  members: string[];
+  levels: number;
+}
+
+export function makeGroups(request: GroupRequest, rng: RandomSource): MadeGroups {
+  const { studentIds, mode, constraints = [], levels = new Map(), pairHistory = new Map() } = request;
+  const apart = constraints.filter(({ kind }) => kind === 'keep-apart');
+  const mustPart = new Set(apart.map(({ a, b }) => pairKey(a, b)));
+  const between = (some: string[], others: string[]) =>
+    apart.filter(
+      ({ a, b }) => (some.includes(a) && others.includes(b)) || (some.includes(b) && others.includes(a)),
+    );
+  const levelsOf = (cluster: string[]) => cluster.map((id) => levels.get(id) ?? 0);
+
+  const clusters = clusterFor(studentIds, constraints);
+  const unsatisfied = clusters.flatMap((cluster) => between(cluster, cluster));
+  const groups = Array.from(
+    { length: groupCountFor(studentIds.length, request) },
+    (): Group => ({ members: [], levels: 0 }),
+  );
+
+  // What is hardest to place goes first. Sorting keeps the shuffled order of equals.
+  const hardest = (cluster: string[]) =>
+    mode === 'balanced' ? Math.max(...levelsOf(cluster)) : cluster.length;
+  for (const cluster of shuffle(clusters, rng).sort((a, b) => hardest(b) - hardest(a))) {
+    const level = levelsOf(cluster).reduce((sum, each) => sum + each, 0);
+    const pairsWith = ({ members }: Group) =>
+      members.flatMap((member) => cluster.map((id) => pairKey(member, id)));
+    const cost = (group: Group) => {
+      const repeats =
+        mode === 'minimize-repeats'
+          ? pairsWith(group).reduce((sum, pair) => sum + (pairHistory.get(pair) ?? 0), 0)
+          : 0;
+      // Children without a level cannot even levels out, so among them only the size counts.
+      const imbalance = mode === 'balanced' && level > 0 ? group.levels + level : 0;
+      return 1000 * repeats + 10 * imbalance + group.members.length;
+    };
+
+    const open = groups.filter((group) => !pairsWith(group).some((pair) => mustPart.has(pair)));
+    const group = cheapest(open, cost) ?? cheapest(groups, ({ members }) => members.length);
+    if (!group) continue;
+    if (open.length === 0) unsatisfied.push(...between(cluster, group.members));
+    group.members.push(...cluster);
+    group.levels += level;
+  }
+  return { groups: groups.map(({ members }) => members).filter(({ length }) => length > 0), unsatisfied };
+}
+
+/** The first of those that cost least. */
+function cheapest(groups: Group[], cost: (group: Group) => number): Group | undefined {
+  const costs = groups.map(cost);
+  return groups[costs.indexOf(Math.min(...costs))];
+}

@@ -1,0 +1,67 @@
+import type { JobHolder } from '#shared/groups/print';
+import type { DocumentData } from '#shared/print/templates';
+import { todayIso } from '#shared/time';
+import type { Db } from '../db/sql';
+import { sectionName } from '../db/year';
+import { goesByNames } from '../roster/students';
+import { GroupsError } from './error';
+import { weekAssignments } from './jobs';
+import { readGroupSet } from './sets';
+
+const ofClass = (db: Db, sectionId: string) => ({
+  sectionName: sectionName(db, sectionId),
+  generatedOn: todayIso(),
+});
+
+function holdersIn(db: Db, sectionId: string, week: number): JobHolder[] {
+  const assignments = weekAssignments(db, sectionId, week);
+  const nameOf = goesByNames(
+    db,
+    assignments.map(({ studentId }) => studentId),
+  );
+  return assignments.map(({ jobName, studentId }) => ({ job: jobName, goesBy: nameOf(studentId) }));
+}
+
+export function jobBoardData(db: Db, sectionId: string, week: number): DocumentData<'job-board'> {
+  return {
+    payload: { 'ID-GN': { week, jobs: holdersIn(db, sectionId, week) } },
+    params: { ...ofClass(db, sectionId), weekLabel: `Week ${week + 1}` },
+  };
+}
+
+export function rotationPrintData(
+  db: Db,
+  sectionId: string,
+  fromWeek: number,
+  toWeek: number,
+): DocumentData<'rotation-print'> {
+  const weeks = Array.from({ length: Math.max(toWeek - fromWeek + 1, 0) }, (_, index) => fromWeek + index);
+  return {
+    payload: {
+      'ID-GN': {
+        weeks: weeks.map((week) => ({
+          week,
+          label: `Week ${week + 1}`,
+          jobs: holdersIn(db, sectionId, week),
+        })),
+      },
+    },
+    params: { ...ofClass(db, sectionId), weekLabel: `Weeks ${fromWeek + 1}–${toWeek + 1}` },
+  };
+}
+
+export function groupPrintData(db: Db, groupSetId: string): DocumentData<'group-print'> {
+  const set = readGroupSet(db, groupSetId);
+  if (!set) throw new GroupsError('That grouping no longer exists.');
+  return {
+    payload: {
+      'ID-GN': {
+        groups: set.groups.map(({ label, members }) => ({
+          label,
+          members: members.map(({ goesBy }) => goesBy),
+        })),
+      },
+    },
+    params: { ...ofClass(db, set.sectionId), setLabel: set.name ?? `Groups · ${set.generatedOn}` },
+  };
+}

@@ -1,0 +1,127 @@
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import type { PickOutcome } from '#shared/groups/kinds';
+import { addDays } from '#shared/time';
+import { insertRow } from '../db/testing';
+import { TUESDAY, testPullouts } from '../pullout/testing';
+import { addColdCallFree } from './cold-call';
+import { drawNext, listPickerSessions, readPickerSession, recordPick, startPickerSession } from './picker';
+import { seeded } from './testing';
+
+let room: ReturnType<typeof testPullouts>;
+beforeEach(() => {
+  room = testPullouts();
+});
+
+const open = (date: string, time?: string) => startPickerSession(room.db, { ...room, date, time });
+const record = (sessionId: string, studentId: string, outcome: PickOutcome = 'picked') =>
+  recordPick(room.db, { sessionId, studentId, outcome });
+const markAbsent = (student_id: string, day_date: string) =>
+  insertRow(room.db, 'attendance_day', {
+    ...{ student_id, day_date, year_id: room.yearId, section_id: room.sectionId },
+    ...{ status: 'absent', absence_reason: 'illness', absence_excused: 1 },
+  });
+
+it('draws, of those who could be called, only whoever was picked least in the last 30 days', () => {
+  const { db, sectionId, studentIds, service } = room;
+  for (const name of ['Eli', 'Fay', 'Gus', 'Hana', 'Ivo', 'Jun']) {
+    const student_id = insertRow(db, 'student', { first_name: name, last_name: 'Zorn' });
+    insertRow(db, 'enrollment', {
+      ...{ student_id, section_id: sectionId, year_id: room.yearId, join_date: '2026-09-01' },
+    });
+  }
+  const [ana, benny, chloe] = studentIds;
+  const rng = seeded(3);
+  const picked: { date: string; studentId: string }[] = [];
+  const drawn = new Map<string, number>();
+
+  // Eight Tuesdays of four rounds. Ana is absent on some, Benny in speech at ten, Chloe is not called for a while.
+  service(benny);
+  addColdCallFree(db, { studentId: chloe, from: '2026-10-20', until: '2026-11-03' });
+  for (let week = 0; week < 8; week += 1) {
+    const date = addDays(TUESDAY, 7 * week);
+    const spared = date >= '2026-10-20' && date <= '2026-11-03' ? [benny, chloe] : [benny];
+    if (week % 3 === 0) markAbsent(ana, date);
+    if (week % 3 === 0) spared.push(ana);
+    for (let round = 0; round < 4; round += 1) {
+      const session = open(date, '10:10');
+      expect(session.participants).toHaveLength(10 - spared.length);
+      for (let turn = 0; turn < 3; turn += 1) {
+        const { studentId } = drawNext(db, session.id, rng);
+        const times = (id: string | null) =>
+          picked.filter((pick) => pick.studentId === id && pick.date >= addDays(date, -30)).length;
+        expect(spared).not.toContain(studentId);
+        expect(times(studentId)).toBe(Math.min(...session.participants.map(times)));
+        if (!studentId) break;
+        drawn.set(studentId, (drawn.get(studentId) ?? 0) + 1);
+        const outcome = rng() < 0.8 ? 'picked' : 'skipped';
+        record(session.id, studentId, outcome);
+        if (outcome === 'picked') picked.push({ date, studentId });
+      }
+    }
+  }
+  expect(drawn.size).toBe(9);
+});
+
+it('gives everybody in the lowest tier the same chance', () => {
+  const { db, studentIds } = room;
+  const { id } = open(TUESDAY);
+  record(id, studentIds[3]);
+  const rng = seeded(11);
+  const times = new Map<string | null, number>();
+  for (let run = 0; run < 3000; run += 1) {
+    const { studentId } = drawNext(db, id, rng);
+    times.set(studentId, (times.get(studentId) ?? 0) + 1);
+  }
+  expect([...times.keys()].sort()).toEqual(studentIds.slice(0, 3).sort());
+  for (const count of times.values()) expect(Math.abs(count - 1000)).toBeLessThan(120);
+});
+
+it('forgets a pick after 30 days, and never counts a skip', () => {
+  const { db, studentIds } = room;
+  const [ana, benny, chloe, dev] = studentIds;
+  record(open('2026-09-30').id, ana);
+  record(open('2026-10-01').id, benny);
+  record(open('2026-11-01').id, dev);
+  const { id } = open('2026-10-31');
+  record(id, chloe, 'skipped');
+  expect(drawNext(db, id)).toMatchObject({ weights: [1, 0, 1, 1], eligible: studentIds });
+});
+
+it('asks about pull-outs for a moment only: the given one, or now', () => {
+  const { service, studentIds } = room;
+  const [ana, ...others] = studentIds;
+  service(ana);
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${TUESDAY}T10:10:00`) });
+  expect(open(TUESDAY).participants).toEqual(others);
+  expect(open(TUESDAY, '10:30').participants).toEqual(studentIds);
+  const nextWeek = addDays(TUESDAY, 7);
+  expect(open(nextWeek).participants).toEqual(studentIds);
+  expect(open(nextWeek, '10:29').participants).toEqual(others);
+});
+
+it('keeps who could be called as it was when the session was opened', () => {
+  const { db, sectionId, studentIds } = room;
+  const [ana, benny, chloe, dev] = studentIds;
+  markAbsent(dev, TUESDAY);
+  const { id } = open(TUESDAY);
+  for (const child of [ana, benny, chloe]) addColdCallFree(db, { studentId: child, from: TUESDAY });
+  expect(() => record(id, dev)).toThrow('That student was not eligible when this session started.');
+  record(id, benny, 'skipped');
+  record(id, ana);
+  expect(readPickerSession(db, id)).toMatchObject({
+    participants: [ana, benny, chloe],
+    picks: [
+      { studentId: benny, outcome: 'skipped', sort: 0 },
+      { studentId: ana, outcome: 'picked', sort: 1 },
+    ],
+  });
+
+  const empty = open(TUESDAY);
+  expect(drawNext(db, empty.id)).toEqual({ studentId: null, weights: [], eligible: [] });
+  expect(listPickerSessions(db, sectionId)).toEqual([
+    { id: empty.id, date: TUESDAY, participantCount: 0, pickCount: 0 },
+    { id, date: TUESDAY, participantCount: 3, pickCount: 1 },
+  ]);
+  expect(() => drawNext(db, 'gone')).toThrow('That picker session no longer exists.');
+});

@@ -1,0 +1,142 @@
+import { randomUUID } from 'node:crypto';
+import type { PickOutcome } from '#shared/groups/kinds';
+import type { PickDraw, PickerSessionRecord, PickerSessionSummary, PickRecord } from '#shared/groups/replies';
+import { addDays, nowIso, nowTime, todayIso } from '#shared/time';
+import { type Db, inTransaction, sql } from '../db/sql';
+import { assertClassYearOpen, assertYearOpen } from '../db/year';
+import { outNowIdsFor } from '../pullout/conflicts';
+import { resolveCanonical } from '../roster/aliases';
+import { GroupsError } from './error';
+import { type RandomSource, systemRandom, weightedPick } from './random';
+import { groupsRoster } from './roster';
+
+/** Names from a hat: whoever was called least in the last weeks comes next, and chance decides among them. */
+
+export const PICK_LOOKBACK_DAYS = 30;
+
+interface Opening {
+  yearId: string;
+  sectionId: string;
+  date: string;
+  time?: string | null;
+}
+
+/** Writes down once who can be called. What happens later that day changes nothing in it. */
+export function startPickerSession(db: Db, { yearId, sectionId, date, time }: Opening): PickerSessionRecord {
+  assertYearOpen(db, yearId);
+  // Pull-outs are about a moment. A past day without a time has none.
+  const moment = time ?? (date === todayIso() ? nowTime() : null);
+  const outNow = new Set(moment === null ? [] : outNowIdsFor(db, yearId, date, moment));
+  const eligible = groupsRoster(db, sectionId, date).filter(
+    ({ id, present, coldCallFree }) => present && !coldCallFree && !outNow.has(id),
+  );
+
+  const sessionId = randomUUID();
+  inTransaction(db, () => {
+    sql(
+      db,
+      'INSERT INTO picker_session (id, year_id, section_id, session_date, created_at) VALUES (?, ?, ?, ?, ?)',
+    ).run(sessionId, yearId, sectionId, date, nowIso());
+    for (const { id } of eligible)
+      sql(db, 'INSERT INTO picker_session_participant (id, session_id, student_id) VALUES (?, ?, ?)').run(
+        randomUUID(),
+        sessionId,
+        id,
+      );
+  });
+  return requireSession(db, sessionId);
+}
+
+export function readPickerSession(db: Db, sessionId: string): PickerSessionRecord | null {
+  const session = sql<Pick<PickerSessionRecord, 'id' | 'sectionId' | 'date'>>(
+    db,
+    'SELECT id, section_id AS sectionId, session_date AS date FROM picker_session WHERE id = ?',
+  ).get(sessionId);
+  if (!session) return null;
+  const participants = sql<{ id: string }>(
+    db,
+    `SELECT student.id FROM picker_session_participant JOIN student ON student.id = student_id
+     WHERE session_id = ? ORDER BY last_name, first_name, student.id`,
+  ).all(sessionId);
+  const picks = sql<PickRecord>(
+    db,
+    'SELECT id, student_id AS studentId, outcome, sort FROM picker_pick WHERE session_id = ? ORDER BY sort',
+  ).all(sessionId);
+  return { ...session, participants: participants.map(({ id }) => id), picks };
+}
+
+function requireSession(db: Db, sessionId: string): PickerSessionRecord {
+  const session = readPickerSession(db, sessionId);
+  if (!session) throw new GroupsError('That picker session no longer exists.');
+  return session;
+}
+
+/** How often each child was picked in this class, both days included. Skips never count. */
+function recentPickCounts(db: Db, sectionId: string, from: string, to: string): Map<string, number> {
+  const counts = sql<{ studentId: string; picks: number }>(
+    db,
+    `SELECT student_id AS studentId, count(*) AS picks
+     FROM picker_session JOIN picker_pick ON session_id = picker_session.id
+     WHERE section_id = ? AND session_date BETWEEN ? AND ? AND outcome = 'picked'
+     GROUP BY student_id`,
+  ).all(sectionId, from, to);
+  return new Map(counts.map(({ studentId, picks }) => [studentId, picks]));
+}
+
+/** 1 for those who were picked least, 0 for everybody else. */
+export function pickWeights(eligible: string[], recentPicks: ReadonlyMap<string, number>): number[] {
+  const counts = eligible.map((id) => recentPicks.get(id) ?? 0);
+  const fewest = Math.min(...counts);
+  return counts.map((count) => (count === fewest ? 1 : 0));
+}
+
+/** Draws a name and records nothing: that is for the teacher, once the child has answered or not. */
+export function drawNext(db: Db, sessionId: string, rng: RandomSource = systemRandom): PickDraw {
+  const { sectionId, date, participants: eligible } = requireSession(db, sessionId);
+  const picks = recentPickCounts(db, sectionId, addDays(date, -PICK_LOOKBACK_DAYS), date);
+  const weights = pickWeights(eligible, picks);
+  return { studentId: weightedPick(eligible, weights, rng) ?? null, weights, eligible };
+}
+
+interface Outcome {
+  sessionId: string;
+  studentId: string;
+  outcome: PickOutcome;
+}
+
+export function recordPick(db: Db, { sessionId, studentId, outcome }: Outcome): PickRecord {
+  const { sectionId, participants, picks } = requireSession(db, sessionId);
+  assertClassYearOpen(db, sectionId);
+  const child = resolveCanonical(db, studentId);
+  if (!participants.includes(child))
+    throw new GroupsError('That student was not eligible when this session started.');
+
+  const pick = {
+    id: randomUUID(),
+    studentId: child,
+    outcome,
+    sort: (picks.at(-1)?.sort ?? -1) + 1,
+  };
+  sql(
+    db,
+    `INSERT INTO picker_pick (id, session_id, student_id, outcome, sort, created_at)
+     VALUES (:id, :sessionId, :studentId, :outcome, :sort, :now)`,
+  ).run({ ...pick, sessionId, now: nowIso() });
+  return pick;
+}
+
+/** The latest first. */
+export function listPickerSessions(
+  db: Db,
+  sectionId: string,
+  { limit = 30 }: { limit?: number } = {},
+): PickerSessionSummary[] {
+  return sql<PickerSessionSummary>(
+    db,
+    `SELECT id, session_date AS date,
+            (SELECT count(*) FROM picker_session_participant WHERE session_id = session.id) AS participantCount,
+            (SELECT count(*) FROM picker_pick WHERE session_id = session.id AND outcome = 'picked') AS pickCount
+     FROM picker_session AS session WHERE section_id = ?
+     ORDER BY session_date DESC, created_at DESC, rowid DESC LIMIT ?`,
+  ).all(sectionId, limit);
+}

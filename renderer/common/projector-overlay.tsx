@@ -1,0 +1,55 @@
+import './projector-overlay.css';
+import type { ReactNode } from 'react';
+import { Overlay } from './overlay';
+
+interface ProjectedProps {
+  title: string;
+  subtitle?: ReactNode;
+  className?: string;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+/** Fills the window with something for the room to read. The projector's own window is another thing. */
+export function Projected({ title, subtitle, className = '', onClose, children }: ProjectedProps) {
+  return (
+    <Overlay label={title} className={`projected ${className}`} onClose={onClose}>
+      <header>
+        <div>
+          <h1>{title}</h1>
+          {subtitle && <p className="hint">{subtitle}</p>}
+        </div>
+        <button type="button" className="btn" onClick={onClose}>
+          Close (Esc)
+        </button>
+      </header>
+      {children}
+    </Overlay>
+  );
+}
+
+interface ProjectorOverlayProps extends Omit<ProjectedProps, 'className' | 'children'> {
+  columns: readonly { key: string; label: string; names: readonly string[] }[];
+}
+
+/** Names in columns, such as groups or jobs. */
+export function ProjectorOverlay({ columns, ...projected }: ProjectorOverlayProps) {
+  return (
+    <Projected {...projected}>
+      {columns.length === 0 && <p>Nothing to show yet.</p>}
+      <div className="columns">
+        {columns.map(({ key, label, names }) => (
+          <section key={key}>
+            <h2>{label}</h2>
+            <ul>
+              {(names.length > 0 ? names : ['—']).map((name, place) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: two children can go by one name
+                <li key={place}>{name}</li>
+              ))}
+            </ul>
+          </section>
+        ))}
+      </div>
+    </Projected>
+  );
+}

@@ -1,0 +1,179 @@
+import { useState } from 'react';
+import { weekIndex } from '#shared/groups/jobs';
+import { IPC } from '#shared/ipc/channels';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { DocumentExit } from '../common/document-exit';
+import { EntryForm } from '../common/entry-form';
+import { TextField } from '../common/fields';
+import { useLoad, useSteady } from '../common/load';
+import { Answer, Notice } from '../common/notice';
+import { usePress } from '../common/press';
+import { ProjectorOverlay } from '../common/projector-overlay';
+import { stillNeeds } from '../common/refusal';
+import { StepButtons } from '../common/step-buttons';
+import { JobTable } from './job-table';
+import type { ClassInView } from './view';
+
+const WEEKS_OF_ROTATION = 6;
+/** The last that can be asked for. */
+const LAST_WEEK = 60;
+
+/** Who does what in a week. Weeks are counted from the first day of the year, which is in week 0. */
+export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }: ClassInView) {
+  // The week of the screen's date, until she leafs on from there.
+  const [leafed, setLeafed] = useState({ from: '', week: 0 });
+  const week = leafed.from === date ? leafed.week : Math.max(0, weekIndex(yearStart, date));
+  const weekName = `Week ${week + 1}`;
+
+  const loadedJobs = useLoad(IPC.jobsList, { sectionId });
+  const loadedWeek = useLoad(IPC.jobsWeek, { sectionId, week });
+  const jobs = useSteady(loadedJobs)?.jobs;
+  const assignments = useSteady(loadedWeek)?.assignments ?? [];
+  const error = loadedJobs.error ?? loadedWeek.error;
+
+  const actions = usePress(() => Promise.all([loadedJobs.reload(), loadedWeek.reload()]));
+  const { press, answerFor, busy } = actions;
+  const [notice, setNotice] = useState<string | null>(null);
+  const [onTheWall, setOnTheWall] = useState(false);
+  const [newJob, setNewJob] = useState('');
+
+  const fill = () =>
+    press('fill', async () => {
+      await invokeMain(IPC.jobsAssignWeek, { yearId, sectionId, week, date });
+      setNotice('Jobs filled for this week.');
+    });
+  const addDefaults = () =>
+    press('defaults', async () => {
+      const { added } = await invokeMain(IPC.jobsSeed, { sectionId });
+      setNotice(added === 0 ? 'The default jobs are already here.' : `Added ${added} jobs.`);
+    });
+  const add = () =>
+    press('add', async () => {
+      await invokeMain(IPC.jobsCreate, { sectionId, name: newJob.trim() });
+      setNewJob('');
+    });
+  const assign = async (jobId: string, studentId: string) => {
+    await invokeMain(IPC.jobsSetAssignment, { sectionId, jobId, week, studentId });
+    await loadedWeek.reload();
+  };
+  const retire = (jobId: string) => press(jobId, () => invokeMain(IPC.jobsUpdate, { jobId, active: false }));
+
+  const nobodyYet = assignments.length === 0;
+  const handingOut = busy('fill') || busy('defaults');
+  return (
+    <>
+      {error && <Notice kind="error">{error}</Notice>}
+      <Answer sentence={notice} />
+      <section className="card stack">
+        <ReasonLineToolbar>
+          <StepButtons
+            of="week"
+            noneBefore={
+              week === 0 ? 'This is the first week of the school year — there is none before it.' : null
+            }
+            onStep={(by) => setLeafed({ from: date, week: Math.min(week + by, LAST_WEEK) })}
+          >
+            <b className="week-shown">{weekName}</b>
+          </StepButtons>
+          <ReasonedButton
+            className="btn main"
+            reason={
+              jobs?.length === 0
+                ? 'There are no jobs to hand out yet. Add some below and this will fill the week.'
+                : null
+            }
+            waitsForPress
+            busy={handingOut}
+            afterPress={answerFor('fill')}
+            onClick={fill}
+          >
+            Fill this week
+          </ReasonedButton>
+          <ReasonedButton
+            reason={
+              nobodyYet
+                ? 'Nobody holds a job this week yet. Fill the week and the board has something to show.'
+                : null
+            }
+            waitsForPress
+            onClick={() => setOnTheWall(true)}
+          >
+            Project board
+          </ReasonedButton>
+        </ReasonLineToolbar>
+        {jobs?.length === 0 && (
+          <div className="stack">
+            <p>No jobs yet.</p>
+            <ReasonedButton
+              className="btn main"
+              reason={null}
+              busy={handingOut}
+              afterPress={answerFor('defaults')}
+              onClick={addDefaults}
+            >
+              Add the default job list
+            </ReasonedButton>
+          </div>
+        )}
+        {jobs && jobs.length > 0 && (
+          <JobTable {...{ jobs, assignments, roster, actions }} onAssign={assign} onRetire={retire} />
+        )}
+        <div className="paper-row">
+          <ReasonLineToolbar>
+            <div className="toolbar">
+              <DocumentExit
+                what="the job board"
+                templateId="job-board"
+                params={{ sectionId, week: String(week) }}
+                reason={nobodyYet ? 'Nobody holds a job this week yet, so the board would be empty.' : null}
+                waitsForPress
+                busy={handingOut}
+                onDelivered={setNotice}
+              />
+            </div>
+            <div className="toolbar">
+              <DocumentExit
+                what="the rotation"
+                templateId="rotation-print"
+                params={{ sectionId, week: String(week), toWeek: String(week + WEEKS_OF_ROTATION - 1) }}
+                busy={handingOut}
+                onDelivered={setNotice}
+              />
+            </div>
+          </ReasonLineToolbar>
+        </div>
+      </section>
+      <EntryForm
+        refusal={stillNeeds('This job', [{ missing: !newJob.trim(), words: 'a name', field: 'new-job' }])}
+        waitsForPress
+        quiet
+        confirm="Add job"
+        busy={busy('add')}
+        afterPress={answerFor('add')}
+        onSubmit={add}
+      >
+        <TextField
+          id="new-job"
+          label="Add a job"
+          hint="Example: Line leader"
+          maxLength={120}
+          value={newJob}
+          onChange={setNewJob}
+        />
+      </EntryForm>
+      {onTheWall && (
+        <ProjectorOverlay
+          title="Class jobs"
+          subtitle={weekName}
+          columns={assignments.map(({ jobId, jobName, studentId }) => ({
+            key: jobId,
+            label: jobName,
+            names: [nameOf(studentId) ?? '—'],
+          }))}
+          onClose={() => setOnTheWall(false)}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,175 @@
+import { useState } from 'react';
+import type { ColdCallFreeWindow } from '#shared/groups/replies';
+import { IPC } from '#shared/ipc/channels';
+import { todayIso } from '#shared/time';
+import { ReasonedButton } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { useDraft, whereTyped } from '../common/draft';
+import { EntryForm } from '../common/entry-form';
+import { DateField, TextField } from '../common/fields';
+import { useLoad } from '../common/load';
+import { Notice } from '../common/notice';
+import { type Press, usePress } from '../common/press';
+import { RecordRow } from '../common/record-row';
+import { StudentChoice } from '../common/student-choice';
+import type { ClassInView } from './view';
+
+/** Days on which one child is kept out of the picker's hat. Nobody but the teacher ever sees them. */
+export function ColdCallFree({
+  sectionId,
+  roster,
+  nameOf,
+  onSpared,
+}: ClassInView & { onSpared: () => Promise<void> }) {
+  const { data, error, reload } = useLoad(IPC.coldCallList, { sectionId });
+  const actions = usePress(() => Promise.all([reload(), onSpared()]));
+  const { press, answerFor, busy } = actions;
+  const [correcting, setCorrecting] = useState<string | null>(null);
+  const { draft, field, change } = useDraft('spared', {
+    studentId: '',
+    from: todayIso(),
+    until: '',
+    note: '',
+  });
+  const { studentId, from, until, note } = draft;
+
+  const add = () =>
+    press('add', async () => {
+      const dates = { from, until: until || null };
+      await invokeMain(IPC.coldCallAdd, { studentId, sectionId, ...dates, ...whereTyped({ note }) });
+      change({ until: '', note: '' });
+    });
+
+  return (
+    <section className="card stack">
+      <h2>Cold-call-free</h2>
+      <p className="hint">
+        A dated window, not a permanent flag — so a child excluded this month is back in the hat next month
+        without anyone having to remember. Only you ever see this.
+      </p>
+      {error && <Notice kind="error">{error}</Notice>}
+      <EntryForm
+        inCard
+        refusal={
+          studentId
+            ? null
+            : {
+                sentence: 'Choose the child first — a window keeps one child out of the hat.',
+                focus: field('studentId').id,
+              }
+        }
+        waitsForPress
+        confirm="Add window"
+        busy={busy('add')}
+        afterPress={answerFor('add')}
+        onSubmit={add}
+      >
+        <div className="field-row">
+          <StudentChoice students={roster} {...field('studentId')} />
+          <DateField label="From" {...field('from')} />
+          <DateField label="Until (blank = open-ended)" {...field('until')} />
+          <TextField label="Reason (private)" maxLength={1000} {...field('note')} />
+        </div>
+      </EntryForm>
+      {data?.windows.length === 0 && <p className="hint">Nobody is cold-call-free.</p>}
+      <ul className="rows">
+        {data?.windows.map((window) => (
+          <WindowRow
+            key={window.id}
+            window={{ ...window, studentName: nameOf(window.studentId) ?? window.studentName }}
+            actions={actions}
+            correcting={correcting === window.id}
+            onCorrect={setCorrecting}
+          />
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+interface WindowRowProps {
+  window: ColdCallFreeWindow;
+  actions: Press;
+  correcting: boolean;
+  onCorrect: (windowId: string | null) => void;
+}
+
+function WindowRow({ window, actions, correcting, onCorrect }: WindowRowProps) {
+  const { id, studentName, from, until, note } = window;
+  const { press, answerFor, busy } = actions;
+  return (
+    <RecordRow
+      about={
+        <>
+          {studentName} · {from} to {until ?? 'open-ended'}
+          {note && <span className="hint"> · {note}</span>}
+        </>
+      }
+      instead={correcting && <Correction window={window} actions={actions} onLeave={() => onCorrect(null)} />}
+    >
+      <button
+        type="button"
+        className="btn in-row"
+        aria-label={`Correct ${studentName}'s cold-call-free window…`}
+        onClick={() => onCorrect(id)}
+      >
+        Correct the dates…
+      </button>
+      <ReasonedButton
+        className="btn in-row"
+        aria-label={`Remove ${studentName}'s cold-call-free window`}
+        reason={null}
+        busy={busy(id)}
+        afterPress={answerFor(id)}
+        onClick={() => press(id, () => invokeMain(IPC.coldCallRemove, { id }))}
+      >
+        Remove
+      </ReasonedButton>
+    </RecordRow>
+  );
+}
+
+type CorrectionProps = Pick<WindowRowProps, 'window' | 'actions'> & { onLeave: () => void };
+
+function Correction({ window, actions, onLeave }: CorrectionProps) {
+  const { id, studentName } = window;
+  const stored = { from: window.from, until: window.until ?? '', note: window.note ?? '' };
+  const { draft, field } = useDraft('correct-window', stored);
+  const note = draft.note.trim();
+  const changes = {
+    ...(draft.from !== stored.from && { from: draft.from }),
+    ...(draft.until !== stored.until && { until: draft.until || null }),
+    ...(note !== stored.note && { note: note || null }),
+  };
+
+  const save = async () => {
+    if (Object.keys(changes).length === 0) return onLeave();
+    const saved = await actions.press('correct', () => invokeMain(IPC.coldCallUpdate, { id, ...changes }));
+    if (saved) onLeave();
+  };
+  return (
+    <EntryForm
+      inCard
+      opened={{
+        startAt: field('from').id,
+        leave: 'Leave it as it is',
+        onLeave,
+        label: `Correcting ${studentName}'s window`,
+      }}
+      confirm="Save these dates"
+      busy={actions.busy('correct')}
+      afterPress={actions.answerFor('correct')}
+      onSubmit={save}
+    >
+      <p className="hint">
+        This window keeps <b>{studentName}</b> out of the picker while it runs. Correcting the dates changes
+        who is called on from now on; it does not rewrite any pick already made.
+      </p>
+      <div className="field-row">
+        <DateField label="From" {...field('from')} />
+        <DateField label="Until" hint="Leave it empty for open-ended." {...field('until')} />
+        <TextField label="Reason (private)" maxLength={1000} {...field('note')} />
+      </div>
+    </EntryForm>
+  );
+}

@@ -1,0 +1,15 @@
+import { ColdCallFree } from './cold-call-free';
+import { LevelTags } from './level-tags';
+import { Pairs } from './pairs';
+import type { ClassInView } from './view';
+
+/** The standing instructions that the class's tools obey. */
+export function GroupSettings({ onSpared, ...view }: ClassInView & { onSpared: () => Promise<void> }) {
+  return (
+    <>
+      <Pairs {...view} />
+      <LevelTags {...view} />
+      <ColdCallFree {...view} onSpared={onSpared} />
+    </>
+  );
+}

@@ -1,0 +1,75 @@
+import './groups.css';
+import { useMemo, useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { toldApart } from '#shared/roster/names';
+import { todayIso } from '#shared/time';
+import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import { DateField } from '../common/fields';
+import { useLoad, useSteady } from '../common/load';
+import { Notice } from '../common/notice';
+import { Tabs } from '../common/tabs';
+import { ClassJobs } from './class-jobs';
+import { GroupMaker } from './group-maker';
+import { GroupSettings } from './group-settings';
+import { PickerTab } from './picker-tab';
+import type { ClassInView } from './view';
+
+const TABS = [
+  { key: 'groups', label: 'Group maker' },
+  { key: 'picker', label: 'Fair picker' },
+  { key: 'jobs', label: 'Class jobs' },
+  { key: 'settings', label: 'Pairs & levels' },
+] as const;
+
+const NAME = 'Groups & participation';
+const NOBODY: ClassInView['roster'] = [];
+
+/** What is done with one class on one day, short of seating it. */
+export function Groups() {
+  const where = useYearAndClass();
+  if (!where.year) return <ScreenWithoutYear name="Groups" from={where} />;
+  return <GroupsOfYear year={where.year} where={where} />;
+}
+
+function GroupsOfYear({ year, where }: { year: NonNullable<YearAndClass['year']>; where: YearAndClass }) {
+  const [date, setDate] = useState(todayIso);
+  const [tab, setTab] = useState<(typeof TABS)[number]['key']>('groups');
+  const sectionId = where.chosen?.id;
+
+  const loaded = useLoad(IPC.groupsRoster, sectionId ? { sectionId, date } : null);
+  const roster = useSteady(loaded)?.students ?? NOBODY;
+  const names = useMemo(() => {
+    const apart = toldApart(roster);
+    return new Map(roster.map(({ id }, index) => [id, apart[index]]));
+  }, [roster]);
+
+  const inView = sectionId && {
+    ...{ yearId: year.id, yearStart: year.start_date, sectionId, date, roster },
+    nameOf: (studentId: string) => names.get(studentId),
+  };
+  const error = where.error ?? loaded.error;
+  return (
+    <>
+      <header className="screen-head">
+        <h1>{NAME}</h1>
+        <ClassPicker from={where} />
+        {/* Everything here needs a date, so an emptied field goes back to the last one. */}
+        <DateField id="date" label="Date" inline value={date} onChange={(typed) => setDate(typed || date)} />
+      </header>
+      <div className="stack">
+        {error && <Notice kind="error">{error}</Notice>}
+        <Tabs label={NAME} tabs={TABS} chosen={tab} onChoose={setTab} />
+        {inView ? (
+          <div className="stack" role="tabpanel" aria-label={TABS.find(({ key }) => key === tab)?.label}>
+            {tab === 'groups' && <GroupMaker {...inView} />}
+            {tab === 'picker' && <PickerTab {...inView} />}
+            {tab === 'jobs' && <ClassJobs {...inView} />}
+            {tab === 'settings' && <GroupSettings {...inView} onSpared={loaded.reload} />}
+          </div>
+        ) : (
+          <p>Add a class on the “Year & classes” screen first.</p>
+        )}
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,77 @@
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { invokeMain } from '../common/client';
+import { EmptyState } from '../common/empty-state';
+import { useLoad } from '../common/load';
+import { Notice } from '../common/notice';
+import { usePress } from '../common/press';
+import { FairPicker, type PickerSession } from './fair-picker';
+import type { ClassInView } from './view';
+
+export function PickerTab({ yearId, sectionId, date, roster, nameOf }: ClassInView) {
+  const { press, answerFor } = usePress();
+  const [open, setOpen] = useState<{ session: PickerSession | null } | null>(null);
+  const inTheHat = roster.filter(({ present, coldCallFree }) => present && !coldCallFree).length;
+
+  // The press starts the session: an effect could run twice, and each run would leave one on record.
+  const start = () => {
+    setOpen({ session: null });
+    void press('open', async () => {
+      const { session } = await invokeMain(IPC.pickerStart, { yearId, sectionId, date });
+      // It may have been closed meanwhile.
+      setOpen((now) => now && { session });
+    });
+  };
+  const refused = answerFor('open');
+  return (
+    <>
+      {refused && <Notice kind="error">{refused}</Notice>}
+      <section className="card stack">
+        <p>
+          {inTheHat} students are in the hat for {date}. The picker opens full screen; Escape closes it.
+        </p>
+        <button type="button" className="btn main" onClick={start}>
+          Open the picker…
+        </button>
+      </section>
+      <PickerSessions sectionId={sectionId} />
+      {open && (
+        <FairPicker
+          session={open.session}
+          onSession={(session) => setOpen({ session })}
+          refused={refused}
+          nameOf={nameOf}
+          onClose={() => setOpen(null)}
+        />
+      )}
+    </>
+  );
+}
+
+function PickerSessions({ sectionId }: { sectionId: string }) {
+  const { data, error } = useLoad(IPC.pickerSessions, { sectionId, limit: 10 });
+  if (error) return <Notice kind="error">{error}</Notice>;
+  if (!data) return null;
+  return (
+    <section className="card">
+      {data.sessions.length === 0 ? (
+        <EmptyState
+          kind="allClear"
+          message="No picker sessions yet."
+          detail="Each fair-picker round is kept here so you can see who has been called and who has not."
+        />
+      ) : (
+        <>
+          <h2>Recent sessions</h2>
+          <ul className="rows">
+            {data.sessions.map(({ id, date, pickCount, participantCount }) => (
+              <li key={id}>
+                {date} · {pickCount} picked of {participantCount} eligible
+              </li>
+            ))}
+          </ul>
+        </>
+      )}
+    </section>
+  );
+}

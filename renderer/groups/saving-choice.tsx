@@ -1,0 +1,55 @@
+import { type ReactNode, useRef, useState } from 'react';
+import { RefusalHint } from '../common/buttons';
+import type { Option } from '../common/fields';
+import { errorMessage } from '../common/press';
+
+interface SavingChoiceProps {
+  label: string;
+  value: string;
+  /** The entry for none. */
+  none: string;
+  options: readonly Option[];
+  disabled?: boolean;
+  /** Resolves once what it was given is on the screen. */
+  save: (value: string) => Promise<unknown>;
+  children?: ReactNode;
+}
+
+/** A choice in a table that is saved as it is made. When that is refused it shows what it was before, and why. */
+export function SavingChoice({ label, value, none, options, disabled, save, children }: SavingChoiceProps) {
+  const [chosen, setChosen] = useState<string | null>(null);
+  const [refusal, setRefusal] = useState<string | null>(null);
+  const newest = useRef(0);
+
+  const choose = async (next: string) => {
+    newest.current += 1;
+    const turn = newest.current;
+    setChosen(next);
+    setRefusal(null);
+    try {
+      await save(next);
+    } catch (failure) {
+      setRefusal(errorMessage(failure));
+    }
+    if (turn === newest.current) setChosen(null);
+  };
+  return (
+    <>
+      <select
+        aria-label={label}
+        value={chosen ?? value}
+        disabled={disabled}
+        onChange={(event) => void choose(event.target.value)}
+      >
+        <option value="">{none}</option>
+        {options.map((option) => (
+          <option key={option.value} value={option.value}>
+            {option.label}
+          </option>
+        ))}
+      </select>
+      {children}
+      <RefusalHint sentence={refusal} />
+    </>
+  );
+}

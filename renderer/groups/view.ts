@@ -1,0 +1,13 @@
+import type { GroupsRosterEntry } from '#shared/groups/replies';
+
+/** What the head of the screen has chosen, as every tab is given it. */
+export interface ClassInView {
+  yearId: string;
+  yearStart: string;
+  sectionId: string;
+  date: string;
+  /** The class on that date. */
+  roster: GroupsRosterEntry[];
+  /** By the name the class uses, and by the full one where two share it. Nothing for a child who is not on the roster. */
+  nameOf: (studentId: string) => string | undefined;
+}
