@@ -25,6 +25,11 @@ export function nowTime(): string {
   return localTime(new Date());
 }
 
+/** `HH:MM`, from 00:00 to 23:59. Such times are compared as text. */
+export const TIME_RE = /^([01]\d|2[0-3]):[0-5]\d$/;
+
+export const isValidTime = (text: string): boolean => TIME_RE.test(text);
+
 /** The date so many days later, or earlier for a negative number. */
 export function addDays(date: string, days: number): string {
   return new Date(utcMidnight(date) + days * DAY).toISOString().slice(0, 10);

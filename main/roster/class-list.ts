@@ -15,28 +15,33 @@ export interface ListedStudent extends StudentName {
   school_id: string | null;
 }
 
-const LISTED = 'SELECT id, first_name, last_name, preferred_name, school_id FROM student';
 const LIST_ORDER = 'ORDER BY last_name, first_name, id';
 
-const ON_THE_ROLL = `voided_at IS NULL AND id IN
-  (SELECT student_id FROM enrollment WHERE section_id = ? AND voided_at IS NULL)`;
-
-/** Everybody whom the class holds, whatever the dates: what the Roster and the gradebook show. */
-export function classRoll(db: Db, sectionId: string): ListedStudent[] {
-  return sql<ListedStudent>(db, `${LISTED} WHERE ${ON_THE_ROLL} ${LIST_ORDER}`).all(sectionId);
-}
-
-/** The class as it was on a date: what every dated screen and document reads. */
-export function classListOn(db: Db, sectionId: string, date: string): ListedStudent[] {
+/** Those on file who meet a condition, in the order of every class list. */
+export function listStudents(db: Db, condition: string, values: object): ListedStudent[] {
   return sql<ListedStudent>(
     db,
-    `${LISTED} WHERE voided_at IS NULL AND id IN
-       (SELECT student_id FROM enrollment
-        WHERE section_id = :sectionId AND voided_at IS NULL
-          AND join_date <= :date AND (leave_date IS NULL OR leave_date >= :date))
-     ${LIST_ORDER}`,
-  ).all({ sectionId, date });
+    `SELECT id, first_name, last_name, preferred_name, school_id FROM student
+     WHERE voided_at IS NULL AND ${condition} ${LIST_ORDER}`,
+  ).all(values);
 }
+
+const ON_THE_ROLL =
+  'id IN (SELECT student_id FROM enrollment WHERE section_id = :sectionId AND voided_at IS NULL)';
+
+/** Everybody whom the class holds, whatever the dates: what the Roster and the gradebook show. */
+export const classRoll = (db: Db, sectionId: string): ListedStudent[] =>
+  listStudents(db, ON_THE_ROLL, { sectionId });
+
+/** The class as it was on a date: what every dated screen and document reads. */
+export const classListOn = (db: Db, sectionId: string, date: string): ListedStudent[] =>
+  listStudents(
+    db,
+    `id IN (SELECT student_id FROM enrollment
+            WHERE section_id = :sectionId AND voided_at IS NULL
+              AND join_date <= :date AND (leave_date IS NULL OR leave_date >= :date))`,
+    { sectionId, date },
+  );
 
 /** The roll as the Roster screen shows it, in one query. */
 export function sectionRoster(db: Db, sectionId: string, today = todayIso()): RosterRow[] {
@@ -46,8 +51,8 @@ export function sectionRoster(db: Db, sectionId: string, today = todayIso()): Ro
             (SELECT severity FROM health_flag
              WHERE student_id = student.id AND health_flag.voided_at IS NULL
              ORDER BY ${WORST_FIRST} LIMIT 1) AS health_severity
-     FROM student WHERE ${ON_THE_ROLL} ${LIST_ORDER}`,
-  ).all(sectionId);
+     FROM student WHERE voided_at IS NULL AND ${ON_THE_ROLL} ${LIST_ORDER}`,
+  ).all({ sectionId });
   return rows.map((row) => ({
     ...row,
     birthday_this_week: isBirthdayThisWeek(row.date_of_birth, today) ? 1 : 0,

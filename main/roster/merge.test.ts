@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, test } from 'vitest';
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, testDatabase } from '../db/testing';
+import { createSection } from '../db/year';
 import {
   aliasSetFor,
   aliasSetsFor,
@@ -83,6 +84,28 @@ describe('a merge', () => {
       rowCounts: { enrollment: 1, homeroom_designation: 1, todo: 0 },
       droppedRowIds: [{ table: 'homeroom_designation', ids: [2], indexName: 'homeroom-no-overlap' }],
     });
+  });
+
+  it('keeps the homeroom from the earlier start, as far back as no other class had the child', () => {
+    const { yearId } = room;
+    const starts = (studentId: string, date: string) =>
+      db.prepare('UPDATE homeroom_designation SET start_date = ? WHERE student_id = ?').run(date, studentId);
+    const homerooms = (studentId: string) =>
+      rows(
+        `SELECT start_date FROM homeroom_designation WHERE student_id = '${studentId}' ORDER BY start_date`,
+      );
+    starts(ana, '2026-10-05');
+    mergeStudents(db, { survivorId: ana, mergedId: ben });
+    expect(homerooms(ana)).toEqual([['2026-09-01']]);
+
+    starts(chloe, '2026-10-05');
+    const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4', isHomeroom: true }).id;
+    const [enrollment] = rows(`SELECT id FROM enrollment WHERE student_id = '${chloe}'`)[0] as string[];
+    const dates = { start_date: '2026-09-01', end_date: '2026-10-04' };
+    const place = { student_id: chloe, enrollment_id: enrollment ?? '', section_id: other, year_id: yearId };
+    insert('homeroom_designation', { id: 'before', ...dates, ...place, ...STAMPS });
+    mergeStudents(db, { survivorId: chloe, mergedId: dev });
+    expect(homerooms(chloe)).toEqual([['2026-09-01'], ['2026-10-05']]);
   });
 
   it('lets the survivor’s score stand and keeps every other one', () => {

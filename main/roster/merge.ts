@@ -7,6 +7,7 @@ import { nowIso } from '#shared/time';
 import { assertAppendOnlyFrozen } from '../db/append-only';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { hasDuplicateEraRecords, resolveCanonical } from './aliases';
+import { homeroomsIn, keepEarlierHomeroom } from './homeroom';
 import { planCollisions } from './merge-plan';
 import { studentNames } from './names';
 import { assertRegistryComplete, reparentableRelationships, type StudentRelationship } from './relationships';
@@ -80,6 +81,9 @@ export function mergeStudents(db: Db, { survivorId, mergedId, overrides = {} }: 
   return inTransaction(db, () => {
     const mergeLogId = randomUUID();
     const now = nowIso();
+    const givenUp = drops
+      .filter(({ table }) => table === 'homeroom_designation')
+      .flatMap(({ ids }) => homeroomsIn(db, ids));
     const droppedDuplicates = countByTable(drops, ({ table, ids }) => {
       const rows = sql(db, `DELETE FROM "${table}" WHERE rowid IN (SELECT value FROM json_each(?))`);
       return rows.run(JSON.stringify(ids)).changes;
@@ -95,6 +99,7 @@ export function mergeStudents(db: Db, { survivorId, mergedId, overrides = {} }: 
       if (changes > 0) selfReferences[table] = (selfReferences[table] ?? 0) + changes;
     }
     const reparented = countByTable(relationships, (relationship) => reparent(db, relationship, ids));
+    keepEarlierHomeroom(db, survivorId, givenUp);
 
     const taken = STUDENT_FIELDS.filter((field) => overrides[field] === 'merged');
     if (taken.length > 0) {

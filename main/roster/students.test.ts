@@ -8,6 +8,7 @@ import {
   addStudent,
   classListOn,
   classRoll,
+  correctSection,
   createStudent,
   editNote,
   enrollStudent,
@@ -175,6 +176,32 @@ describe('the homeroom', () => {
     ];
     expect(homerooms(ana)).toEqual(moved);
     expect(homerooms(ben)).toEqual(moved);
+  });
+
+  it('takes in whoever joined before the class was made one, unless they have another', () => {
+    const { yearId, sectionId, studentIds } = room;
+    const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4' });
+    const mia = createStudent(db, { first_name: 'Mia' }).id;
+    const join = (studentId: string, joinDate: string) =>
+      enrollStudent(db, { studentId, sectionId: other.id, yearId, joinDate });
+    for (const joinDate of ['2026-09-20', '2026-09-08']) join(mia, joinDate);
+    join(ana, '2026-09-08');
+    correctSection(db, { sectionId: other.id, name: 'Room 14' });
+    expect(homerooms(mia)).toEqual([]);
+
+    correctSection(db, { sectionId: other.id, isHomeroom: true });
+    correctSection(db, { sectionId: other.id, isHomeroom: false });
+    expect(homerooms(mia)).toEqual([[other.id, '2026-09-08', null]]);
+    expect(homerooms(ana)).toEqual([[sectionId, '2026-09-01', null]]);
+
+    const [, , chloe] = studentIds;
+    join(chloe, '2026-10-01');
+    db.prepare(`UPDATE section SET voided_at = 'now' WHERE id = ?`).run(sectionId);
+    correctSection(db, { sectionId: other.id, isHomeroom: true });
+    expect(homerooms(chloe)).toEqual([
+      [sectionId, '2026-09-01', '2026-09-30'],
+      [other.id, '2026-10-01', null],
+    ]);
   });
 
   it('that begins with the school year is still there for a child who is removed and back before it', () => {

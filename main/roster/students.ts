@@ -3,6 +3,7 @@ export * from './class-list';
 export * from './enrollment';
 export * from './error';
 export * from './health';
+export { correctSection } from './homeroom';
 export * from './import';
 export * from './names';
 export * from './notes';

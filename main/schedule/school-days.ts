@@ -22,10 +22,13 @@ export function schoolDayChecker(db: Db, yearId: string): (date: string) => bool
   );
   return (date) => {
     if (date < year.start_date || date > year.end_date) return false;
-    const mark = marks.get(date);
-    return mark ? mark === 'school' || mark === 'half-day' : ![0, 6].includes(weekdayOf(date));
+    return hasSchool(date, marks.get(date));
   };
 }
+
+/** The calendar's mark decides. Without one there is school from Monday to Friday. */
+export const hasSchool = (date: string, mark: CalendarKind | undefined): boolean =>
+  mark ? mark === 'school' || mark === 'half-day' : ![0, 6].includes(weekdayOf(date));
 
 /** The days that the year's dates go round, if it has any. A broken cycle is refused, not followed. */
 export function cycleDefinition(db: Db, yearId: string): CycleDefinition | undefined {

@@ -17,11 +17,11 @@ import {
   restoreSection,
   sectionRollCounts,
   updatePeriod,
-  updateSection,
   updateYear,
   voidSection,
   voidYear,
 } from '../db/year';
+import { correctSection } from '../roster/students';
 import { requireDb } from '../state';
 
 export const yearChannels = {
@@ -60,7 +60,7 @@ export const yearChannels = {
     return { sections, removed: listRemovedSections(db, yearId) };
   },
   'section:create': (section) => createSection(requireDb(), section),
-  'section:update': (correction) => updateSection(requireDb(), correction),
+  'section:update': (correction) => correctSection(requireDb(), correction),
   'section:void': ({ sectionId, reason }) => voidSection(requireDb(), sectionId, reason),
   'section:restore': ({ sectionId, reason }) => restoreSection(requireDb(), sectionId, reason),
 } satisfies Handlers<keyof YearReplies>;

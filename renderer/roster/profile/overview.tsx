@@ -53,6 +53,12 @@ function ProfileDocuments({ profile, yearId, periodId }: OpenProfile & { yearId:
           }
           onDelivered={setDelivered}
         />
+        <DocumentExit
+          what="the attendance letter"
+          templateId="attendance-letter"
+          params={{ studentId, yearId }}
+          onDelivered={setDelivered}
+        />
       </div>
       {delivered && (
         <p className="hint" role="status">

@@ -1,3 +1,4 @@
+import { isValidTime } from '../../time';
 import { isStoredDate } from '../../year-rules';
 import { all, isSet, only, type Rule, telling } from './rule';
 import { text } from './texts';
@@ -38,10 +39,7 @@ export const later =
 
 const timeOfDay = telling(
   { moment: true },
-  only<string>(
-    (value) => typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value),
-    '$ must be a time like 09:15',
-  ),
+  only<string>((value) => typeof value === 'string' && isValidTime(value), '$ must be a time like 09:15'),
 );
 
 export const time: Rule<string> = all(only(isSet, '$ is required'), timeOfDay);

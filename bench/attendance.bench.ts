@@ -1,0 +1,40 @@
+import { sectionSummary } from '../main/attendance/summaries';
+import { type Db, sql } from '../main/db/sql';
+import { openSample } from '../sample';
+import { type Figure, median } from './figure';
+
+/** A class of 35 on the last day of the year, summed up beside the bare rows that it takes. */
+export default function attendance(): Figure[] {
+  const { db, close } = openSample({ size: 'measuring' });
+  try {
+    return measure(db);
+  } finally {
+    close();
+  }
+}
+
+function measure(db: Db): Figure[] {
+  const { id: sectionId, year_id: yearId } = sql<{ id: string; year_id: string }>(
+    db,
+    'SELECT id, year_id FROM section ORDER BY sort LIMIT 1',
+  ).get() as { id: string; year_id: string };
+  const days = sql(
+    db,
+    `SELECT * FROM attendance_day WHERE year_id = :yearId AND student_id IN
+       (SELECT student_id FROM homeroom_designation WHERE section_id = :sectionId)`,
+  );
+  const times = sql(
+    db,
+    `SELECT * FROM attendance_out_interval WHERE attendance_id IN
+       (SELECT id FROM attendance_day WHERE section_id = :sectionId)`,
+  );
+  const bareRows = () => [days.all({ yearId, sectionId }), times.all({ sectionId })];
+  return [
+    {
+      what: `Year totals of a class, ${days.all({ yearId, sectionId }).length} days`,
+      value: median(50, () => sectionSummary(db, sectionId, yearId)),
+      yardstick: { what: 'its rows, bare', value: median(50, bareRows) },
+      mark: { times: 2 },
+    },
+  ];
+}

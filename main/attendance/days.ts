@@ -1,0 +1,145 @@
+import type { AttendanceDay, Occurrence, OutInterval } from '#shared/attendance/day';
+import type { AttendanceReason } from '#shared/attendance/kinds';
+import { byText } from '#shared/text/order';
+import type { Owned } from '../db/rows';
+import { type Db, sql } from '../db/sql';
+import { aliasSetFor, aliasSetsFor } from '../roster/aliases';
+import type { ListedStudent } from '../roster/students';
+import { sectionStudentsForYear } from './authority';
+
+/** What is on file for a day. Any number of days is read in two statements. */
+
+interface DayRow {
+  id: string;
+  student_id: string;
+  day_date: string;
+  taken: 0 | 1;
+  status: AttendanceDay['status'];
+  absence_reason: AttendanceReason | null;
+  absence_excused: 0 | 1 | null;
+  absence_note: string | null;
+  tardy_arrival: string | null;
+  tardy_reason: AttendanceReason | null;
+  tardy_excused: 0 | 1 | null;
+  tardy_note: string | null;
+}
+
+const DAY_COLUMNS = `id, student_id, day_date, taken, status, absence_reason, absence_excused, absence_note,
+  tardy_arrival, tardy_reason, tardy_excused, tardy_note`;
+
+type IntervalRow = Owned<Omit<OutInterval, 'excused'> & { excused: 0 | 1 }>;
+
+function daysWhere(db: Db, condition: string, values: object): AttendanceDay[] {
+  const intervals = sql<IntervalRow>(
+    db,
+    `SELECT attendance_id AS owner, id, departure, returned, reason, excused, note, sort
+     FROM attendance_out_interval
+     WHERE voided_at IS NULL AND attendance_id IN (SELECT id FROM attendance_day WHERE ${condition})
+     ORDER BY sort, departure`,
+  ).all(values);
+  const outOf = new Map<string, OutInterval[]>(intervals.map(({ owner }) => [owner, []]));
+  for (const { owner, ...interval } of intervals)
+    outOf.get(owner)?.push({ ...interval, excused: interval.excused === 1 });
+
+  return sql<DayRow>(
+    db,
+    `SELECT ${DAY_COLUMNS} FROM attendance_day WHERE ${condition} ORDER BY student_id, day_date`,
+  )
+    .all(values)
+    .map((row) => toDay(row, outOf.get(row.id) ?? []));
+}
+
+function toDay(row: DayRow, outIntervals: OutInterval[]): AttendanceDay {
+  const day: AttendanceDay = {
+    studentId: row.student_id,
+    date: row.day_date,
+    taken: row.taken === 1,
+    status: row.status,
+    outIntervals,
+  };
+  if (row.absence_reason) day.absence = occurrence(row.absence_reason, row.absence_excused, row.absence_note);
+  if (row.tardy_arrival && row.tardy_reason)
+    day.tardy = {
+      arrival: row.tardy_arrival,
+      ...occurrence(row.tardy_reason, row.tardy_excused, row.tardy_note),
+    };
+  return day;
+}
+
+const occurrence = (reason: AttendanceReason, excused: number | null, note: string | null): Occurrence => ({
+  reason,
+  excused: excused === 1,
+  note,
+});
+
+const OF_CHILDREN = 'student_id IN (SELECT value FROM json_each(:ids))';
+
+export function getDay(db: Db, studentId: string, date: string): AttendanceDay | undefined {
+  const ids = JSON.stringify(aliasSetFor(db, studentId));
+  return daysWhere(db, `${OF_CHILDREN} AND day_date = :date`, { ids, date })[0];
+}
+
+/** The days of these children, whichever class they were stored under. */
+export const daysOn = (db: Db, studentIds: string[], date: string): AttendanceDay[] =>
+  daysWhere(db, `${OF_CHILDREN} AND day_date = :date`, { ids: JSON.stringify(studentIds), date });
+
+export const sectionDay = (db: Db, sectionId: string, date: string): AttendanceDay[] =>
+  daysWhere(db, 'section_id = :sectionId AND day_date = :date', { sectionId, date });
+
+/** Both ends included. */
+export interface DateRange {
+  from: string;
+  to: string;
+}
+
+const ALWAYS: DateRange = { from: '', to: '9999-12-31' };
+
+/** The days of each asked child in the order of the calendar, those of merged records included. */
+export function sectionHistory(
+  db: Db,
+  studentIds: string[],
+  yearId: string,
+  range: DateRange = ALWAYS,
+): Map<string, AttendanceDay[]> {
+  const sets = aliasSetsFor(db, studentIds);
+  const stored = new Map<string, AttendanceDay[]>();
+  for (const day of daysWhere(db, `year_id = :yearId AND ${OF_CHILDREN} AND day_date BETWEEN :from AND :to`, {
+    ids: JSON.stringify([...new Set([...sets.values()].flat())]),
+    yearId,
+    ...range,
+  })) {
+    const days = stored.get(day.studentId);
+    if (days) days.push(day);
+    else stored.set(day.studentId, [day]);
+  }
+  return new Map(
+    studentIds.map((studentId) => {
+      const days = (sets.get(studentId) ?? []).flatMap((id) => stored.get(id) ?? []);
+      return [studentId, days.sort((a, b) => byText(a.date, b.date))];
+    }),
+  );
+}
+
+export const studentHistory = (
+  db: Db,
+  studentId: string,
+  yearId: string,
+  range?: DateRange,
+): AttendanceDay[] => sectionHistory(db, [studentId], yearId, range).get(studentId) ?? [];
+
+/** Everybody whose homeroom the class was in that year, with all of their days in the range. */
+export function classHistory(
+  db: Db,
+  sectionId: string,
+  yearId: string,
+  range?: DateRange,
+): { student: ListedStudent; days: AttendanceDay[] }[] {
+  const students = sectionStudentsForYear(db, sectionId, yearId);
+  const history = sectionHistory(
+    db,
+    students.map(({ id }) => id),
+    yearId,
+    range,
+  );
+  return students.map((student) => ({ student, days: history.get(student.id) ?? [] }));
+}

@@ -1,0 +1,45 @@
+import { expectedAtRally, notExpectedAtRally, RALLY_CAPTION, rallyHeadline } from '#shared/attendance/rally';
+import type { RallyRosterResult } from '#shared/attendance/replies';
+import { displayName } from '#shared/roster/names';
+import { byLocale } from '#shared/text/order';
+import type { Db } from '../db/sql';
+import { classListOn } from '../roster/students';
+import { sectionDay } from './days';
+
+/**
+ * Who is to be counted outside, and who is not accounted for. Both lists are made from who is in the class, so that
+ * nobody can be missing from both; the register only decides between them.
+ */
+export function rallyRoster(db: Db, sectionId: string, date: string, at: string): RallyRosterResult {
+  const children = classListOn(db, sectionId, date)
+    .map((student) => ({ studentId: student.id, studentName: displayName(student) }))
+    .sort((a, b) => byLocale(a.studentName, b.studentName));
+  const days = sectionDay(db, sectionId, date);
+  const here = new Set(expectedAtRally(days, at));
+  const why = new Map(notExpectedAtRally(days, at).map(({ studentId, ...entry }) => [studentId, entry]));
+
+  const expected = children.filter(({ studentId }) => here.has(studentId));
+  const notExpected = children
+    .filter(({ studentId }) => !here.has(studentId))
+    .map((child) => ({ ...child, ...(why.get(child.studentId) ?? NO_RECORD) }));
+  const registerTaken = days.some(({ taken }) => taken);
+  return {
+    at,
+    expected,
+    notExpected,
+    caption: RALLY_CAPTION,
+    enrolled: children.length,
+    registerTaken,
+    headline: rallyHeadline({
+      enrolled: children.length,
+      registerTaken,
+      expected: expected.length,
+      unaccounted: notExpected.length,
+    }),
+  };
+}
+
+const NO_RECORD = {
+  reason: 'no-record',
+  detail: 'no attendance was marked for this child today',
+} as const;

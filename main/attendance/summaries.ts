@@ -1,0 +1,71 @@
+import type { AttendanceDay } from '#shared/attendance/day';
+import { patternFlags } from '#shared/attendance/patterns';
+import type { HeatState, HeatStripRow, StudentAttendanceSummary } from '#shared/attendance/replies';
+import { attendanceRate, tally } from '#shared/attendance/tally';
+import { displayName } from '#shared/roster/names';
+import { datesFrom, weekdayOf } from '#shared/schedule/cycle';
+import type { GradingPeriod } from '#shared/year/replies';
+import type { Db } from '../db/sql';
+import { listPeriods } from '../db/year';
+import { type ListedStudent, studentNames } from '../roster/students';
+import { classHistory, studentHistory } from './days';
+
+/** What the register adds up to. A child's days are the whole year's, whichever class took them. */
+
+export function studentSummary(db: Db, studentId: string, yearId: string): StudentAttendanceSummary {
+  const student = studentNames(db, [studentId]).get(studentId);
+  return summarise(
+    { studentId, studentName: student ? displayName(student) : '' },
+    studentHistory(db, studentId, yearId),
+    listPeriods(db, yearId),
+  );
+}
+
+export function sectionSummary(db: Db, sectionId: string, yearId: string): StudentAttendanceSummary[] {
+  const periods = listPeriods(db, yearId);
+  return classHistory(db, sectionId, yearId).map(({ student, days }) =>
+    summarise(named(student), days, periods),
+  );
+}
+
+const named = (student: ListedStudent) => ({ studentId: student.id, studentName: displayName(student) });
+
+function summarise(
+  student: { studentId: string; studentName: string },
+  days: readonly AttendanceDay[],
+  periods: readonly GradingPeriod[],
+): StudentAttendanceSummary {
+  const ytd = tally(days);
+  return {
+    ...student,
+    ytd,
+    ytdRate: attendanceRate(ytd),
+    byPeriod: periods.map(({ id, label, start_date, end_date }) => {
+      const counts = tally(days.filter(({ date }) => date >= start_date && date <= end_date));
+      return { periodId: id, label, tally: counts, rate: attendanceRate(counts) };
+    }),
+    flags: patternFlags(days),
+  };
+}
+
+/** One cell for every weekday. A holiday has no record, and looks like a day that was not taken. */
+export function heatStrip(
+  db: Db,
+  sectionId: string,
+  yearId: string,
+  from: string,
+  to: string,
+): HeatStripRow[] {
+  const dates = [...datesFrom(from, to)].filter((date) => ![0, 6].includes(weekdayOf(date)));
+  return classHistory(db, sectionId, yearId, { from, to }).map(({ student, days }) => {
+    const dayOf = new Map(days.map((day) => [day.date, day]));
+    return { ...named(student), cells: dates.map((date) => ({ date, state: heatState(dayOf.get(date)) })) };
+  });
+}
+
+function heatState(day: AttendanceDay | undefined): HeatState {
+  if (!day?.taken) return 'not-taken';
+  if (day.status === 'absent') return day.absence?.excused ? 'absent-excused' : 'absent-unexcused';
+  if (day.outIntervals.some(({ returned }) => returned === null)) return 'left-early';
+  return day.tardy ? 'tardy' : 'present';
+}

@@ -1,0 +1,21 @@
+import { type Classroom, classroom, testDatabase } from '../db/testing';
+import { type DayMark, markDay, takeAttendance } from './register';
+
+/** Tuesday to Thursday of a week without a holiday. */
+export const [TUESDAY, WEDNESDAY, THURSDAY] = ['2026-10-06', '2026-10-07', '2026-10-08'] as const;
+
+/** The classroom, and a register to take. */
+export function testRegister() {
+  const db = testDatabase();
+  const room: Classroom = classroom(db);
+  const { sectionId, yearId } = room;
+  return {
+    db,
+    ...room,
+    mark: (studentId: string, date: string, mark: Partial<DayMark> = {}) =>
+      markDay(db, { studentId, date, sectionId, yearId, status: 'present', ...mark }),
+    take: (...dates: string[]) => {
+      for (const date of dates) takeAttendance(db, sectionId, yearId, date);
+    },
+  };
+}

@@ -1,0 +1,93 @@
+import './attendance.css';
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { todayIso } from '#shared/time';
+import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import { invokeMain } from '../common/client';
+import { EmptyState } from '../common/empty-state';
+import { DateField } from '../common/fields';
+import { useAnswer, useSteady } from '../common/load';
+import { Answer, Notice } from '../common/notice';
+import { AttendanceReview } from './attendance-review';
+import { AttendanceSummaryPrint } from './attendance-summary-print';
+import { ExcusedReasons } from './excused-reasons';
+import { RegisterOfDay } from './register-of-day';
+
+/** The register of a class, and what it adds up to. */
+export function Attendance() {
+  const where = useYearAndClass();
+  if (!where.year) return <ScreenWithoutYear name="Attendance" from={where} />;
+  return <AttendanceOfYear yearId={where.year.id} where={where} />;
+}
+
+function AttendanceOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
+  const [date, setDate] = useState(todayIso);
+  const [taken, setTaken] = useState<string | null>(null);
+  const [writes, setWrites] = useState(0);
+  const sectionId = where.chosen?.id;
+
+  const day = useAnswer(sectionId ? `${sectionId} ${date}` : null, async () => {
+    const place = { sectionId: sectionId ?? '', date };
+    return { ...place, yearId, ...(await invokeMain(IPC.attendanceDay, place)) };
+  });
+  const shown = useSteady(day);
+  const reload = async () => {
+    await day.reload();
+    setWrites((count) => count + 1);
+  };
+  const leaveFor = (change: () => void) => {
+    setTaken(null);
+    change();
+  };
+
+  return (
+    <>
+      <div className="one-window">
+        <header className="screen-head">
+          <h1>Attendance</h1>
+          <ClassPicker from={{ ...where, choose: (id) => leaveFor(() => where.choose(id)) }} />
+          {/* Everything here needs a date, so an emptied field goes back to the last one. */}
+          <DateField
+            id="date"
+            label="Date"
+            inline
+            value={date}
+            onChange={(typed) => typed && leaveFor(() => setDate(typed))}
+          />
+        </header>
+        {(where.error ?? day.error) && <Notice kind="error">{where.error ?? day.error}</Notice>}
+        <Answer kind="done" sentence={taken} />
+        {shown && shown.students.length > 0 && (
+          <RegisterOfDay
+            key={`${shown.sectionId} ${shown.date}`}
+            day={shown}
+            behind={!day.data}
+            reload={reload}
+            onTaken={setTaken}
+          />
+        )}
+      </div>
+      {shown?.students.length === 0 && (
+        <section className="card">
+          <EmptyState
+            kind="filtered"
+            message="Nobody has this class as their homeroom on this day."
+            excludedBy={`Showing ${shown.date}. Attendance is taken by the homeroom in effect that day.`}
+            onClear={{ label: 'Go to today', onClick: () => leaveFor(() => setDate(todayIso())) }}
+          />
+        </section>
+      )}
+      {shown && shown.students.length > 0 && (
+        <div className="stack">
+          <p className="hint">
+            Everyone starts present — you only touch the exceptions. Nothing is recorded until you take
+            attendance, so a half-entered day never counts as data.
+          </p>
+          <ExcusedReasons mapping={shown.mapping} reload={day.reload} />
+          <AttendanceReview yearId={yearId} sectionId={shown.sectionId} date={shown.date} writes={writes} />
+          <AttendanceSummaryPrint yearId={yearId} sectionId={shown.sectionId} date={shown.date} />
+        </div>
+      )}
+    </>
+  );
+}

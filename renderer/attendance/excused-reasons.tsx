@@ -1,0 +1,40 @@
+import { ATTENDANCE_REASONS, REASON_LABELS, type ReasonMapping } from '#shared/attendance/kinds';
+import { IPC } from '#shared/ipc/channels';
+import { RefusalHint } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { Disclosure } from '../common/disclosure';
+import { CheckField } from '../common/fields';
+import { usePress } from '../common/press';
+
+/** The school's rule for absences still to come. */
+export function ExcusedReasons({
+  mapping,
+  reload,
+}: {
+  mapping: ReasonMapping;
+  reload: () => Promise<unknown>;
+}) {
+  const { press, answerFor } = usePress<'mapping'>(reload);
+  return (
+    <Disclosure title="Which reasons count as excused">
+      <p className="hint">
+        Your school's rule, not ours. Changing one of these sets the default for absences you record{' '}
+        <b>from now on</b> — it never rewrites a day already taken. To change one of those, use the
+        excused/unexcused word on the row itself.
+      </p>
+      <div className="excused-reasons">
+        {ATTENDANCE_REASONS.map((reason) => (
+          <CheckField
+            key={reason}
+            label={REASON_LABELS[reason]}
+            checked={mapping[reason]}
+            onChange={(excused) =>
+              press('mapping', () => invokeMain(IPC.attendanceSetMapping, { mapping: { [reason]: excused } }))
+            }
+          />
+        ))}
+      </div>
+      <RefusalHint sentence={answerFor('mapping')} />
+    </Disclosure>
+  );
+}

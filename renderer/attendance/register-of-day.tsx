@@ -1,0 +1,157 @@
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import type { Reply } from '#shared/ipc/contract';
+import { displayName, legalName, toldApart } from '#shared/roster/names';
+import { nowTime } from '#shared/time';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
+import { usePress } from '../common/press';
+import {
+  countRegister,
+  type Entry,
+  markOf,
+  pressKey,
+  type Register,
+  type RegisterMark,
+  withMark,
+} from './entry';
+import { RegisterRow } from './register-row';
+import { type Place, takeRegister } from './save';
+import { useUnsavedMarks } from './unsaved';
+
+interface RegisterOfDayProps {
+  day: Place & Reply<'attendance:day'>;
+  /** Another class or day is chosen, whose register is not here yet. */
+  behind: boolean;
+  reload: () => Promise<void>;
+  onTaken: (sentence: string | null) => void;
+}
+
+/** The register of one class for one day. Nothing is on file until it is taken. */
+export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayProps) {
+  const { sectionId, yearId, date, students, mapping } = day;
+  const [marks, changeMarks] = useUnsavedMarks(sectionId, date);
+  const [place, setPlace] = useState<Omit<Entry, 'marks'>>({ row: 0, asks: null });
+  const entry: Entry = { ...place, marks };
+  const register: Register = {
+    studentIds: students.map(({ id }) => id),
+    days: new Map(day.days.map((each) => [each.studentId, each])),
+    mapping,
+  };
+  const { press, answerFor, busy } = usePress<'take'>();
+  const table = useTableReadyToType(place);
+
+  const take = () =>
+    press('take', async () => {
+      onTaken(null);
+      const forget = (studentId: string, saved: RegisterMark) =>
+        // What was typed meanwhile is still to be saved.
+        changeMarks((now) => new Map([...now].filter(([id, mark]) => id !== studentId || mark !== saved)));
+      try {
+        await takeRegister({ sectionId, yearId, date }, entry, register, forget);
+      } finally {
+        // After a refusal, a part of it may be on file.
+        await reload();
+      }
+      onTaken(`Attendance taken for ${date}.`);
+    });
+
+  const onKeyDown = (event: KeyboardEvent<HTMLTableElement>) => {
+    // The fields and links of the rows keep their keys, and so do the frame's own, such as Ctrl+B.
+    if (event.target !== event.currentTarget || event.ctrlKey || event.metaKey || event.altKey) return;
+    const next = pressKey(entry, register, event.key, nowTime());
+    if (!next) return;
+    event.preventDefault();
+    if (event.key !== 'Escape') event.stopPropagation();
+    // A finger that rests on P must not go through the whole class.
+    if (event.repeat && !event.key.startsWith('Arrow')) return;
+    setPlace({ row: next.row, asks: next.asks });
+    changeMarks(() => next.marks);
+  };
+
+  const names = toldApart(
+    students.map((each) => ({ id: each.id, goesBy: displayName(each), fullName: legalName(each) })),
+  );
+  const isTaken = day.days.length > 0 && day.days.every(({ taken }) => taken);
+  const count = countRegister(entry, register);
+  return (
+    <>
+      <div className="take">
+        <ReasonLineToolbar>
+          <ReasonedButton
+            className="btn main"
+            reason={null}
+            busy={busy()}
+            afterPress={answerFor('take')}
+            onClick={take}
+          >
+            {isTaken ? 'Save corrections' : 'Take attendance'}
+          </ReasonedButton>
+          <Legend />
+        </ReasonLineToolbar>
+      </div>
+      <div className="grid-box" inert={behind}>
+        <div className="register-head">
+          <span>
+            <b>{count.present}</b> present · <b>{count.absent}</b> absent · <b>{count.tardy}</b> tardy ·{' '}
+            <b>{count.left}</b> left early
+          </span>
+          {isTaken ? <span className="tag">taken</span> : <span className="tag warn">not taken yet</span>}
+        </div>
+        <table
+          ref={table}
+          className="register"
+          // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: this table is typed into.
+          role="grid"
+          aria-label="Attendance entry"
+          aria-activedescendant={`register-${place.row}`}
+          tabIndex={0}
+          onKeyDown={onKeyDown}
+        >
+          <colgroup>
+            <col className="name" />
+            <col className="state" />
+            <col />
+          </colgroup>
+          <tbody>
+            {students.map((student, index) => (
+              <RegisterRow
+                key={student.id}
+                index={index}
+                student={student}
+                name={names[index] ?? ''}
+                day={register.days.get(student.id)}
+                mark={markOf(entry, register, student.id)}
+                here={index === place.row}
+                asks={index === place.row && place.asks !== null}
+                onFocus={() => index !== place.row && setPlace({ row: index, asks: null })}
+                onMark={(mark) => changeMarks(() => withMark(entry, student.id, mark).marks)}
+                reload={reload}
+              />
+            ))}
+          </tbody>
+        </table>
+      </div>
+    </>
+  );
+}
+
+/** Whoever comes to take the register types at once, and sees the row she is in. */
+function useTableReadyToType({ row, asks }: Omit<Entry, 'marks'>) {
+  const table = useRef<HTMLTableElement>(null);
+  useEffect(() => {
+    if (!document.activeElement?.closest('.page :is(button, input, select)'))
+      table.current?.focus({ preventScroll: true });
+  }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the reasons under a row want to be seen as well.
+  useLayoutEffect(() => {
+    if (!table.current?.contains(document.activeElement)) return;
+    for (const line of table.current.querySelectorAll('.here')) line.scrollIntoView({ block: 'nearest' });
+  }, [row, asks]);
+  return table;
+}
+
+const Legend = () => (
+  <p className="legend">
+    <kbd>A</kbd> absent · <kbd>T</kbd> tardy · <kbd>L</kbd> left early · <kbd>P</kbd> present · then one key
+    for a reason, or <kbd>Enter</kbd> to leave it unverified
+  </p>
+);

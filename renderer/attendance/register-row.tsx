@@ -1,0 +1,186 @@
+import { useState } from 'react';
+import type { AttendanceDay, OutInterval } from '#shared/attendance/day';
+import { ATTENDANCE_REASONS, REASON_LABELS } from '#shared/attendance/kinds';
+import { IPC } from '#shared/ipc/channels';
+import { goesBy, type StudentName } from '#shared/roster/names';
+import { ReasonedButton } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { usePress } from '../common/press';
+import { TimeField } from '../common/time-fields';
+import { exceptionsOf, openDeparture, REASON_KEYS, type RegisterMark, type Shown } from './entry';
+import { TakeBackPanel } from './take-back-panel';
+
+interface RegisterRowProps {
+  index: number;
+  student: StudentName;
+  /** As it stands in this list, told apart from namesakes. */
+  name: string;
+  /** What is on file. */
+  day: AttendanceDay | undefined;
+  /** What will be. */
+  mark: RegisterMark;
+  here: boolean;
+  /** The reason is asked for. */
+  asks: boolean;
+  onFocus: () => void;
+  onMark: (mark: RegisterMark) => void;
+  reload: () => Promise<void>;
+}
+
+export function RegisterRow(props: RegisterRowProps) {
+  const { index, student, name, day, mark, here, asks, onFocus, onMark, reload } = props;
+  const exceptions = exceptionsOf(mark, day);
+  const intervals = mark.absent ? [] : (day?.outIntervals ?? []);
+  const open = mark.absent ? undefined : openDeparture(day);
+  const change = ({ exception }: Shown, changed: object) =>
+    onMark({ ...mark, [exception]: { ...mark[exception], ...changed } });
+
+  const classes = [here && 'here', asks && 'asks', index % 5 === 4 && !asks && 'fifth'];
+  return (
+    <>
+      <tr id={`register-${index}`} className={classes.filter(Boolean).join(' ')} onMouseDown={onFocus}>
+        <th scope="row">{name}</th>
+        <td className={exceptions.length === 0 ? 'there' : undefined}>
+          {exceptions.length === 0 && 'present'}
+          {exceptions.map((shown) => (
+            <div key={shown.exception}>
+              <Tag {...shown} />
+            </div>
+          ))}
+        </td>
+        <td>
+          <div className="away">
+            {exceptions.length > 0 && (
+              <div className="whys">
+                {exceptions.map((shown) => (
+                  <div key={shown.exception}>
+                    {REASON_LABELS[shown.reason]} ·{' '}
+                    <Excusal
+                      {...shown}
+                      name={goesBy(student)}
+                      onFlip={() => change(shown, { excused: !shown.excused })}
+                    />
+                  </div>
+                ))}
+              </div>
+            )}
+            {/* The keys put the time of the press, which is not always when it happened. */}
+            {here &&
+              exceptions.map(
+                (shown) =>
+                  shown.at &&
+                  !shown.fixed && (
+                    <TimeField
+                      key={shown.exception}
+                      id={`${shown.exception}-at`}
+                      label={shown.exception === 'tardy' ? 'Arrived at' : 'Left at'}
+                      inline
+                      value={shown.at}
+                      onChange={(at) => at && change(shown, { at })}
+                    />
+                  ),
+              )}
+            {intervals.map((interval) => (
+              <TimeOut key={interval.id} interval={interval} name={goesBy(student)} reload={reload} />
+            ))}
+            {open && <MarkBack interval={open} reload={reload} />}
+          </div>
+        </td>
+      </tr>
+      {asks && (
+        <tr className={`here ${index % 5 === 4 ? 'fifth' : ''}`}>
+          <td />
+          <td colSpan={2}>
+            <div className="reasons">
+              {ATTENDANCE_REASONS.map((reason) => (
+                <span key={reason}>
+                  <kbd>{KEY_OF[reason]}</kbd> {REASON_LABELS[reason]}
+                </span>
+              ))}
+            </div>
+          </td>
+        </tr>
+      )}
+    </>
+  );
+}
+
+const KEY_OF = Object.fromEntries(
+  Object.entries(REASON_KEYS).map(([key, reason]) => [reason, key.toUpperCase()]),
+);
+
+function Tag({ exception, at }: Shown) {
+  if (exception === 'absent') return <span className="tag danger">absent</span>;
+  return (
+    <span className="tag warn">
+      {exception} {at}
+    </span>
+  );
+}
+
+function Excusal({ excused, reason, fixed, name, onFlip }: Shown & { name: string; onFlip: () => void }) {
+  const word = excused ? 'excused' : 'unexcused';
+  if (fixed) return word;
+  return (
+    <button
+      type="button"
+      className="link"
+      aria-label={`Change whether ${name}'s ${REASON_LABELS[reason]} is excused`}
+      onClick={onFlip}
+    >
+      {word}
+    </button>
+  );
+}
+
+interface TimeOutProps {
+  interval: OutInterval;
+  name: string;
+  reload: () => Promise<void>;
+}
+
+/** A time out of the room that is on file. */
+function TimeOut({ interval, name, reload }: TimeOutProps) {
+  const { departure, returned } = interval;
+  const [asked, setAsked] = useState(false);
+  return (
+    <span>
+      out {departure}–{returned}{' '}
+      <button
+        type="button"
+        className="link"
+        aria-label={`Take back the ${departure} departure for ${name}…`}
+        onClick={() => setAsked(true)}
+      >
+        take it back…
+      </button>
+      {asked && (
+        <TakeBackPanel interval={interval} name={name} reload={reload} onClose={() => setAsked(false)} />
+      )}
+    </span>
+  );
+}
+
+function MarkBack({ interval, reload }: Pick<TimeOutProps, 'interval' | 'reload'>) {
+  const [returned, setReturned] = useState('');
+  const { press, answerFor, busy } = usePress<'back'>(reload);
+  const field = `back-${interval.id}`;
+  return (
+    <>
+      <TimeField id={field} label="Back at" inline value={returned} onChange={setReturned} />
+      <ReasonedButton
+        className="btn in-row"
+        reason={returned ? null : 'Put the time they came back in the box first.'}
+        waitsForPress
+        focusOnRefusal={field}
+        busy={busy()}
+        afterPress={answerFor('back')}
+        onClick={() =>
+          press('back', () => invokeMain(IPC.attendanceCloseInterval, { intervalId: interval.id, returned }))
+        }
+      >
+        Mark them back
+      </ReasonedButton>
+    </>
+  );
+}

@@ -1,0 +1,54 @@
+import { useState } from 'react';
+import { createPortal } from 'react-dom';
+import type { OutInterval } from '#shared/attendance/day';
+import { IPC } from '#shared/ipc/channels';
+import { invokeMain } from '../common/client';
+import { TextField } from '../common/fields';
+import { Panel } from '../common/panel';
+
+interface TakeBackPanelProps {
+  interval: OutInterval;
+  /** What the child is called. */
+  name: string;
+  reload: () => Promise<void>;
+  onClose: () => void;
+}
+
+/** Asks why a departure was none, before it leaves the day. */
+export function TakeBackPanel({ interval, name, reload, onClose }: TakeBackPanelProps) {
+  const [reason, setReason] = useState('');
+  const field = 'why-off';
+  return createPortal(
+    <Panel
+      label={`Taking back a departure for ${name}`}
+      heading={`Take back the ${interval.departure} departure?`}
+      startAt={field}
+      refusal={
+        reason.trim()
+          ? null
+          : {
+              sentence:
+                'Say why it is coming off. The reason is kept with the record, so a roster that already listed them as out still makes sense.',
+              focus: field,
+            }
+      }
+      confirm="Take it back"
+      onConfirm={async () => {
+        await invokeMain(IPC.attendanceRemoveInterval, { intervalId: interval.id, reason: reason.trim() });
+        onClose();
+        await reload();
+      }}
+      cancel="Leave it on the record"
+      onCancel={onClose}
+      changed={reason !== ''}
+      leaveCheck={{ title: 'Leave this without finishing?', detail: 'What you typed here goes with it.' }}
+    >
+      <p className="keeps">
+        The {interval.departure} departure stays in the record, marked removed with the reason you give — so a
+        fire-drill roster that listed {name} as out can still be explained.
+      </p>
+      <TextField id={field} label="Why is it off?" value={reason} onChange={setReason} />
+    </Panel>,
+    document.body,
+  );
+}

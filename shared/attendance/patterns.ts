@@ -1,0 +1,74 @@
+import { byText } from '../text/order';
+import { weekdayName } from '../week';
+import type { AttendanceDay } from './day';
+
+/** Points the teacher at a run of dates. It carries no judgement and no score. */
+export interface PatternFlag {
+  kind: 'unexcused-cluster' | 'tardy-streak' | 'same-weekday';
+  detail: string;
+  dates: string[];
+}
+
+export const DEFAULT_PATTERN_OPTIONS = {
+  /** Unexcused absences that make a cluster, within so many taken days. */
+  unexcusedInWindow: 3,
+  windowSize: 10,
+  /** Late arrivals on taken days in a row. */
+  tardyStreak: 3,
+  sameWeekdayCount: 3,
+};
+export type PatternOptions = typeof DEFAULT_PATTERN_OPTIONS;
+
+export function patternFlags(
+  days: readonly AttendanceDay[],
+  options: Partial<PatternOptions> = {},
+): PatternFlag[] {
+  const limits = { ...DEFAULT_PATTERN_OPTIONS, ...options };
+  const taken = days.filter((day) => day.taken).sort((a, b) => byText(a.date, b.date));
+  return [...unexcusedCluster(taken, limits), ...tardyStreaks(taken, limits), ...sameWeekdays(taken, limits)];
+}
+
+const datesOf = (days: readonly AttendanceDay[]) => days.map(({ date }) => date);
+
+/** In the first window of taken days that holds enough of them. A shorter history is one window. */
+function unexcusedCluster(
+  days: readonly AttendanceDay[],
+  { windowSize, unexcusedInWindow }: PatternOptions,
+): PatternFlag[] {
+  for (let end = Math.min(windowSize, days.length); end <= days.length; end += 1) {
+    const window = days.slice(Math.max(0, end - windowSize), end);
+    const missed = window.filter(({ status, absence }) => status === 'absent' && !absence?.excused);
+    if (missed.length < unexcusedInWindow) continue;
+    const detail = `${missed.length} unexcused absences in ${window.length} taken days`;
+    return [{ kind: 'unexcused-cluster', detail, dates: datesOf(missed) }];
+  }
+  return [];
+}
+
+function tardyStreaks(days: readonly AttendanceDay[], { tardyStreak }: PatternOptions): PatternFlag[] {
+  const flags: PatternFlag[] = [];
+  let run: string[] = [];
+  for (const { tardy, date } of days) {
+    run = tardy ? [...run, date] : [];
+    if (run.length < tardyStreak) continue;
+    flags.push({ kind: 'tardy-streak', detail: `late ${run.length} taken days in a row`, dates: run });
+    run = [];
+  }
+  return flags;
+}
+
+function sameWeekdays(days: readonly AttendanceDay[], { sameWeekdayCount }: PatternOptions): PatternFlag[] {
+  const missed = new Map<string, string[]>();
+  for (const { status, date } of days) {
+    if (status !== 'absent') continue;
+    const weekday = weekdayName(date);
+    missed.set(weekday, [...(missed.get(weekday) ?? []), date]);
+  }
+  return [...missed]
+    .filter(([, dates]) => dates.length >= sameWeekdayCount)
+    .map(([weekday, dates]) => ({
+      kind: 'same-weekday',
+      detail: `${dates.length} absences on a ${weekday}`,
+      dates,
+    }));
+}

@@ -1,0 +1,55 @@
+import type { AttendanceDay, OutInterval } from './day';
+
+/** Who is to be counted at the rally point at a time of the day. Every day is either expected or has one entry. */
+
+export interface NotExpectedEntry {
+  studentId: string;
+  reason: 'not-taken' | 'absent' | 'not-yet-arrived' | 'signed-out';
+  detail?: string;
+}
+
+/** Why a child should not be there, or nothing. One who leaves at that minute is gone; one who comes back is back. */
+function whyNotExpected(day: AttendanceDay, time: string): Omit<NotExpectedEntry, 'studentId'> | undefined {
+  if (!day.taken) return { reason: 'not-taken' };
+  if (day.status !== 'present') return { reason: 'absent' };
+  if (day.tardy && day.tardy.arrival > time)
+    return { reason: 'not-yet-arrived', detail: `expected ${day.tardy.arrival}` };
+  const out = day.outIntervals.find(
+    ({ departure, returned }) => departure <= time && (returned === null || returned > time),
+  );
+  return out && { reason: 'signed-out', detail: outSentence(out) };
+}
+
+const outSentence = ({ departure, returned }: OutInterval) =>
+  returned === null ? `out since ${departure}` : `out ${departure}–${returned}`;
+
+export const isExpectedAtRally = (day: AttendanceDay, time: string): boolean =>
+  whyNotExpected(day, time) === undefined;
+
+export const expectedAtRally = (days: readonly AttendanceDay[], time: string): string[] =>
+  days.filter((day) => isExpectedAtRally(day, time)).map(({ studentId }) => studentId);
+
+export const notExpectedAtRally = (days: readonly AttendanceDay[], time: string): NotExpectedEntry[] =>
+  days.flatMap((day) => {
+    const why = whyNotExpected(day, time);
+    return why ? [{ studentId: day.studentId, ...why }] : [];
+  });
+
+export const RALLY_CAPTION = 'reflects attendance as marked at print time — verify against the sign-out log';
+
+interface RallyCounts {
+  enrolled: number;
+  registerTaken: boolean;
+  expected: number;
+  unaccounted: number;
+}
+
+/** What whoever counts has to know first. */
+export function rallyHeadline({ enrolled, registerTaken, expected, unaccounted }: RallyCounts): string {
+  if (enrolled === 0)
+    return 'Nobody is enrolled in this class on this date — there is no one to account for.';
+  if (!registerTaken)
+    return `The register has not been taken. All ${enrolled} children are listed as NOT ACCOUNTED FOR — count every one of them.`;
+  if (unaccounted === 0) return `All ${expected} children should be here. Count them.`;
+  return `${expected} should be here; ${unaccounted} NOT ACCOUNTED FOR — check each one below.`;
+}
