@@ -14,6 +14,33 @@ export function withChanges<Row extends object>(stored: Row, changes: NoInfer<Pa
   return { ...stored, ...Object.fromEntries(named) };
 }
 
+/** The tables whose rows are taken off with a reason, and stay. */
+type Removable =
+  | 'accommodation'
+  | 'adult'
+  | 'adult_phone'
+  | 'assignment'
+  | 'attachment'
+  | 'behavior_entry'
+  | 'conference_appointment'
+  | 'contact_entry'
+  | 'dismissal_override'
+  | 'family_note'
+  | 'form'
+  | 'health_flag'
+  | 'interruption'
+  | 'intervention'
+  | 'medical_contact'
+  | 'money_collection'
+  | 'money_entry'
+  | 'pd_entry'
+  | 'schedule_event'
+  | 'service'
+  | 'service_group'
+  | 'student_note'
+  | 'support_designation'
+  | 'todo';
+
 /** Takes a row out of every list and keeps it on file. One that is out already keeps its first time and reason. */
 export function voidRow(
   db: Db,
@@ -27,7 +54,8 @@ export function voidRow(
     | 'family_note'
     | 'medical_contact'
     | 'dismissal_override'
-    | 'contact_entry',
+    | 'contact_entry'
+    | 'schedule_event',
   id: string,
   reason: string,
 ): void {

@@ -1,7 +1,10 @@
 import { datesFrom, mapCycleDays } from '#shared/schedule/cycle';
-import { type DayEvent, type DayItem, inScope, orderItems, type ResolvedDay } from '#shared/schedule/day';
+import { type DayItem, inScope, orderItems, type ResolvedDay } from '#shared/schedule/day';
 import { type Owned, ownedBy } from '../db/rows';
 import { type Db, sql } from '../db/sql';
+import { listEvents } from './events';
+import { BLOCK_COLUMNS, SPECIAL_COLUMNS } from './items';
+import { oneOffDays } from './one-off-days';
 import { cycleDefinition, schoolDayChecker } from './school-days';
 
 const NO_TIMETABLE = {
@@ -11,6 +14,17 @@ const NO_TIMETABLE = {
   templateName: null,
   overridden: false,
 };
+
+/** What a date holds, for one class or for the teacher's whole day. */
+export function resolveDay(
+  db: Db,
+  yearId: string,
+  date: string,
+  sectionId: string | null = null,
+): ResolvedDay {
+  const [day] = resolveRange(db, yearId, date, date, sectionId);
+  return day as ResolvedDay;
+}
 
 /**
  * What every date of a range holds, for one class or for the teacher's whole day. Calendar, cycle, templates and
@@ -53,27 +67,6 @@ export function resolveRange(
   });
 }
 
-/** Those of the whole day come first. */
-function listEvents(db: Db, yearId: string, from: string, to: string): DayEvent[] {
-  return sql<DayEvent>(
-    db,
-    `SELECT id, title, kind, start_time AS start, end_time AS "end", section_id AS sectionId, day_date AS date
-     FROM schedule_event WHERE year_id = ? AND day_date BETWEEN ? AND ? AND voided_at IS NULL
-     ORDER BY day_date, COALESCE(start_time, '00:00'), title`,
-  ).all(yearId, from, to);
-}
-
-/** The template of each date that runs another one. The class's own comes last, and so it holds. */
-function oneOffDays(db: Db, yearId: string, sectionId: string | null): Map<string, string> {
-  const days = sql<{ day_date: string; template_id: string }>(
-    db,
-    `SELECT day_date, template_id FROM schedule_exception
-     WHERE year_id = ? AND (section_id IS NULL OR section_id = ?) ORDER BY section_id NULLS FIRST`,
-  ).all(yearId, sectionId);
-  return new Map(days.map(({ day_date, template_id }) => [day_date, template_id]));
-}
-
-const ITEM_COLUMNS = 'id, start_time AS start, end_time AS "end", section_id AS sectionId, location';
 const YEARS_CYCLE_DAYS = `(SELECT cycle_day.id FROM cycle_day JOIN schedule_cycle ON schedule_cycle.id = cycle_id
   WHERE year_id = ?)`;
 
@@ -91,12 +84,12 @@ function readTimetable(db: Db, yearId: string) {
     assigned: new Map(assigned.map(({ cycle_day_id, template_id }) => [cycle_day_id, template_id])),
     blocks: sql<Owned<DayItem>>(
       db,
-      `SELECT template_id AS owner, ${ITEM_COLUMNS}, label, subject_id AS subjectId, 'block' AS source
+      `SELECT template_id AS owner, ${BLOCK_COLUMNS}
        FROM schedule_block WHERE template_id IN (SELECT id FROM day_template WHERE year_id = ?) ORDER BY sort`,
     ).all(yearId),
     specials: sql<Owned<DayItem>>(
       db,
-      `SELECT cycle_day_id AS owner, ${ITEM_COLUMNS}, name AS label, 'special' AS source
+      `SELECT cycle_day_id AS owner, ${SPECIAL_COLUMNS}
        FROM special_assignment WHERE cycle_day_id IN ${YEARS_CYCLE_DAYS} ORDER BY rowid`,
     ).all(yearId),
   };

@@ -7,23 +7,41 @@ export class ScheduleError extends Refusal {}
 
 /** The one answer to whether there is school on a date. It keeps the marks that it read when it was made. */
 export function schoolDayChecker(db: Db, yearId: string): (date: string) => boolean {
-  const year = sql<{ start_date: string; end_date: string }>(
-    db,
-    'SELECT start_date, end_date FROM school_year WHERE id = ?',
-  ).get(yearId);
+  const year = yearBounds(db, yearId);
   if (!year) throw new ScheduleError('That school year no longer exists.');
-  const marks = new Map(
-    sql<{ day_date: string; kind: CalendarKind }>(
-      db,
-      'SELECT day_date, kind FROM calendar_day WHERE year_id = ?',
-    )
-      .all(yearId)
-      .map(({ day_date, kind }) => [day_date, kind]),
-  );
+  return schoolDayRule(year, calendarMarks(db, yearId));
+}
+
+/** By the dates of the year and the marks on its calendar, whether they are made already or not. */
+export function schoolDayRule(
+  { from, to }: DateRange,
+  marks: ReadonlyMap<string, CalendarKind>,
+): (date: string) => boolean {
   return (date) => {
-    if (date < year.start_date || date > year.end_date) return false;
+    if (date < from || date > to) return false;
     return hasSchool(date, marks.get(date));
   };
+}
+
+/** Both ends included. */
+export interface DateRange {
+  from: string;
+  to: string;
+}
+
+export function yearBounds(db: Db, yearId: string): DateRange | undefined {
+  return sql<DateRange>(
+    db,
+    'SELECT start_date AS "from", end_date AS "to" FROM school_year WHERE id = ?',
+  ).get(yearId);
+}
+
+export function calendarMarks(db: Db, yearId: string): Map<string, CalendarKind> {
+  const marks = sql<{ date: string; kind: CalendarKind }>(
+    db,
+    'SELECT day_date AS date, kind FROM calendar_day WHERE year_id = ?',
+  ).all(yearId);
+  return new Map(marks.map(({ date, kind }) => [date, kind]));
 }
 
 /** The calendar's mark decides. Without one there is school from Monday to Friday. */

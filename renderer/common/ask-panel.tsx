@@ -1,5 +1,5 @@
-import { ArrowRight, ShieldCheck } from 'lucide-react';
 import { type ReactNode, useCallback, useRef, useState } from 'react';
+import { Consequence } from './consequence';
 import type { Asked } from './field-check';
 import { ChoiceField, DateField, LongTextField, type Option, TextField } from './fields';
 import { Panel } from './panel';
@@ -72,7 +72,7 @@ interface AskPanelProps {
 }
 
 function AskPanel({ request, reload, onClose }: AskPanelProps) {
-  const { keeps, changes = [], fields } = request;
+  const { keeps, changes, fields } = request;
   const [values, setValues] = useState<Record<string, string>>(() =>
     Object.fromEntries(fields.map((field) => [field.id, startOf(field)])),
   );
@@ -101,22 +101,7 @@ function AskPanel({ request, reload, onClose }: AskPanelProps) {
       onCancel={onClose}
       changed={fields.some((field) => values[field.id] !== startOf(field))}
     >
-      {keeps && (
-        <p className="keeps">
-          <ShieldCheck className="icon" aria-hidden="true" />
-          <span>{keeps}</span>
-        </p>
-      )}
-      {changes.length > 0 && (
-        <ul className="changes">
-          {changes.map((change) => (
-            <li key={change}>
-              <ArrowRight className="icon" aria-hidden="true" />
-              <span>{change}</span>
-            </li>
-          ))}
-        </ul>
-      )}
+      <Consequence keeps={keeps} changes={changes} />
       {fields.map((field) => (
         <AskControl
           key={field.id}

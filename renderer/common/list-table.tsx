@@ -9,10 +9,12 @@ interface ListTableProps<Row> {
   columns: readonly ListColumn<Row>[];
   rows: readonly Row[];
   keyOf: (row: Row) => string;
+  /** The row of today. */
+  isCurrent?: (row: Row) => boolean;
 }
 
 /** The same facts about many, compared down a column. Draws nothing without rows. */
-export function ListTable<Row>({ label, columns, rows, keyOf }: ListTableProps<Row>) {
+export function ListTable<Row>({ label, columns, rows, keyOf, isCurrent }: ListTableProps<Row>) {
   if (rows.length === 0) return null;
   return (
     <table className="list" aria-label={label}>
@@ -27,7 +29,7 @@ export function ListTable<Row>({ label, columns, rows, keyOf }: ListTableProps<R
       </thead>
       <tbody>
         {rows.map((row) => (
-          <tr key={keyOf(row)}>
+          <tr key={keyOf(row)} aria-current={isCurrent?.(row) ? 'date' : undefined}>
             {columns.map(([heading, cell, kind]) => (
               <td key={heading} className={kind}>
                 {cell(row)}

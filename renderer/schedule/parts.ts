@@ -1,4 +1,5 @@
 import type { FeatureParts } from '../frame/parts';
+import { Schedule } from './schedule';
 
-/** What the frame and a child's profile show of this feature. What is not here does not show yet. */
-export const scheduleParts: FeatureParts = {};
+/** What the frame and a child's profile show of this feature. */
+export const scheduleParts: FeatureParts = { screen: Schedule };

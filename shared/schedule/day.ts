@@ -65,3 +65,30 @@ export function inScope<Item extends { sectionId: string | null }>(
 ): Item[] {
   return items.filter((item) => !sectionId || !item.sectionId || item.sectionId === sectionId);
 }
+
+export interface NowNextResult {
+  now: DayItem | null;
+  /** It may begin before what is on now is over. */
+  next: DayItem | null;
+  minutesUntilNext: number | null;
+  minutesLeftInNow: number | null;
+}
+
+/** It never looks past the end of the day, and between two lessons nothing is on. */
+export function nowNext(items: readonly DayItem[], time: string): NowNextResult {
+  const at = minutesOf(time);
+  const ordered = orderItems(items);
+  const now = ordered.find(({ start, end }) => minutesOf(start) <= at && at < minutesOf(end)) ?? null;
+  const next = ordered.find(({ start }) => minutesOf(start) > at) ?? null;
+  return {
+    now,
+    next,
+    minutesUntilNext: next && minutesOf(next.start) - at,
+    minutesLeftInNow: now && minutesOf(now.end) - at,
+  };
+}
+
+/** For one class or, without one, for the teacher's whole day. */
+export function nowNextForDay(day: ResolvedDay, time: string, sectionId?: string | null): NowNextResult {
+  return nowNext(inScope(day.items, sectionId), time);
+}

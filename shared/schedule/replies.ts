@@ -1,34 +1,97 @@
-/** What each channel of this feature answers. */
-export type ScheduleReplies = Record<never, never>;
+import type { CycleDay, CycleDefinition } from './cycle';
+import type { DayEvent, DayItem, ResolvedDay } from './day';
+import type { CalendarKind } from './kinds';
 
-/** Still to come. A channel that answers moves from here into the replies; the compiler keeps the two apart. */
-export type ScheduleToCome =
-  | 'schedule:cycle'
-  | 'schedule:create-cycle'
-  | 'schedule:rename-cycle-day'
-  | 'schedule:reorder-cycle'
-  | 'schedule:remove-cycle-day'
-  | 'schedule:preview-remove-cycle-day'
-  | 'schedule:templates'
-  | 'schedule:create-template'
-  | 'schedule:rename-template'
-  | 'schedule:set-template-active'
-  | 'schedule:preview-retire-template'
-  | 'schedule:add-block'
-  | 'schedule:update-block'
-  | 'schedule:remove-block'
-  | 'schedule:blocks'
-  | 'schedule:set-cycle-day-template'
-  | 'schedule:add-special'
-  | 'schedule:remove-special'
-  | 'schedule:set-exception'
-  | 'schedule:clear-exception'
-  | 'schedule:add-event'
-  | 'calendar:days'
-  | 'calendar:preview'
-  | 'calendar:mark'
-  | 'calendar:clear'
-  | 'schedule:void-event'
-  | 'schedule:events'
-  | 'schedule:day'
-  | 'schedule:range';
+/** The one cycle of a school year. */
+export interface YearCycle {
+  id: string;
+  kind: CycleDefinition['kind'];
+  /** The first day of a rotation. */
+  anchorDate: string | null;
+  days: CycleDayRow[];
+}
+
+export interface CycleDayRow extends CycleDay {
+  /** What the day runs unless a date says otherwise. */
+  templateId: string | null;
+  templateName: string | null;
+  /** It goes on running, but is offered to no other day. */
+  templateRetired: boolean;
+  specials: DayItem[];
+}
+
+export interface CycleDayRemovalPreview {
+  label: string;
+  /** The pull-outs that run on the day, with the names of their children. */
+  uses: { name: string; students: string[] }[];
+  otherDays: { id: string; label: string }[];
+  /** Why the day cannot go, whatever is planned for its pull-outs. */
+  refusal: string | null;
+  keeps: string;
+  changes: string[];
+}
+
+export interface DayTemplateRow {
+  id: string;
+  name: string;
+  is_default: 0 | 1;
+  sort: number;
+  active: 0 | 1;
+}
+
+export interface TemplateRetirePreview {
+  name: string;
+  /** The cycle days that go on running it. */
+  stillRuns: string[];
+  exceptionDates: string[];
+  wasDefault: boolean;
+  keeps: string;
+  changes: string[];
+}
+
+export interface CalendarMark {
+  date: string;
+  kind: CalendarKind;
+  label: string | null;
+}
+
+export interface CalendarPreview {
+  changing: { date: string; from: CalendarKind | 'unmarked'; to: CalendarKind }[];
+  records: { kind: string; count: number }[];
+  /** The dates up to the end of the year that would fall on another day of the cycle. */
+  shift: { count: number; firstDate: string | null };
+}
+
+export interface ScheduleReplies {
+  'schedule:cycle': { cycle: YearCycle | null };
+  'schedule:create-cycle': { cycle: YearCycle };
+  'schedule:rename-cycle-day': { ok: true };
+  'schedule:reorder-cycle': { ok: true };
+  'schedule:preview-remove-cycle-day': { consequence: CycleDayRemovalPreview };
+  'schedule:remove-cycle-day': { ok: true };
+  'schedule:templates': { templates: DayTemplateRow[] };
+  'schedule:create-template': { template: DayTemplateRow };
+  'schedule:rename-template': { ok: true };
+  'schedule:preview-retire-template': { consequence: TemplateRetirePreview };
+  'schedule:set-template-active': { ok: true };
+  'schedule:blocks': { blocks: DayItem[] };
+  'schedule:add-block': { id: string };
+  'schedule:update-block': { ok: true };
+  'schedule:remove-block': { ok: true };
+  'schedule:set-cycle-day-template': { ok: true };
+  'schedule:add-special': { id: string };
+  'schedule:remove-special': { ok: true };
+  'schedule:set-exception': { ok: true };
+  'schedule:clear-exception': { ok: true };
+  'schedule:add-event': { id: string };
+  'schedule:void-event': { ok: true };
+  'schedule:events': { events: DayEvent[] };
+  'schedule:day': { day: ResolvedDay };
+  'schedule:range': { days: ResolvedDay[] };
+  'calendar:days': { days: CalendarMark[] };
+  'calendar:preview': CalendarPreview;
+  'calendar:mark': { marked: number };
+  'calendar:clear': { cleared: number };
+}
+
+export type ScheduleToCome = never;

@@ -1,0 +1,116 @@
+import { randomUUID } from 'node:crypto';
+import type { DayTemplateRow, TemplateRetirePreview } from '#shared/schedule/replies';
+import { nowIso } from '#shared/time';
+import { type Db, inTransaction, sql } from '../db/sql';
+import { assertYearOpen } from '../db/year';
+import { ScheduleError } from './school-days';
+
+/** The shapes that a day can take. Retiring one ends what is offered, never what already runs. */
+
+const TEMPLATE_COLUMNS = 'id, name, is_default, sort, active';
+
+/** The retired ones come last. */
+export function listTemplates(db: Db, yearId: string): DayTemplateRow[] {
+  return sql<DayTemplateRow>(
+    db,
+    `SELECT ${TEMPLATE_COLUMNS} FROM day_template WHERE year_id = ? ORDER BY active DESC, sort, name`,
+  ).all(yearId);
+}
+
+export function createTemplate(
+  db: Db,
+  yearId: string,
+  { name, isDefault = false }: { name: string; isDefault?: boolean },
+): DayTemplateRow {
+  assertYearOpen(db, yearId);
+  const id = randomUUID();
+  const now = nowIso();
+  const template = { id, yearId, name: freeName(db, yearId, name), isDefault: Number(isDefault), now };
+  inTransaction(db, () => {
+    if (isDefault)
+      sql(db, 'UPDATE day_template SET is_default = 0, updated_at = ? WHERE year_id = ?').run(now, yearId);
+    sql(
+      db,
+      `INSERT INTO day_template (id, year_id, name, is_default, sort, created_at, updated_at)
+       VALUES (:id, :yearId, :name, :isDefault,
+               (SELECT coalesce(max(sort) + 1, 0) FROM day_template WHERE year_id = :yearId), :now, :now)`,
+    ).run(template);
+  });
+  const { year_id: _, ...stored } = requireTemplate(db, id);
+  return stored;
+}
+
+/** The name is looked up whenever a day is shown, so the days already taught have the new one too. */
+export function renameTemplate(db: Db, templateId: string, name: string): void {
+  const { year_id } = requireTemplate(db, templateId);
+  sql(db, 'UPDATE day_template SET name = ?, updated_at = ? WHERE id = ?').run(
+    freeName(db, year_id, name, templateId),
+    nowIso(),
+    templateId,
+  );
+}
+
+export function previewRetireTemplate(db: Db, templateId: string): TemplateRetirePreview {
+  const { name, is_default } = requireTemplate(db, templateId);
+  const stillRuns = sql<{ label: string }>(
+    db,
+    `SELECT label FROM cycle_day JOIN cycle_day_template ON cycle_day_id = cycle_day.id
+     WHERE template_id = ? ORDER BY ordinal`,
+  ).all(templateId);
+  const oneOffs = sql<{ date: string }>(
+    db,
+    'SELECT DISTINCT day_date AS date FROM schedule_exception WHERE template_id = ? ORDER BY day_date',
+  ).all(templateId);
+  const wasDefault = is_default === 1;
+  return {
+    name,
+    stillRuns: stillRuns.map(({ label }) => label),
+    exceptionDates: oneOffs.map(({ date }) => date),
+    wasDefault,
+    keeps:
+      stillRuns.length + oneOffs.length > 0
+        ? 'Every day already assigned to it goes on running it, exactly as it does today — the weeks you have already taught do not change.'
+        : 'Nothing is assigned to it, so no day changes shape.',
+    changes: [
+      'It stops being offered when you assign a day, and shows as retired where it appears.',
+      ...(wasDefault
+        ? [
+            'It is this year’s default, and a retired template cannot be one — until you make another template the default, a cycle day with none of its own has no timetable.',
+          ]
+        : []),
+    ],
+  };
+}
+
+/** One that comes back is not the default again. */
+export function setTemplateActive(db: Db, templateId: string, active: boolean): void {
+  requireTemplate(db, templateId);
+  sql(
+    db,
+    `UPDATE day_template SET active = :active, is_default = is_default AND :active, updated_at = :now
+     WHERE id = :templateId`,
+  ).run({ templateId, active: Number(active), now: nowIso() });
+}
+
+function requireTemplate(db: Db, templateId: string): DayTemplateRow & { year_id: string } {
+  const template = sql<DayTemplateRow & { year_id: string }>(
+    db,
+    `SELECT ${TEMPLATE_COLUMNS}, year_id FROM day_template WHERE id = ?`,
+  ).get(templateId);
+  if (!template) throw new ScheduleError('That day template no longer exists.');
+  return template;
+}
+
+function freeName(db: Db, yearId: string, typed: string, ownId = ''): string {
+  const name = typed.trim();
+  if (!name) throw new ScheduleError('A day template needs a name.');
+  const taken = sql<{ active: 0 | 1 }>(
+    db,
+    'SELECT active FROM day_template WHERE year_id = ? AND name = ? AND id <> ?',
+  ).get(yearId, name, ownId);
+  if (taken)
+    throw new ScheduleError(
+      `This year already has a ${taken.active ? '' : 'retired '}day template named “${name}”. Give this one another name.`,
+    );
+  return name;
+}

@@ -1,0 +1,212 @@
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import type { DayItem } from '#shared/schedule/day';
+import type { DayTemplateRow } from '#shared/schedule/replies';
+import { ReasonedButton } from '../common/buttons';
+import type { SchoolClass } from '../common/classes';
+import { invokeMain } from '../common/client';
+import { useDraft, whereTyped } from '../common/draft';
+import { EntryForm } from '../common/entry-form';
+import { ChoiceField, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { useLoad } from '../common/load';
+import { Notice } from '../common/notice';
+import { RecordRow } from '../common/record-row';
+import type { FormRefusal } from '../common/refusal';
+import { FromUntil } from '../common/time-fields';
+import type { Setup } from './timetable-setup';
+
+interface BlocksProps extends Setup {
+  template: DayTemplateRow;
+}
+
+/** The blocks of a template. One correction moves every day that runs it. */
+export function Blocks({ template, classes, actions }: BlocksProps) {
+  const { press, answerFor, busy } = actions;
+  const templateId = template.id;
+  const { data, error, reload } = useLoad(IPC.scheduleBlocks, { templateId });
+  const [correcting, setCorrecting] = useState<string | null>(null);
+  const adding = useBlockDraft({ label: '', start: '09:00', end: '10:00', sectionId: null, location: null });
+
+  const add = () =>
+    press('add block', async () => {
+      const block = adding.block();
+      await invokeMain(IPC.scheduleAddBlock, { templateId, ...block });
+      adding.change({ label: '' });
+      await reload();
+      document.getElementById(adding.field('label').id)?.focus();
+      return `${block.label} added.`;
+    });
+  const takeOff = ({ id: blockId, label }: DayItem) =>
+    press(`take off ${blockId}`, async () => {
+      await invokeMain(IPC.scheduleRemoveBlock, { blockId });
+      await reload();
+      return `${label} is off this template.`;
+    });
+
+  return (
+    <div className="card">
+      <h2>{template.name}</h2>
+      {error && <Notice kind="error">{error}</Notice>}
+      {data?.blocks.length === 0 && (
+        <p className="hint">“{template.name}” has no blocks yet, so a day running it is empty.</p>
+      )}
+      <ul className="rows wordy">
+        {data?.blocks.map((block) => (
+          <RecordRow
+            key={block.id}
+            about={
+              <>
+                <b>
+                  {block.start}–{block.end}
+                </b>{' '}
+                {block.label}
+                {block.location && <span className="hint"> · {block.location}</span>}
+              </>
+            }
+            instead={
+              correcting === block.id && (
+                <CorrectBlock
+                  block={block}
+                  classes={classes}
+                  actions={actions}
+                  onSaved={reload}
+                  onClose={() => setCorrecting(null)}
+                />
+              )
+            }
+          >
+            <button
+              type="button"
+              className="btn in-row"
+              aria-label={`Correct ${block.label} on ${template.name}…`}
+              onClick={() => setCorrecting(block.id)}
+            >
+              correct…
+            </button>
+            <ReasonedButton
+              className="link"
+              aria-label={`Take ${block.label} off ${template.name}`}
+              reason={null}
+              busy={busy(`take off ${block.id}`)}
+              afterPress={answerFor(`take off ${block.id}`)}
+              onClick={() => void takeOff(block)}
+            >
+              take off
+            </ReasonedButton>
+          </RecordRow>
+        ))}
+      </ul>
+      {!correcting && (
+        <EntryForm
+          inCard
+          refusal={adding.refusal}
+          waitsForPress
+          confirm="Add this block"
+          busy={busy('add block')}
+          afterPress={answerFor('add block')}
+          onSubmit={() => void add()}
+        >
+          <BlockFields {...adding} classes={classes} />
+        </EntryForm>
+      )}
+    </div>
+  );
+}
+
+interface CorrectBlockProps extends Pick<Setup, 'classes' | 'actions'> {
+  block: DayItem;
+  onSaved: () => Promise<void>;
+  onClose: () => void;
+}
+
+function CorrectBlock({ block, classes, actions, onSaved, onClose }: CorrectBlockProps) {
+  const { press, answerFor, busy } = actions;
+  const typed = useBlockDraft(block);
+  const save = () =>
+    press('save block', async () => {
+      const changed = typed.block();
+      await invokeMain(IPC.scheduleUpdateBlock, {
+        ...changed,
+        blockId: block.id,
+        // No field shows the subject. It stays as long as the class does.
+        ...(changed.sectionId === block.sectionId && { subjectId: block.subjectId }),
+      });
+      await onSaved();
+      onClose();
+      return `${changed.label} is now ${changed.startTime}–${changed.endTime}.`;
+    });
+  return (
+    <EntryForm
+      inCard
+      refusal={typed.refusal}
+      waitsForPress
+      confirm="Save this block"
+      busy={busy('save block')}
+      afterPress={answerFor('save block')}
+      onSubmit={() => void save()}
+      opened={{ startAt: typed.field('label').id, leave: 'Leave it as it was', onLeave: onClose }}
+    >
+      <p className="hint">
+        Correcting <b>{block.label}</b>, {block.start}–{block.end}. Saving changes it on this template, so
+        every day that runs the template moves with it.
+      </p>
+      <BlockFields {...typed} classes={classes} />
+    </EntryForm>
+  );
+}
+
+type Stored = Pick<DayItem, 'label' | 'start' | 'end' | 'sectionId' | 'location'>;
+
+/** What is typed for a block, why it cannot be sent yet, and the block as it is sent. */
+function useBlockDraft({ label, start, end, sectionId, location }: Stored) {
+  const typed = useDraft('block', {
+    ...{ label, start, end },
+    sectionId: sectionId ?? '',
+    location: location ?? '',
+  });
+  const { draft, field } = typed;
+  const refusal: FormRefusal | null = draft.label.trim()
+    ? null
+    : { sentence: 'The block needs a name — what happens in it.', focus: field('label').id };
+  return {
+    ...typed,
+    refusal,
+    block: () => ({
+      label: draft.label.trim(),
+      startTime: draft.start,
+      endTime: draft.end,
+      ...whereTyped({ sectionId: draft.sectionId, location: draft.location }),
+    }),
+  };
+}
+
+interface BlockFieldsProps extends Pick<ReturnType<typeof useBlockDraft>, 'field'> {
+  classes: readonly SchoolClass[];
+}
+
+function BlockFields({ field, classes }: BlockFieldsProps) {
+  return (
+    <div className="field-row">
+      <TextField
+        label="Block"
+        hint="Example: Maths"
+        {...field('label')}
+        {...limitsOf(IPC.scheduleAddBlock, 'label')}
+      />
+      <FromUntil
+        from={{ label: 'Starts', required: true, ...field('start') }}
+        until={{ label: 'Ends', required: true, ...field('end') }}
+      />
+      {classes.length > 1 && (
+        <ChoiceField
+          label="Class"
+          choose="All of them"
+          options={classes.map(({ id, name }) => ({ value: id, label: name }))}
+          {...field('sectionId')}
+        />
+      )}
+      <TextField label="Where" {...field('location')} {...limitsOf(IPC.scheduleAddBlock, 'location')} />
+    </div>
+  );
+}

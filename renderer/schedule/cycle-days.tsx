@@ -1,0 +1,216 @@
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import type {
+  CycleDayRemovalPreview,
+  CycleDayRow,
+  DayTemplateRow,
+  YearCycle,
+} from '#shared/schedule/replies';
+import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { DateField } from '../common/fields';
+import { type ListColumn, ListTable } from '../common/list-table';
+import { CycleDaySpecials } from './specials';
+import { TakeOut } from './take-out';
+import type { Setup } from './timetable-setup';
+
+const EFFECTIVE = 'rotation-changes-on';
+
+interface CycleDaysProps extends Setup {
+  cycle: YearCycle;
+  templates: readonly DayTemplateRow[];
+}
+
+/** The days of the cycle: their names, what each runs, its specials and, in a rotation, its place. */
+export function CycleDays({ cycle, templates, ...setup }: CycleDaysProps) {
+  const { press, answerFor, busy } = setup.actions;
+  const { days } = cycle;
+  const rotates = cycle.kind === 'rotating';
+  const [names, setNames] = useState<Record<string, string>>({});
+  const [effectiveOn, setEffectiveOn] = useState('');
+  const [takingOut, setTakingOut] = useState<{ day: CycleDayRow; preview: CycleDayRemovalPreview } | null>(
+    null,
+  );
+
+  const saveNames = () =>
+    press('names', async () => {
+      for (const { id: cycleDayId, label } of days) {
+        const name = names[cycleDayId] ?? label;
+        if (name.trim() && name !== label)
+          await invokeMain(IPC.scheduleRenameCycleDay, { cycleDayId, label: name.trim() });
+      }
+      setNames({});
+      return 'Day names saved.';
+    });
+
+  const swap = (where: string, place: number, other: number) => {
+    const orderedIds = days.map(({ id }) => id);
+    const [day = '', neighbour = ''] = [orderedIds[place], orderedIds[other]];
+    orderedIds[place] = neighbour;
+    orderedIds[other] = day;
+    void press(where, async () => {
+      await invokeMain(IPC.scheduleReorderCycle, { cycleId: cycle.id, orderedIds });
+      return 'The rotation order changed — later dates now fall on different days.';
+    });
+  };
+
+  const askToTakeOut = (day: CycleDayRow) =>
+    press(`take out ${day.id}`, async () => {
+      const { consequence } = await invokeMain(IPC.schedulePreviewRemoveCycleDay, {
+        cycleDayId: day.id,
+        asOf: effectiveOn,
+      });
+      setTakingOut({ day, preview: consequence });
+    });
+  const cannotTakeOut =
+    days.length < 3
+      ? 'A rotation needs at least two days. Taking this one out would leave one, which is not a rotation.'
+      : !effectiveOn
+        ? 'Say below what date the change takes effect on. A rotation reorganised in August is usually about September, and the answer decides whose sessions move.'
+        : null;
+
+  const columns: ListColumn<CycleDayRow>[] = [
+    [
+      'Day',
+      ({ id, label }) => (
+        <input
+          className="day-name"
+          aria-label={`Name of cycle day ${label}`}
+          maxLength={60}
+          value={names[id] ?? label}
+          onChange={(event) => setNames({ ...names, [id]: event.target.value })}
+          onKeyDown={(event) => {
+            if (event.key === 'Enter') void saveNames();
+          }}
+        />
+      ),
+    ],
+    ['Runs', (day) => <Runs {...setup} day={day} templates={templates} />],
+    ['Specials', (day) => <CycleDaySpecials {...setup} day={day} />],
+  ];
+  if (rotates)
+    columns.push([
+      'Order',
+      (day) => {
+        const { id, label } = day;
+        const place = days.indexOf(day);
+        return (
+          <ReasonLineToolbar>
+            <ReasonedButton
+              className="btn in-row"
+              aria-label={`Move ${label} earlier in the rotation`}
+              reason={place === 0 ? `${label} is already first in the rotation.` : null}
+              waitsForPress
+              busy={busy(`earlier ${id}`)}
+              afterPress={answerFor(`earlier ${id}`)}
+              onClick={() => swap(`earlier ${id}`, place, place - 1)}
+            >
+              ↑
+            </ReasonedButton>
+            <ReasonedButton
+              className="btn in-row"
+              aria-label={`Move ${label} later in the rotation`}
+              reason={place === days.length - 1 ? `${label} is already last in the rotation.` : null}
+              waitsForPress
+              busy={busy(`later ${id}`)}
+              afterPress={answerFor(`later ${id}`)}
+              onClick={() => swap(`later ${id}`, place, place + 1)}
+            >
+              ↓
+            </ReasonedButton>
+            <ReasonedButton
+              className="link"
+              aria-label={`Take ${label} out of the rotation…`}
+              reason={cannotTakeOut}
+              waitsForPress
+              focusOnRefusal={EFFECTIVE}
+              busy={busy(`take out ${id}`)}
+              afterPress={answerFor(`take out ${id}`)}
+              onClick={() => void askToTakeOut(day)}
+            >
+              take out…
+            </ReasonedButton>
+          </ReasonLineToolbar>
+        );
+      },
+    ]);
+
+  return (
+    <section className="card cycle-days" aria-label="The cycle days">
+      <h2>The cycle</h2>
+      <p className="hint">
+        {rotates
+          ? `A ${days.length}-day rotation, counting school days from ${cycle.anchorDate ?? 'its first day'}.`
+          : 'The same shape every week.'}{' '}
+        One cycle a year — the days are renamed and reordered rather than replaced, so nothing that points at
+        a day loses it.
+      </p>
+      <ListTable label="The cycle days" rows={days} keyOf={({ id }) => id} columns={columns} />
+      <p className="hint">Example: PE. A special is what the class leaves the room for.</p>
+      <ReasonedButton reason={null} busy={busy('names')} afterPress={answerFor('names')} onClick={saveNames}>
+        Save day names
+      </ReasonedButton>
+      <p className="hint">
+        Renaming a day changes what every date already taught displays as — it is the label, not the day
+        itself. To fix a rotation that starts on the wrong day, move the days instead.
+      </p>
+      {rotates && (
+        <DateField
+          id={EFFECTIVE}
+          label="Changes to the rotation take effect on"
+          hint="Needed before a day can be taken out, and it is not today by default. A rotation reorganised in August is about September — asking who uses a day today would report nobody and take it out from under children whose sessions start next term."
+          value={effectiveOn}
+          onChange={setEffectiveOn}
+        />
+      )}
+      {takingOut && (
+        <TakeOut
+          key={takingOut.day.id}
+          {...takingOut}
+          asOf={effectiveOn}
+          actions={setup.actions}
+          onClose={() => setTakingOut(null)}
+        />
+      )}
+    </section>
+  );
+}
+
+interface RunsProps extends Setup {
+  day: CycleDayRow;
+  templates: readonly DayTemplateRow[];
+}
+
+/** Which template the day runs. A retired one stays with the days that have it. */
+function Runs({ day, templates, actions: { press, answerFor, busy } }: RunsProps) {
+  const where = `runs ${day.id}`;
+  const nothingToRun = !templates.some(({ active }) => active);
+  const choose = (templateId: string) => {
+    if (!templateId) return;
+    void press(where, async () => {
+      await invokeMain(IPC.scheduleSetCycleDayTemplate, { cycleDayId: day.id, templateId });
+      return 'That day runs its new template from now on.';
+    });
+  };
+  return (
+    <>
+      <select
+        aria-label={`Template for ${day.label}`}
+        value={day.templateId ?? ''}
+        disabled={nothingToRun || busy(where)}
+        onChange={(event) => choose(event.target.value)}
+      >
+        <option value="">{nothingToRun ? '— make a template first —' : '— choose —'}</option>
+        {templates
+          .filter(({ id, active }) => active || id === day.templateId)
+          .map(({ id, name, active }) => (
+            <option key={id} value={id}>
+              {name}
+              {active ? '' : ' (retired)'}
+            </option>
+          ))}
+      </select>
+      <RefusalHint sentence={answerFor(where)} />
+    </>
+  );
+}

@@ -1,0 +1,212 @@
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import type { DayEvent } from '#shared/schedule/day';
+import type { EventKind } from '#shared/schedule/kinds';
+import type { SchoolClass } from '../common/classes';
+import { invokeMain } from '../common/client';
+import { useDraft } from '../common/draft';
+import { EmptyState } from '../common/empty-state';
+import { EntryForm } from '../common/entry-form';
+import { CHOOSE, CheckField, ChoiceField, DateField, type Option, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { RecordRow } from '../common/record-row';
+import { stillNeeds } from '../common/refusal';
+import { FromUntil } from '../common/time-fields';
+import { EventConflicts } from './event-conflicts';
+import type { Setup } from './timetable-setup';
+import type { Range } from './view';
+
+const EVENT_KIND_CHOICES: Option<EventKind>[] = [
+  { value: 'assembly', label: 'Assembly' },
+  { value: 'field-trip', label: 'Field trip' },
+  { value: 'picture-day', label: 'Picture day' },
+  { value: 'fire-drill', label: 'Fire drill' },
+  { value: 'deadline', label: 'Deadline' },
+  { value: 'other', label: 'Something else' },
+];
+
+interface EventPanelProps extends Setup {
+  events: readonly DayEvent[];
+  range: Range;
+}
+
+/** What happens to the days that the screen shows. */
+export function EventPanel({ events, range, ...setup }: EventPanelProps) {
+  const [takingOff, setTakingOff] = useState<string | null>(null);
+  return (
+    <section className="card" aria-label="Events">
+      <h2>Events</h2>
+      <p className="hint">
+        Assemblies, field trips, drills and deadlines — what happens to a day rather than what a day is.
+        Showing {range.from} to {range.to}.
+      </p>
+      {events.length === 0 && (
+        <EmptyState
+          kind="allClear"
+          message="Nothing on the calendar this week."
+          detail={`Looked at ${range.from} to ${range.to}. Move the date above to see another week.`}
+        />
+      )}
+      <ul className="rows wordy">
+        {events.map((event) => (
+          <RecordRow
+            key={event.id}
+            about={
+              <>
+                <b>{event.date}</b> {event.start ? `${event.start}–${event.end ?? ''}` : 'all day'}{' '}
+                {event.title} <span className="hint">· {event.kind}</span>
+              </>
+            }
+            instead={
+              takingOff === event.id && (
+                <TakeOff event={event} actions={setup.actions} onClose={() => setTakingOff(null)} />
+              )
+            }
+          >
+            <button
+              type="button"
+              className="link"
+              aria-label={`Take ${event.title} off ${event.date}…`}
+              onClick={() => setTakingOff(event.id)}
+            >
+              take off…
+            </button>
+          </RecordRow>
+        ))}
+      </ul>
+      <AddEvent {...setup} firstDate={range.from} />
+    </section>
+  );
+}
+
+interface TakeOffProps extends Pick<Setup, 'actions'> {
+  event: DayEvent;
+  onClose: () => void;
+}
+
+function TakeOff({ event, actions: { press, answerFor, busy }, onClose }: TakeOffProps) {
+  const [reason, setReason] = useState('');
+  const takeOff = () =>
+    press('take off event', async () => {
+      await invokeMain(IPC.scheduleVoidEvent, { eventId: event.id, reason: reason.trim() });
+      onClose();
+      return `${event.title} is off the calendar.`;
+    });
+  return (
+    <EntryForm
+      inCard
+      title={event.title}
+      refusal={
+        reason.trim()
+          ? null
+          : {
+              sentence:
+                'Say why it is coming off. It stays in the record with your reason, so a printed schedule that carried it can still be explained.',
+              focus: 'event-off-reason',
+            }
+      }
+      waitsForPress
+      confirm="Take it off"
+      busy={busy('take off event')}
+      afterPress={answerFor('take off event')}
+      onSubmit={() => void takeOff()}
+      opened={{
+        startAt: 'event-off-reason',
+        leave: 'Leave it on',
+        onLeave: onClose,
+        label: `Taking ${event.title} off the calendar`,
+      }}
+    >
+      <p>
+        It stays in the record, marked removed, with the reason you give — so a printed schedule that carried
+        it can still be explained.
+      </p>
+      <TextField
+        id="event-off-reason"
+        label="Why is it off?"
+        value={reason}
+        onChange={setReason}
+        {...limitsOf(IPC.scheduleVoidEvent, 'reason')}
+      />
+    </EntryForm>
+  );
+}
+
+function AddEvent({
+  yearId,
+  classes,
+  firstDate,
+  actions: { press, answerFor, busy },
+}: Setup & { firstDate: string }) {
+  const { draft, field, change } = useDraft('event', {
+    ...{ date: firstDate, kind: '' as EventKind | '', title: '', sectionId: '' },
+    ...{ allDay: true, start: '09:00', end: '10:00' },
+  });
+  useFirstDate(firstDate, (date) => change({ date }));
+  const { date, kind, sectionId, allDay, start, end } = draft;
+  const title = draft.title.trim();
+
+  const add = () =>
+    press('add event', async () => {
+      if (!kind) return undefined;
+      await invokeMain(IPC.scheduleAddEvent, {
+        ...{ yearId, date, kind, title },
+        ...(!allDay && { startTime: start, endTime: end }),
+        ...(sectionId && { sectionId }),
+      });
+      change({ title: '' });
+      return `${title} is on ${date}.`;
+    });
+
+  return (
+    <EntryForm
+      inCard
+      refusal={stillNeeds('This', [
+        { missing: !title, words: 'a name', field: field('title').id },
+        { missing: !kind, words: 'what kind of thing it is', field: field('kind').id },
+      ])}
+      waitsForPress
+      quiet
+      confirm="Put it on the calendar"
+      busy={busy('add event')}
+      afterPress={answerFor('add event')}
+      onSubmit={() => void add()}
+    >
+      <div className="field-row">
+        <DateField label="On" required {...field('date')} />
+        <ChoiceField label="Kind" choose={CHOOSE} options={EVENT_KIND_CHOICES} {...field('kind')} />
+      </div>
+      <TextField label="What" {...field('title')} {...limitsOf(IPC.scheduleAddEvent, 'title')} />
+      <CheckField label="All day" checked={allDay} onChange={(ticked) => change({ allDay: ticked })} />
+      {!allDay && (
+        <div className="field-row">
+          <FromUntil
+            from={{ label: 'From', required: true, ...field('start') }}
+            until={{ label: 'Until', required: true, ...field('end') }}
+            mayBeOneMoment
+          />
+        </div>
+      )}
+      {classes.length > 1 && (
+        <ChoiceField
+          label="Who"
+          choose="The whole school day"
+          options={classes.map((each: SchoolClass) => ({ value: each.id, label: each.name }))}
+          {...field('sectionId')}
+        />
+      )}
+      <EventConflicts
+        {...{ yearId, date }}
+        {...(allDay ? { start: '00:00', end: '23:59' } : { start, end })}
+      />
+    </EntryForm>
+  );
+}
+
+/** The date of a form follows the dates that the screen shows. */
+export function useFirstDate(firstDate: string, follow: (date: string) => void): void {
+  const [known, setKnown] = useState(firstDate);
+  if (firstDate === known) return;
+  setKnown(firstDate);
+  follow(firstDate);
+}

@@ -1,0 +1,98 @@
+import './schedule.css';
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { todayIso } from '#shared/time';
+import { type SchoolClass, ScreenWithoutYear, useYearAndClass } from '../common/classes';
+import { CheckField, ChoiceField, DateField } from '../common/fields';
+import { useLoad, useSteady } from '../common/load';
+import { Notice } from '../common/notice';
+import { StepButtons } from '../common/step-buttons';
+import { Segments } from '../common/tabs';
+import { MonthTable } from './month-table';
+import { SchoolCalendar } from './school-calendar';
+import { ScheduleBuilder } from './timetable-setup';
+import { earlier, later, rangeAround, type View } from './view';
+import { WeekGrid } from './week-grid';
+import { WorstBlocks } from './worst-blocks';
+
+const VIEWS = [
+  { key: 'week', label: 'Week' },
+  { key: 'month', label: 'Month' },
+] as const;
+
+/** The school year day by day, and under it everything that gives its days their shape. */
+export function Schedule() {
+  const where = useYearAndClass();
+  if (!where.year) return <ScreenWithoutYear name="Schedule" from={where} />;
+  return <ScheduleOfYear yearId={where.year.id} classes={where.classes} />;
+}
+
+function ScheduleOfYear({ yearId, classes }: { yearId: string; classes: SchoolClass[] }) {
+  const [view, setView] = useState<View>('week');
+  const [date, setDate] = useState(todayIso);
+  const [sectionId, setSectionId] = useState('');
+  const [withPullOuts, setWithPullOuts] = useState(false);
+
+  const range = rangeAround(view, date);
+  const shown = { yearId, ...range, ...(sectionId && { sectionId }) };
+  const loaded = useLoad(IPC.scheduleRange, shown);
+  const overlay = useLoad(IPC.pulloutWeek, withPullOuts ? shown : null);
+  // What was on screen stays while the next days are on their way, and under the error line when they fail.
+  const days = useSteady({ ...loaded, loading: loaded.loading || loaded.error !== null })?.days;
+  const reload = async () => {
+    await Promise.all([loaded.reload(), overlay.reload()]);
+  };
+
+  return (
+    <>
+      <header className="screen-head">
+        <h1>Schedule</h1>
+        <Segments label="View" tabs={VIEWS} chosen={view} onChoose={setView} />
+        <ChoiceField
+          id="section"
+          label="Class"
+          inline
+          choose="All my classes"
+          value={sectionId}
+          options={classes.map(({ id, name }) => ({ value: id, label: name }))}
+          onChange={setSectionId}
+        />
+        {/* Everything here needs a date, so an emptied field goes back to the last one. */}
+        <DateField id="date" label="Date" inline value={date} onChange={(typed) => setDate(typed || date)} />
+        <CheckField label="Show pull-outs" checked={withPullOuts} onChange={setWithPullOuts} />
+      </header>
+      <div className="stack">
+        {loaded.error && <Notice kind="error">{loaded.error}</Notice>}
+        <WorstBlocks worst={overlay.data?.worst ?? []} />
+        <nav className="toolbar" aria-label="Dates shown">
+          <StepButtons
+            onStep={(by) => setDate(by < 0 ? earlier(view, range) : later(range))}
+            onToday={() => setDate(todayIso())}
+          >
+            <span className="hint">
+              {range.from} to {range.to}
+            </span>
+          </StepButtons>
+        </nav>
+        {days?.some(({ standing }) => standing === 'no-timetable-yet') && (
+          <Notice>
+            This year has no timetable yet, so the school days below have nothing on them. Build one under
+            “Day templates”, further down this screen.
+          </Notice>
+        )}
+        {days &&
+          (view === 'week' ? (
+            <WeekGrid
+              days={days}
+              sectionId={sectionId}
+              loadsOn={(on) => overlay.data?.days.find((day) => day.date === on)?.loads ?? []}
+            />
+          ) : (
+            <MonthTable days={days} />
+          ))}
+        <ScheduleBuilder yearId={yearId} classes={classes} range={range} onChanged={reload} />
+        <SchoolCalendar yearId={yearId} onChanged={reload} />
+      </div>
+    </>
+  );
+}

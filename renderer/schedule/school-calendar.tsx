@@ -1,0 +1,191 @@
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import type { CalendarKind } from '#shared/schedule/kinds';
+import type { CalendarMark, CalendarPreview } from '#shared/schedule/replies';
+import { ReasonedButton } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { useDraft, whereTyped } from '../common/draft';
+import { EntryForm } from '../common/entry-form';
+import { CHOOSE, ChoiceField, DateField, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { useLoad } from '../common/load';
+import { Answer, Notice } from '../common/notice';
+import { usePress } from '../common/press';
+import { RecordRow } from '../common/record-row';
+import { stillNeeds } from '../common/refusal';
+import { CalendarPreviewForm } from './calendar-preview';
+
+const CALENDAR_DAY_KINDS: { value: CalendarKind; label: string; hint: string }[] = [
+  { value: 'holiday', label: 'Closed', hint: 'Nobody in — a holiday or a break.' },
+  { value: 'no-school', label: 'In-service', hint: 'Staff only. No students.' },
+  { value: 'half-day', label: 'Half day', hint: 'Early release. Still a school day.' },
+];
+
+const ofKind = (kind: CalendarKind | '') => CALENDAR_DAY_KINDS.find(({ value }) => value === kind);
+
+interface SchoolCalendarProps {
+  yearId: string;
+  onChanged: () => Promise<void>;
+}
+
+/** The days on which the school is closed, in service or early out. */
+export function SchoolCalendar({ yearId, onChanged }: SchoolCalendarProps) {
+  const marked = useLoad(IPC.calendarDays, { yearId });
+  const actions = usePress(async () => {
+    await Promise.all([marked.reload(), onChanged()]);
+  });
+  const { press, answerFor, busy } = actions;
+  // The setup checklist leads to the first of these fields.
+  const { draft, field, change } = useDraft('cal', {
+    from: '',
+    to: '',
+    kind: '' as CalendarKind | '',
+    label: '',
+  });
+  const [preview, setPreview] = useState<CalendarPreview | null>(null);
+  const { from, to, kind } = draft;
+
+  const choose = (changes: Partial<typeof draft>) => {
+    change(changes);
+    setPreview(null);
+  };
+  const check = () =>
+    press('check', async () => {
+      if (!kind) return;
+      setPreview(null);
+      setPreview(await invokeMain(IPC.calendarPreview, { yearId, from, to, kind }));
+    });
+  const mark = () =>
+    press('mark', async () => {
+      if (!kind) return undefined;
+      const label = whereTyped({ label: draft.label });
+      const { marked: days } = await invokeMain(IPC.calendarMark, {
+        ...{ yearId, from, to, kind, confirmed: true },
+        ...label,
+      });
+      setPreview(null);
+      change({ label: '' });
+      return `${days} ${days === 1 ? 'day' : 'days'} marked.`;
+    });
+
+  return (
+    <section className="card school-calendar">
+      <h2>School calendar</h2>
+      <p className="hint">
+        Days the school is closed, in service, or running early release. The cycle counts school days, so
+        marking these keeps the rotation on the day it should be.
+      </p>
+      {marked.error && <Notice kind="error">{marked.error}</Notice>}
+      {actions.outcome !== null && (
+        <div className="stays-in-sight">
+          <Answer sentence={actions.outcome} />
+        </div>
+      )}
+      <EntryForm
+        inCard
+        refusal={stillNeeds('This', [
+          { missing: !from, words: 'a first day', field: field('from').id },
+          { missing: !to, words: 'a last day', field: field('to').id },
+          { missing: !kind, words: 'what kind of day it is', field: field('kind').id },
+        ])}
+        waitsForPress
+        quiet
+        confirm="Check these days"
+        busy={busy('check')}
+        afterPress={answerFor('check')}
+        onSubmit={() => void check()}
+      >
+        <div className="field-row">
+          <DateField
+            label="From"
+            {...field('from')}
+            onChange={(first) => choose({ from: first, to: to || first })}
+          />
+          <DateField
+            label="To"
+            hint="A range is marked in one go."
+            notBefore={field('from').id}
+            {...field('to')}
+            onChange={(last) => choose({ to: last })}
+          />
+          <ChoiceField
+            label="Kind"
+            choose={CHOOSE}
+            options={CALENDAR_DAY_KINDS}
+            hint={ofKind(kind)?.hint ?? 'What kind of day it is decides whether it counts as a school day.'}
+            {...field('kind')}
+            onChange={(chosen) => choose({ kind: chosen })}
+          />
+          <TextField
+            label="Label (optional)"
+            hint="Example: Winter break"
+            maxLength={120}
+            {...field('label')}
+          />
+        </div>
+      </EntryForm>
+      {preview && (
+        <CalendarPreviewForm
+          preview={preview}
+          kind={ofKind(kind)?.label.toLowerCase() ?? ''}
+          busy={busy('mark')}
+          afterPress={answerFor('mark')}
+          onMark={() => void mark()}
+          onLeave={() => setPreview(null)}
+        />
+      )}
+      <h3>Marked days</h3>
+      {marked.data?.days.length === 0 ? (
+        <p className="hint">
+          The year has no marked days yet. Weekdays count as school days until you say otherwise.
+        </p>
+      ) : (
+        <ul className="rows marked-days">
+          {marked.data?.days.map((day) => (
+            <MarkedDay key={day.date} {...{ yearId, day, actions }} />
+          ))}
+        </ul>
+      )}
+    </section>
+  );
+}
+
+interface MarkedDayProps {
+  yearId: string;
+  day: CalendarMark;
+  actions: ReturnType<typeof usePress>;
+}
+
+function MarkedDay({
+  yearId,
+  day: { date, kind, label },
+  actions: { press, answerFor, busy },
+}: MarkedDayProps) {
+  const where = `unmark ${date}`;
+  const unmark = () =>
+    press(where, async () => {
+      await invokeMain(IPC.calendarClear, { yearId, from: date, to: date });
+      return `${date} is an ordinary school day again.`;
+    });
+  return (
+    <RecordRow
+      about={
+        <>
+          <b>{date}</b> · {ofKind(kind)?.label ?? kind}
+          {label && <span className="hint"> — {label}</span>}
+        </>
+      }
+    >
+      <ReasonedButton
+        className="btn in-row"
+        aria-label={`Unmark ${date}`}
+        reason={null}
+        busy={busy(where)}
+        afterPress={answerFor(where)}
+        onClick={() => void unmark()}
+      >
+        Unmark
+      </ReasonedButton>
+    </RecordRow>
+  );
+}

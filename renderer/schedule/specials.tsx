@@ -1,0 +1,102 @@
+import { IPC } from '#shared/ipc/channels';
+import type { CycleDayRow } from '#shared/schedule/replies';
+import { ReasonedButton } from '../common/buttons';
+import { CheckedForm, SendButton } from '../common/checked-form';
+import { invokeMain } from '../common/client';
+import { useDraft, whereTyped } from '../common/draft';
+import { ChoiceField, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { FromUntil } from '../common/time-fields';
+import type { Setup } from './timetable-setup';
+
+/** What the class leaves the room for on this day of the cycle. */
+export function CycleDaySpecials({
+  day,
+  classes,
+  actions: { press, answerFor, busy },
+}: Setup & { day: CycleDayRow }) {
+  const { id: cycleDayId, label: on } = day;
+  const { draft, field, change } = useDraft(`special-${cycleDayId}`, {
+    ...{ name: '', start: '09:00', end: '09:45' },
+    sectionId: '',
+  });
+  const adding = `special ${cycleDayId}`;
+  const add = () =>
+    press(adding, async () => {
+      const name = draft.name.trim();
+      await invokeMain(IPC.scheduleAddSpecial, {
+        ...{ cycleDayId, name, startTime: draft.start, endTime: draft.end },
+        ...whereTyped({ sectionId: draft.sectionId }),
+      });
+      change({ name: '' });
+      return `${name} added to ${on}.`;
+    });
+  const takeOff = (specialId: string, special: string) =>
+    press(`off ${specialId}`, async () => {
+      await invokeMain(IPC.scheduleRemoveSpecial, { specialId });
+      return `${special} is off ${on}.`;
+    });
+
+  return (
+    <div className="specials">
+      {day.specials.length === 0 && <span className="hint">none</span>}
+      <ul>
+        {day.specials.map(({ id, label, start, end }) => (
+          <li key={id}>
+            {label} {start}–{end}{' '}
+            <ReasonedButton
+              className="link"
+              aria-label={`Take ${label} off ${on}`}
+              reason={null}
+              busy={busy(`off ${id}`)}
+              afterPress={answerFor(`off ${id}`)}
+              onClick={() => void takeOff(id, label)}
+            >
+              take off
+            </ReasonedButton>
+          </li>
+        ))}
+      </ul>
+      <CheckedForm
+        refusal={
+          draft.name.trim()
+            ? null
+            : {
+                sentence: 'Name the special — PE, music, library — and this will add it.',
+                focus: field('name').id,
+              }
+        }
+        busy={busy(adding)}
+        onSend={() => void add()}
+      >
+        <TextField
+          label={`New special on ${on}`}
+          placeholder="Another special"
+          {...field('name')}
+          {...limitsOf(IPC.scheduleAddSpecial, 'name')}
+        />
+        <FromUntil
+          from={{ label: `When ${on}'s special starts`, required: true, ...field('start') }}
+          until={{ label: `When ${on}'s special ends`, required: true, ...field('end') }}
+        />
+        {classes.length > 1 && (
+          <ChoiceField
+            label={`Which class has ${on}'s special`}
+            choose="Everyone"
+            options={classes.map((each) => ({ value: each.id, label: each.name }))}
+            {...field('sectionId')}
+          />
+        )}
+        <SendButton
+          className="btn"
+          aria-label={`Add a special to ${on}`}
+          waitsForPress
+          busy={busy(adding)}
+          afterPress={answerFor(adding)}
+        >
+          Add
+        </SendButton>
+      </CheckedForm>
+    </div>
+  );
+}

@@ -1,0 +1,96 @@
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import type { DayTemplateRow } from '#shared/schedule/replies';
+import { invokeMain } from '../common/client';
+import { useDraft } from '../common/draft';
+import { EmptyState } from '../common/empty-state';
+import { EntryForm } from '../common/entry-form';
+import { CheckField, ChoiceField, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { Blocks } from './blocks';
+import { OpenTemplate } from './open-template';
+import type { Setup } from './timetable-setup';
+
+/** The field that a new timetable goes on in. */
+export const NEW_TEMPLATE = 'template-name';
+
+const labelOf = ({ name, is_default, active }: DayTemplateRow): string =>
+  `${name}${is_default ? ' (default)' : ''}${active ? '' : ' (retired)'}`;
+
+/** The shapes that a day can take, and the blocks of the one that is open. */
+export function TemplatePanel({ templates, ...setup }: Setup & { templates: readonly DayTemplateRow[] }) {
+  const { yearId, actions } = setup;
+  const { press, answerFor, busy } = actions;
+  const { draft, field, change } = useDraft('template', { name: '', isDefault: false });
+  const [openId, setOpenId] = useState('');
+  const open = templates.find(({ id }) => id === openId);
+
+  const make = (where: string, name: string, isDefault: boolean) =>
+    press(where, async () => {
+      const { template } = await invokeMain(IPC.scheduleCreateTemplate, { yearId, name, isDefault });
+      change({ name: '', isDefault: false });
+      setOpenId(template.id);
+      return `“${template.name}” is ready for its blocks.`;
+    });
+
+  return (
+    <section className={open && 'beside'} aria-label="Day templates">
+      <div className="card stack templates">
+        <h2>Day templates</h2>
+        <p className="hint">
+          The shapes a day can take — a regular day, an early release. Blocks live on the template, so moving
+          Math is one edit for every day that runs it.
+        </p>
+        <EntryForm
+          inCard
+          refusal={
+            draft.name.trim()
+              ? null
+              : { sentence: 'Give the template a name and this will make it.', focus: NEW_TEMPLATE }
+          }
+          waitsForPress
+          confirm="Make this template"
+          quiet
+          busy={busy('make')}
+          afterPress={answerFor('make')}
+          onSubmit={() => void make('make', draft.name.trim(), draft.isDefault)}
+        >
+          <TextField
+            label="New template"
+            hint="Example: Regular day"
+            {...field('name')}
+            {...limitsOf(IPC.scheduleCreateTemplate, 'name')}
+          />
+          <CheckField
+            label="Use it when nothing else says otherwise"
+            checked={draft.isDefault}
+            onChange={(isDefault) => change({ isDefault })}
+          />
+        </EntryForm>
+        {templates.length === 0 ? (
+          <EmptyState
+            kind="not-set-up"
+            message="No day templates yet, so a cycle day has nothing to run."
+            whatItWillShow="A template holds the blocks of a day — reading at 9, maths at 10 — and every cycle day that runs it moves together."
+            action={{
+              label: 'Start with a regular day',
+              afterPress: answerFor('regular'),
+              onClick: () => void make('regular', 'Regular day', true),
+            }}
+          />
+        ) : (
+          <ChoiceField
+            id="open-template"
+            label="Blocks on"
+            choose="— choose a template —"
+            value={openId}
+            options={templates.map((template) => ({ value: template.id, label: labelOf(template) }))}
+            onChange={setOpenId}
+          />
+        )}
+        {open && <OpenTemplate key={open.id} {...setup} template={open} />}
+      </div>
+      {open && <Blocks key={open.id} {...setup} template={open} />}
+    </section>
+  );
+}

@@ -1,0 +1,110 @@
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import type { YearCycle } from '#shared/schedule/replies';
+import { ReasonedButton } from '../common/buttons';
+import type { SchoolClass } from '../common/classes';
+import { focusById } from '../common/focus';
+import { useLoad, useSteady } from '../common/load';
+import { Answer, Notice } from '../common/notice';
+import { type Press, usePress } from '../common/press';
+import { CycleDays } from './cycle-days';
+import { CycleSetup } from './cycle-setup';
+import { EventPanel } from './events';
+import { OneOffDayPanel } from './one-off-days';
+import { TemplatePanel } from './templates';
+import type { Range } from './view';
+
+/** What every part of the setup works with. Everything on the screen is read again after each change. */
+export interface Setup {
+  yearId: string;
+  classes: SchoolClass[];
+  actions: Press;
+}
+
+const OPEN = 'open-timetable-setup';
+const FIRST = 'timetable-setup';
+
+interface ScheduleBuilderProps {
+  yearId: string;
+  classes: SchoolClass[];
+  /** The dates that the screen shows. */
+  range: Range;
+  onChanged: () => Promise<void>;
+}
+
+/** The shape of the year's days: its cycle, the day templates, and the dates that differ. */
+export function ScheduleBuilder({ yearId, classes, range, onChanged }: ScheduleBuilderProps) {
+  const [open, setOpen] = useState(false);
+  const cycleLoad = useLoad(IPC.scheduleCycle, { yearId });
+  const templateLoad = useLoad(IPC.scheduleTemplates, { yearId });
+  const eventLoad = useLoad(IPC.scheduleEvents, open ? { yearId, ...range } : null);
+  const actions = usePress(async () => {
+    await Promise.all([cycleLoad.reload(), templateLoad.reload(), eventLoad.reload(), onChanged()]);
+  });
+  const events = useSteady(eventLoad)?.events ?? [];
+  const cycle = cycleLoad.data?.cycle;
+  const templates = templateLoad.data?.templates ?? [];
+  const error = cycleLoad.error ?? templateLoad.error ?? eventLoad.error;
+  // It opens by itself as long as the year has no cycle, and never closes by itself.
+  if (cycle === null && !open) setOpen(true);
+
+  const setup: Setup = { yearId, classes, actions };
+  return (
+    <section className="timetable-setup" aria-label="Timetable setup">
+      <div className="card" id={FIRST} tabIndex={-1}>
+        <h2>Timetable setup</h2>
+        <p className="hint">
+          The shape of a school day: the cycle, the day templates, and what each day of the cycle runs. The
+          week above is drawn from this.
+        </p>
+        {error && <Notice kind="error">{error}</Notice>}
+        {!open && (
+          <div className="toolbar">
+            <button
+              type="button"
+              className="btn"
+              id={OPEN}
+              onClick={() => {
+                setOpen(true);
+                focusById(FIRST);
+              }}
+            >
+              Open timetable setup…
+            </button>
+            {cycle && <span className="hint">{summaryOf(cycle, templates.length)}</span>}
+          </div>
+        )}
+      </div>
+      {actions.outcome !== null && (
+        <div className="stays-in-sight">
+          <Answer sentence={actions.outcome} />
+        </div>
+      )}
+      {open && cycle !== undefined && (
+        <>
+          {cycle ? <CycleDays {...setup} cycle={cycle} templates={templates} /> : <CycleSetup {...setup} />}
+          <TemplatePanel {...setup} templates={templates} />
+          <div className="beside">
+            <EventPanel {...setup} events={events} range={range} />
+            <OneOffDayPanel {...setup} templates={templates} firstDate={range.from} />
+          </div>
+          <ReasonedButton
+            reason={cycle ? null : 'Set the cycle above first — the rest of the timetable hangs off it.'}
+            waitsForPress
+            onClick={() => {
+              setOpen(false);
+              focusById(OPEN);
+            }}
+          >
+            Done with setup
+          </ReasonedButton>
+        </>
+      )}
+    </section>
+  );
+}
+
+function summaryOf({ kind, days }: YearCycle, templates: number): string {
+  const shape = kind === 'weekly' ? 'A weekly cycle' : `A ${days.length}-day rotation`;
+  return `${shape} · ${templates} day template${templates === 1 ? '' : 's'}`;
+}

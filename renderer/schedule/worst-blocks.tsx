@@ -1,0 +1,28 @@
+import type { WorstBlock } from '#shared/pullout/replies';
+import { Notice } from '../common/notice';
+import { monthAndDay } from './view';
+
+const SHOWN = 5;
+
+/** The lessons that lose the most children. */
+export function WorstBlocks({ worst }: { worst: readonly WorstBlock[] }) {
+  if (worst.length === 0) return null;
+  return (
+    <Notice>
+      <p>
+        <b>Worst blocks this week.</b> Where you lose the most children — the don’t-teach-new-material-here
+        list.
+      </p>
+      <ul>
+        {worst.slice(0, SHOWN).map(({ date, blockId, blockLabel, start, end, studentsOut, breakdown }) => (
+          <li key={`${date} ${blockId}`}>
+            {monthAndDay(date)} {start}–{end} · <b>{studentsOut} out</b> of {blockLabel}{' '}
+            <span className="hint">
+              ({breakdown.map(({ name, count }) => `${name} ×${count}`).join(', ')})
+            </span>
+          </li>
+        ))}
+      </ul>
+    </Notice>
+  );
+}
