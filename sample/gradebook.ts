@@ -42,6 +42,8 @@ const TOPICS: Record<string, string[]> = {
 };
 
 const SCHOOL_DAYS_APART = 4;
+/** Which category comes when. */
+const PATTERN = [0, 1, 0, 0, 2];
 
 /** A column in every subject each few days, scored by how well each child does. */
 export function gradebook(sample: Sample): void {
@@ -68,7 +70,7 @@ function fillSubject(
   days.forEach((day, index) => {
     if (index % SCHOOL_DAYS_APART !== 2) return;
     const column = Math.floor(index / SCHOOL_DAYS_APART);
-    const category = categories[[0, 1, 0, 0, 2][column % 5] ?? 0];
+    const category = categories[PATTERN[column % PATTERN.length] ?? 0];
     const period = periods.find(({ start_date, end_date }) => start_date <= day && day <= end_date);
     if (!category || !period) return;
     const dueDate = days[index + 3] ?? day;
@@ -80,7 +82,7 @@ function fillSubject(
         name: nameOf(
           topics[column % topics.length] ?? name,
           category.name,
-          Math.floor(column / topics.length),
+          Math.floor(column / (topics.length * PATTERN.length)),
         ),
         categoryId: category.id,
         assignedDate: day,

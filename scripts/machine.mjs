@@ -80,7 +80,7 @@ export function prepareMachine(root, { forTests = false } = {}) {
 export function isBuilt(root) {
   const built = statSync(join(root, 'dist'), { throwIfNoEntry: false })?.mtimeMs;
   const isOlder = (path) => statSync(path).mtimeMs < built;
-  const sources = ['bridge', 'main', 'platform', 'renderer', 'scripts', 'shared'];
+  const sources = ['bridge', 'main', 'platform', 'renderer', 'sample', 'scripts', 'shared'];
   return (
     built !== undefined &&
     isOlder(join(root, 'package-lock.json')) &&

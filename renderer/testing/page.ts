@@ -5,6 +5,7 @@ import { build } from 'esbuild';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { vi } from 'vitest';
 import { IPC_EVENTS } from '#shared/ipc/channels';
+import { onlyUsedIcons } from '../../scripts/icons.mjs';
 
 /**
  * Opens a page of the program in the real browser, with a stand-in for the main process: a function
@@ -116,6 +117,7 @@ function bundle(source: string): Promise<Map<string, Uint8Array>> {
     target: 'chrome120',
     loader: { '.woff2': 'file' },
     assetNames: '[name]',
+    plugins: [onlyUsedIcons],
     define: { 'process.env.NODE_ENV': '"production"' },
     logLevel: 'error',
   }).then(({ outputFiles }) => {
