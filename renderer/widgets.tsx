@@ -19,6 +19,7 @@ import { CountField, MoneyField, NumberField } from './common/number-fields';
 import { Overlay } from './common/overlay';
 import { startPage } from './common/page';
 import { usePress } from './common/press';
+import { askForPrinter } from './common/printer-choice';
 import { RecordRow } from './common/record-row';
 import { stillNeeds } from './common/refusal';
 import { StepButtons } from './common/step-buttons';
@@ -293,28 +294,22 @@ function Checked({ id }: Ids) {
         <TextField label="Topic" required="A lesson needs a topic." longest={12} {...field('topic')} />
         <NumberField label="Seats" required min={0} max={40} {...field('seats')} />
         <DateField label="Day" required {...field('date')} />
-        <TimeField label="Starts" required {...field('start')} />
-        <TimeField label="Ends" required after={field('start').id} {...field('end')} />
+        <FromUntil
+          from={{ label: 'Starts', required: true, ...field('start') }}
+          until={{ label: 'Ends', required: true, ...field('end') }}
+        />
       </div>
     </EntryForm>
   );
 }
 
 function TimesAndNumbers({ id }: Ids) {
-  const [start, setStart] = useState('10:00');
-  const [end, setEnd] = useState('09:30');
   const [back, setBack] = useState('');
   const [minutes, setMinutes] = useState(5);
-  const [slot, setSlot] = useState('15');
   const [amount, setAmount] = useState('12.5');
   return (
     <>
       <div className="field-row">
-        <FromUntil
-          from={{ id: id('start'), label: 'Starts', value: start, onChange: setStart }}
-          until={{ id: id('end'), label: 'Ends', value: end, onChange: setEnd }}
-        />
-        <NumberField id={id('slot')} label="Slot minutes" min={5} max={120} value={slot} onChange={setSlot} />
         <MoneyField
           id={id('amount')}
           label="Amount"
@@ -543,8 +538,26 @@ function Panels({ id }: Ids) {
       run: async () => askReason(),
     });
 
+  const { press, answerFor } = usePress<'print'>();
+  const printEach = () =>
+    press('print', () =>
+      askForPrinter(ask, {
+        aria: 'Choosing a printer',
+        title: 'Print one document per student',
+        keeps: '26 print jobs go to the printer you name here.',
+        confirm: 'Print them',
+        noPrinter: 'No printer is set up on this computer, so nothing can be printed.',
+        print: async (deviceName) => setRemoved(`sent to ${deviceName}`),
+      }),
+    );
+
   return (
     <>
+      <ReasonLineToolbar>
+        <ReasonedButton reason={null} afterPress={answerFor('print')} onClick={printEach}>
+          Print one each…
+        </ReasonedButton>
+      </ReasonLineToolbar>
       <div className="toolbar">
         <button type="button" className="btn" onClick={askReason}>
           Ask for a reason…

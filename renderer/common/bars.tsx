@@ -15,7 +15,7 @@ interface BarRowsProps {
   rows: readonly { key: string; label?: ReactNode; value: number; figure: ReactNode }[];
 }
 
-/** Values side by side, each as long as its share of the largest. */
+/** Values one under the other, each bar as long as its share of the largest. */
 export function BarRows({ label, rows }: BarRowsProps) {
   const largest = Math.max(0, ...rows.map(({ value }) => value));
   return (
@@ -23,8 +23,10 @@ export function BarRows({ label, rows }: BarRowsProps) {
       {rows.map((row) => (
         <li key={row.key}>
           <span>{row.label ?? row.key}</span>
-          <Bar percent={largest === 0 ? 0 : Math.round((row.value / largest) * 100)} />
-          <b>{row.figure}</b>
+          <span className="bar-and-figure">
+            <span style={{ width: `${largest === 0 ? 0 : Math.round((row.value / largest) * 100)}%` }} />
+            <b>{row.figure}</b>
+          </span>
         </li>
       ))}
     </ul>

@@ -1,22 +1,18 @@
-import type { ComponentProps, ReactNode } from 'react';
-
-interface Chip<Value extends string> {
-  value: Value;
-  label: ReactNode;
-}
+import type { ReactNode } from 'react';
+import { ReasonedButton, type ReasonedButtonProps } from './buttons';
 
 interface ChipsProps<Value extends string> {
   /** For a screen reader. */
   label: string;
-  chips: readonly Chip<Value>[];
+  chips: readonly { value: Value; label: ReactNode }[];
   /** Which one is on, or null for none. Left out, the chips only act. */
   chosen?: Value | null;
   /** Pressing the one that is on tells of it as well: whether that turns it off is for the screen to say. */
   onPress: (value: Value) => void;
   /** What a press started is still running. */
   busy?: boolean;
-  /** What else each chip can do, such as be dragged. */
-  also?: (value: Value) => ComponentProps<'button'>;
+  /** What else a chip has, such as its answer, or what lets it be dragged. */
+  also?: (value: Value) => Partial<ReasonedButtonProps>;
   /** What stands in the row after the chips. */
   children?: ReactNode;
 }
@@ -34,17 +30,17 @@ export function Chips<Value extends string>({
   return (
     <fieldset className="chips" aria-label={label}>
       {chips.map((chip) => (
-        <button
+        <ReasonedButton
           key={chip.value}
-          type="button"
           className="chip"
+          reason={null}
+          busy={busy}
           aria-pressed={chosen === undefined ? undefined : chosen === chip.value}
-          disabled={busy}
           onClick={() => onPress(chip.value)}
           {...also?.(chip.value)}
         >
           {chip.label}
-        </button>
+        </ReasonedButton>
       ))}
       {children}
     </fieldset>

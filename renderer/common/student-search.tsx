@@ -69,6 +69,8 @@ export function StudentSearch({
   }, [awaited, loading, query, data, first, onPick]);
 
   const onKeyDown = (event: KeyboardEvent) => {
+    // Here Enter ends a word of a script that is typed in several strokes.
+    if (event.nativeEvent.isComposing) return;
     const to = { ArrowDown: at + 1, ArrowUp: at - 1 }[event.key];
     if (event.key === 'Enter' && loading) setAwaited(query);
     else if (found.length === 0) return;

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { TimeInput } from './date-input';
 import { apart, type DateFieldProps, Field } from './fields';
 
@@ -23,18 +22,13 @@ interface FromUntilProps {
   mayBeOneMoment?: boolean;
 }
 
-/** When something starts and ends. Stands in a row with other fields, and says so when it ends too early. */
+/** When something starts and ends, for a row of other fields. Its form notices when it ends too early. */
 export function FromUntil({ from, until, mayBeOneMoment = false }: FromUntilProps) {
-  const [typing, setTyping] = useState(false);
-  const whileTyping = { onFocus: () => setTyping(true), onBlur: () => setTyping(false) };
-  const inOrder =
-    !from.value || !until.value || (mayBeOneMoment ? from.value <= until.value : from.value < until.value);
-  const tooEarly = mayBeOneMoment ? 'It cannot end before it starts.' : 'It has to end after it starts.';
-  const fault = until.fault ?? (inOrder ? null : tooEarly);
+  const order = mayBeOneMoment ? { notBefore: from.id } : { after: from.id };
   return (
     <>
-      <TimeField {...from} {...whileTyping} />
-      <TimeField {...until} {...whileTyping} fault={fault} wrong={until.wrong ?? (typing ? null : fault)} />
+      <TimeField {...from} />
+      <TimeField {...order} {...until} />
     </>
   );
 }

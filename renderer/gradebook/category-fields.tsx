@@ -2,6 +2,7 @@ import { parseHundredths } from '#shared/grades/units';
 import { IPC } from '#shared/ipc/channels';
 import { TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
+import { NumberField } from '../common/number-fields';
 import { errorMessage } from '../common/press';
 
 export interface TypedCategory {
@@ -53,18 +54,16 @@ export function CategoryFields({ id, labels, hints, typed, onType }: CategoryFie
         value={typed.name}
         onChange={type('name')}
       />
-      <TextField
+      <NumberField
         id={`${id}-weight`}
-        type="number"
         step="any"
         label={labels[1]}
         hint={hints?.[1]}
         value={typed.weight}
         onChange={type('weight')}
       />
-      <TextField
+      <NumberField
         id={`${id}-drop`}
-        type="number"
         label="Drop lowest"
         {...limitsOf(IPC.gradeCreateCategory, 'dropLowest')}
         value={typed.dropLowest}

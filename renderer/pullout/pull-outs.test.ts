@@ -99,7 +99,7 @@ test('says at the field what a correction gets wrong, and ends a service', async
   await field('Provider').fill('Mr. Hale');
   await field('Starts').fill('10:45');
   await page.keyboard.press('Enter');
-  await sees('It has to end after it starts.');
+  await sees('“Ends” has to be later than “Starts”.');
   await field('Ends').fill('11:15');
   await button('Save the correction').click();
   await sees('10:45–11:15 · Tue · Mr. Hale · Room 4');

@@ -1,0 +1,126 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Answers, closeBrowser, openPage } from '../testing/page';
+
+/** Choosing, counting and moving, on the page that shows every widget. */
+
+let page: Page;
+const answers: Answers = {};
+const light = () => page.getByRole('region', { name: 'light' });
+const focused = () => page.evaluate(() => document.activeElement?.textContent);
+
+beforeAll(async () => {
+  ({ page } = await openPage('widgets', answers));
+});
+afterAll(closeBrowser);
+
+test('Enter picks the child who was typed, not the one still shown', async () => {
+  const pupil = (first_name: string) => ({
+    id: first_name,
+    first_name,
+    last_name: 'Park',
+    preferred_name: null,
+  });
+  const release: Record<string, () => void> = {};
+  answers['student:search'] = ({ query }: { query: string }) => {
+    const students = ['Emmett', 'Emma'].filter((name) => name.toLowerCase().startsWith(query)).map(pupil);
+    return new Promise((resolve) => {
+      release[query] = () => resolve({ students });
+    });
+  };
+  const search = light().getByRole('combobox', { name: 'Students involved' });
+  const options = light().getByRole('option').filter({ hasText: 'Park' });
+
+  await search.fill('emm');
+  await expect.poll(() => release.emm).toBeDefined();
+  release.emm?.();
+  await expect.poll(() => options.allTextContents()).toEqual(['Emmett Park', 'Emma Park']);
+  await search.pressSequentially('a');
+  await search.press('Enter');
+  expect(await light().getByText('About').count()).toBe(0);
+  await expect.poll(() => release.emma).toBeDefined();
+  release.emma?.();
+  await light().getByText('About Emma Park').waitFor();
+  expect(await search.inputValue()).toBe('');
+
+  await search.fill('em');
+  await expect.poll(() => release.em).toBeDefined();
+  release.em?.();
+  await options.first().waitFor();
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowUp', 'Enter']) await search.press(key);
+  await light().getByText('About Emmett Park').waitFor();
+});
+
+test('two who go by the same name are offered by their full one', async () => {
+  expect(await light().getByLabel('Student', { exact: true }).locator('option').allTextContents()).toEqual([
+    '— choose —',
+    'Jonah Weiss',
+    'Ify',
+    'Jonah (Jonathan Alvarado Ruiz)',
+  ]);
+});
+
+test('a number changes only by what is typed', async () => {
+  const minutes = light().getByLabel('Minutes', { exact: true });
+  const says = (text: string) => light().getByText(text, { exact: true }).waitFor();
+  await minutes.fill('');
+  await says('back never, after 1 min');
+  await minutes.pressSequentially('20');
+  await says('back never, after 20 min');
+  await minutes.hover();
+  await page.mouse.wheel(0, 100);
+  await minutes.press('End');
+  expect(await minutes.inputValue()).toBe('20');
+
+  const back = light().getByLabel('Back at');
+  await back.focus();
+  await page.keyboard.type('0115P');
+  await says('back 13:15, after 20 min');
+  await page.keyboard.press('Backspace');
+  await says('back 13:15, after 20 min');
+  await back.blur();
+  expect(await back.inputValue()).toBe('13:15');
+});
+
+test('a name moves by its number, by a press on the place and by the pointer, and keeps the focus', async () => {
+  const group = (number: number) => light().getByRole('region', { name: `Group ${number}` });
+  const names = (number: number) => group(number).locator('.chip').allTextContents();
+  const ify = light().getByRole('button', { name: 'Ify', exact: true });
+
+  await ify.press('Enter');
+  await page.keyboard.press('7');
+  expect(await ify.getAttribute('aria-pressed')).toBe('true');
+  await page.keyboard.press('3');
+  await expect.poll(() => names(3)).toEqual(['Ify']);
+  expect([await names(1), await focused()]).toEqual([['Mateo'], 'Ify']);
+
+  await ify.press(' ');
+  await group(2).getByRole('button', { name: '2. Group 2' }).press('Enter');
+  await expect.poll(() => names(2)).toEqual(['Seo-yun', 'Ify']);
+
+  await ify.dragTo(group(1));
+  await expect.poll(() => names(1)).toEqual(['Mateo', 'Ify']);
+  expect(await light().locator('[data-open], [data-over]').count()).toBe(0);
+});
+
+test('what opens in the place of a list leads back to where it was opened', async () => {
+  await light().getByRole('button', { name: 'Open', exact: true }).press('Enter');
+  await expect.poll(focused).toBe('← All forms');
+  await page.keyboard.press('Enter');
+  await expect.poll(focused).toBe('Open');
+});
+
+test('many jobs go out only to a printer that was named', async () => {
+  const print = light().getByRole('button', { name: 'Print one each…' });
+  answers['print:printers'] = () => ({ printers: [] });
+  await print.click();
+  await light().getByText('No printer is set up on this computer').waitFor();
+
+  answers['print:printers'] = () => ({ printers: [{ name: 'hp-12', displayName: 'Office HP' }] });
+  await print.click();
+  const panel = page.getByRole('dialog', { name: 'Choosing a printer' });
+  await panel.getByText('This still needs the printer.').waitFor();
+  await panel.getByLabel('Which printer?').selectOption('Office HP');
+  await panel.getByRole('button', { name: 'Print them' }).click();
+  await light().getByText('sent to hp-12').waitFor();
+});
