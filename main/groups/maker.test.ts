@@ -1,10 +1,11 @@
 import { expect, it } from 'vitest';
 import type { Level } from '#shared/groups/kinds';
 import type { PairConstraint } from '#shared/groups/replies';
+import { randomFrom } from '../../sample/random';
 import { clusterFor, type GroupRequest, groupCountFor, makeGroups, pairKey } from './maker';
 import { shuffle, systemRandom, weightedPick } from './random';
-import { seeded } from './testing';
 
+const seeded = (seed: number) => randomFrom(String(seed)).next;
 const children = (count: number) =>
   Array.from({ length: count }, (_, at) => `c${String(at).padStart(2, '0')}`);
 const apart = (a: string, b: string): PairConstraint => ({ a, b, kind: 'keep-apart' });

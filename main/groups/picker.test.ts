@@ -1,11 +1,11 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { PickOutcome } from '#shared/groups/kinds';
 import { addDays } from '#shared/time';
+import { randomFrom } from '../../sample/random';
 import { insertRow } from '../db/testing';
 import { TUESDAY, testPullouts } from '../pullout/testing';
 import { addColdCallFree } from './cold-call';
 import { drawNext, listPickerSessions, readPickerSession, recordPick, startPickerSession } from './picker';
-import { seeded } from './testing';
 
 let room: ReturnType<typeof testPullouts>;
 beforeEach(() => {
@@ -30,7 +30,7 @@ it('draws, of those who could be called, only whoever was picked least in the la
     });
   }
   const [ana, benny, chloe] = studentIds;
-  const rng = seeded(3);
+  const rng = randomFrom('3').next;
   const picked: { date: string; studentId: string }[] = [];
   const drawn = new Map<string, number>();
 
@@ -66,7 +66,7 @@ it('gives everybody in the lowest tier the same chance', () => {
   const { db, studentIds } = room;
   const { id } = open(TUESDAY);
   record(id, studentIds[3]);
-  const rng = seeded(11);
+  const rng = randomFrom('11').next;
   const times = new Map<string | null, number>();
   for (let run = 0; run < 3000; run += 1) {
     const { studentId } = drawNext(db, id, rng);

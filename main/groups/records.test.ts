@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
+import { randomFrom } from '../../sample/random';
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, insertRow, testDatabase } from '../db/testing';
 import { closeYear } from '../db/year';
@@ -28,7 +29,6 @@ import {
   readGroupSet,
   replaceGroupMembers,
 } from './sets';
-import { seeded } from './testing';
 
 const DAY = '2026-10-05';
 
@@ -80,7 +80,7 @@ describe('the rules of a class', () => {
 
 describe('a grouping', () => {
   const generate = (given: Partial<Parameters<typeof generateGroups>[1]> = {}) =>
-    generateGroups(db, { ...room, date: DAY, mode: 'random', groupSize: 2, ...given }, seeded(1));
+    generateGroups(db, { ...room, date: DAY, mode: 'random', groupSize: 2, ...given }, randomFrom('1').next);
   const remembered = (groups: string[][], date = DAY) => createManualGroupSet(db, { ...room, date, groups });
 
   it('holds who is there that day, and is kept whether or not it has a name', () => {

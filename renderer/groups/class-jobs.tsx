@@ -6,11 +6,11 @@ import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
 import { useLoad, useSteady } from '../common/load';
 import { Answer, Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { ProjectorOverlay } from '../common/projector-overlay';
-import { stillNeeds } from '../common/refusal';
 import { StepButtons } from '../common/step-buttons';
 import { JobTable } from './job-table';
 import type { ClassInView } from './view';
@@ -144,20 +144,12 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
           </ReasonLineToolbar>
         </div>
       </section>
-      <EntryForm
-        refusal={stillNeeds('This job', [{ missing: !newJob.trim(), words: 'a name', field: 'new-job' }])}
-        waitsForPress
-        quiet
-        confirm="Add job"
-        busy={busy('add')}
-        afterPress={answerFor('add')}
-        onSubmit={add}
-      >
+      <EntryForm quiet confirm="Add job" busy={busy('add')} afterPress={answerFor('add')} onSubmit={add}>
         <TextField
           id="new-job"
           label="Add a job"
           hint="Example: Line leader"
-          maxLength={120}
+          {...limitsOf(IPC.jobsCreate, 'name')}
           value={newJob}
           onChange={setNewJob}
         />

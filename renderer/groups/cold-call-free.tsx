@@ -7,6 +7,7 @@ import { invokeMain } from '../common/client';
 import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { DateField, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { type Press, usePress } from '../common/press';
@@ -66,9 +67,9 @@ export function ColdCallFree({
       >
         <div className="field-row">
           <StudentChoice students={roster} {...field('studentId')} />
-          <DateField label="From" {...field('from')} />
-          <DateField label="Until (blank = open-ended)" {...field('until')} />
-          <TextField label="Reason (private)" maxLength={1000} {...field('note')} />
+          <DateField label="From" required {...field('from')} />
+          <DateField label="Until (blank = open-ended)" notBefore={field('from').id} {...field('until')} />
+          <TextField label="Reason (private)" {...field('note')} {...limitsOf(IPC.coldCallAdd, 'note')} />
         </div>
       </EntryForm>
       {data?.windows.length === 0 && <p className="hint">Nobody is cold-call-free.</p>}
@@ -166,9 +167,14 @@ function Correction({ window, actions, onLeave }: CorrectionProps) {
         who is called on from now on; it does not rewrite any pick already made.
       </p>
       <div className="field-row">
-        <DateField label="From" {...field('from')} />
-        <DateField label="Until" hint="Leave it empty for open-ended." {...field('until')} />
-        <TextField label="Reason (private)" maxLength={1000} {...field('note')} />
+        <DateField label="From" required {...field('from')} />
+        <DateField
+          label="Until"
+          hint="Leave it empty for open-ended."
+          notBefore={field('from').id}
+          {...field('until')}
+        />
+        <TextField label="Reason (private)" {...field('note')} {...limitsOf(IPC.coldCallUpdate, 'note')} />
       </div>
     </EntryForm>
   );

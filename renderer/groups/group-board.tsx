@@ -19,7 +19,7 @@ export function GroupBoard({ set, nameOf, onMove, refused }: GroupBoardProps) {
   const held = set.groups.flatMap(({ members }) => members).find(({ id }) => id === moving.held);
   return (
     <>
-      <p className="hint">
+      <p className="hint moving">
         Drag a name to move it, or press Enter on a name and then a group number.
         {held && (
           <>

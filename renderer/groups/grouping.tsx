@@ -6,6 +6,7 @@ import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
+import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { Answer, Notice } from '../common/notice';
 import { usePress } from '../common/press';
@@ -56,6 +57,7 @@ export function Grouping({ yearId, sectionId, date, roster, nameOf, request, ref
           id: 'grouping-name',
           label: 'What do you call this grouping?',
           missing: 'a name',
+          ...limitsOf(IPC.groupsName, 'name'),
           example: 'Book clubs',
         },
       ],

@@ -5,6 +5,7 @@ import { invokeMain } from '../common/client';
 import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, ChoiceField, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
@@ -65,7 +66,11 @@ export function Pairs({ sectionId, roster, nameOf }: ClassInView) {
           <StudentChoice students={roster} {...field('first')} />
           <ChoiceField label="Rule" choose={CHOOSE} options={RULES} {...field('kind')} />
           <StudentChoice students={roster} {...field('second')} />
-          <TextField label="Why (private)" maxLength={500} {...field('note')} />
+          <TextField
+            label="Why (private)"
+            {...field('note')}
+            {...limitsOf(IPC.groupsAddConstraint, 'note')}
+          />
         </div>
       </EntryForm>
       {data && pairs.length === 0 && <p className="hint">No pairs recorded.</p>}

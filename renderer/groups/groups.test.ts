@@ -1,0 +1,238 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { insertRow } from '../../main/db/testing';
+import { addColdCallFree } from '../../main/groups/cold-call';
+import { addConstraint, listConstraints } from '../../main/groups/constraints';
+import { listJobs, weekAssignments } from '../../main/groups/jobs';
+import { setLevelTag } from '../../main/groups/levels';
+import { listPickerSessions, readPickerSession } from '../../main/groups/picker';
+import { listGroupSets, readGroupSet } from '../../main/groups/sets';
+import { TUESDAY, testPullouts } from '../../main/pullout/testing';
+import { accessibilityFaults } from '../testing/accessibility';
+import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+
+afterAll(closeBrowser);
+
+/** Four children on a Tuesday morning: Ana, Benny, Chloe and Dev. */
+async function openGroups(look?: Parameters<typeof openPage>[2]) {
+  const room = testPullouts();
+  const opened = await openPage('index', answersFrom(room.db), look);
+  const { page } = opened;
+  page.setDefaultTimeout(15_000);
+  onTestFinished(() => page.context().close());
+  await page.clock.install({ time: new Date(`${TUESDAY}T10:15:00`) });
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await button('Groups').press('Enter');
+  return {
+    ...room,
+    ...opened,
+    button,
+    press: (name: string) => button(name).press('Enter'),
+    field: (name: string) => page.getByLabel(name, { exact: true }),
+    openTab: (name: string) => page.getByRole('tab', { name }).click(),
+    sees: (text: string | RegExp) => page.getByText(text).first().waitFor(),
+    focused: () => page.locator(':focus').innerText(),
+    keys: async (...keys: string[]) => {
+      for (const key of keys) await page.keyboard.press(key);
+    },
+  };
+}
+
+test('deals groups, and two quick moves both stand', async () => {
+  const { db, sectionId, studentIds, page, answers, button, press, field, sees, keys, focused } =
+    await openGroups();
+  const [ana, benny] = studentIds;
+  addConstraint(db, { sectionId, studentA: ana, studentB: benny, kind: 'keep-apart' });
+
+  await press('Save this grouping…');
+  await sees('Generate the groups first, then this saves the arrangement you are looking at.');
+  await field('Per group').fill('2.5');
+  await press('Generate');
+  await sees('This needs a whole number from 1 to 200.');
+  await field('Decide by').selectOption('Number of groups');
+  await field('Groups').fill('1');
+  await press('Generate');
+  await sees('Ana and Benny. The groups below are usable');
+  await field('Groups').fill('4');
+  await press('Generate');
+  const group = (number: number) => page.getByRole('region', { name: `Group ${number}` });
+  const chips = async () =>
+    Promise.all(
+      [1, 2, 3, 4].map(async (each) => (await group(each).locator('.chip').allInnerTexts()).join()),
+    );
+  await group(4).waitFor();
+  expect(await page.getByText('Could not keep everyone apart.').count()).toBe(0);
+
+  // The second child is on the way before the first one's answer is here.
+  const adjust = answers['groups:adjust'] as (payload: unknown) => Promise<unknown>;
+  const waiting: (() => void)[] = [];
+  answers['groups:adjust'] = async (payload) => {
+    await new Promise<void>((resolve) => waiting.push(resolve));
+    return adjust(payload);
+  };
+  for (const name of ['Ana', 'Benny']) {
+    await button(name).focus();
+    await keys('Enter', '1');
+  }
+  for (const turn of [0, 1]) {
+    await expect.poll(() => waiting.length).toBe(turn + 1);
+    waiting[turn]?.();
+  }
+  await expect.poll(async () => (await chips())[0]).toMatch(/^Ana,Benny/);
+  expect((await chips()).join().split(',').filter(Boolean).sort()).toEqual(['Ana', 'Benny', 'Chloe', 'Dev']);
+  expect(await focused()).toBe('Benny');
+  const [set] = listGroupSets(db, sectionId);
+  expect(readGroupSet(db, set?.id ?? '')?.groups[0]?.members).toMatchObject([{ id: ana }, { id: benny }]);
+
+  await press('Save this grouping…');
+  await page.keyboard.type('Book clubs');
+  await keys('Enter');
+  await sees('Saved as “Book clubs”.');
+  await press('Project');
+  await page.getByRole('dialog', { name: 'Book clubs' }).waitFor();
+  await keys('Escape');
+  // One press closes the one thing that was open: the privacy cover stays down.
+  expect(await focused()).toBe('Project');
+  await press('Book clubs');
+  await group(1).waitFor();
+});
+
+test('calls on a child, and tells the room nothing about who is not called on', async () => {
+  const { db, sectionId, studentIds, service, page, press, openTab, sees, keys } = await openGroups();
+  const [ana, benny, chloe] = studentIds;
+  service(ana);
+  addColdCallFree(db, { studentId: benny, from: TUESDAY });
+  await openTab('Pairs & levels');
+  await openTab('Fair picker');
+  await sees('No picker sessions yet.');
+  await press('Open the picker…');
+  const picker = page.getByRole('dialog', { name: 'Pick a student' });
+  await picker.getByText('2 in the hat · 0 picked · 0 skipped').waitFor();
+
+  // The focus is on the button that closes it, which the space bar must not press.
+  await keys('p', 'Space');
+  const drawn = picker.getByText(/^(Chloe|Dev)$/);
+  await drawn.waitFor();
+  const first = await drawn.innerText();
+  await keys('Space', 'Enter', 'p');
+  await picker.getByText('2 in the hat · 1 picked · 0 skipped').waitFor();
+  await keys('Space');
+  const second = first === 'Chloe' ? 'Dev' : 'Chloe';
+  await picker.getByText(second, { exact: true }).waitFor();
+  await keys('s');
+  await picker.getByText(`Skipped: ${second}`).waitFor();
+  expect(await picker.innerText()).not.toMatch(/Ana|Benny|free|absent/i);
+  await keys('Escape');
+  await picker.waitFor({ state: 'detached' });
+
+  const sessions = listPickerSessions(db, sectionId);
+  expect(sessions).toMatchObject([{ date: TUESDAY, participantCount: 2, pickCount: 1 }]);
+  expect(readPickerSession(db, sessions[0]?.id ?? '')?.participants).toContain(chloe);
+});
+
+test('hands out the jobs of a week, and keeps what was decided by hand', async () => {
+  const { db, sectionId, studentIds, page, press, field, openTab, sees, keys } = await openGroups();
+  await openTab('Class jobs');
+  await press('Fill this week');
+  await sees('There are no jobs to hand out yet.');
+  await press('Add the default job list');
+  await sees('Added 8 jobs.');
+  await field('Add a job').fill('Librarian');
+  await keys('Enter');
+  await sees('This class already has a job called “Librarian”.');
+  await press('Fill this week');
+  await sees('Jobs filled for this week.');
+
+  await field('Who has Line leader').selectOption('Dev');
+  await sees('set by hand');
+  const leader = () => weekAssignments(db, sectionId, 5)[0];
+  expect(leader()).toMatchObject({ studentId: studentIds[3], mode: 'manual' });
+  await field('Who has Line leader').selectOption('— nobody —');
+  await sees('A job that was handed out stays with somebody.');
+  expect(await field('Who has Line leader').inputValue()).toBe(studentIds[3]);
+
+  await press('Retire Line leader');
+  await page.getByText('Line leader', { exact: true }).waitFor({ state: 'detached' });
+  expect(await page.locator(':focus').getAttribute('aria-label')).toBe('Retire Door holder');
+  expect(listJobs(db, sectionId)).toHaveLength(7);
+  await press('Next week →');
+  await sees('Week 7');
+  await press('Project board');
+  await sees('Nobody holds a job this week yet.');
+  await field('Date').fill('2026-09-01');
+  await sees('Week 1');
+  await press('← Previous week');
+  await sees('This is the first week of the school year — there is none before it.');
+});
+
+test('keeps the rules of a class, and says beside the field what is missing', async () => {
+  const { db, sectionId, studentIds, page, button, press, field, openTab, sees, keys } = await openGroups();
+  insertRow(db, 'subject', { section_id: sectionId, name: 'Art', sort: 1 });
+  await openTab('Pairs & levels');
+  await press('Add pair');
+  await sees('Choose two students — a rule is about a pair.');
+  await field('Student').nth(0).selectOption('Ana');
+  await field('Student').nth(1).selectOption('Ana');
+  await sees('Those are the same child.');
+  await field('Student').nth(1).selectOption('Dev');
+  await field('Rule').selectOption('must be kept apart from');
+  await field('Why (private)').fill('They talk');
+  await keys('Enter');
+  await sees('· They talk');
+  await press('Remove the rule about Ana & Dev');
+  await sees('No pairs recorded.');
+  expect(listConstraints(db, sectionId)).toEqual([]);
+
+  await field('Level for Benny').selectOption('3');
+  await openTab('Group maker');
+  await field('Mode').selectOption('Balanced by level');
+  expect(await field('Balance by').locator('option').allInnerTexts()).toEqual(['Math levels']);
+
+  await openTab('Pairs & levels');
+  await field('Student').nth(2).selectOption('Benny');
+  await field('Until (blank = open-ended)').fill('2026-10-01');
+  await press('Add window');
+  await sees(/cannot be before|on or after|earlier/i);
+  await field('Until (blank = open-ended)').fill('');
+  await press('Add window');
+  await sees(`Benny · ${TUESDAY} to open-ended`);
+  await press("Correct Benny's cold-call-free window…");
+  await page.getByRole('group', { name: "Correcting Benny's window" }).getByLabel('Until').fill('2026-10-09');
+  await press('Save these dates');
+  await sees(`Benny · ${TUESDAY} to 2026-10-09`);
+  await openTab('Fair picker');
+  await sees('3 students are in the hat');
+  await openTab('Pairs & levels');
+  await press("Remove Benny's cold-call-free window");
+  await sees('Nobody is cold-call-free.');
+  expect(studentIds).toHaveLength(4);
+  expect(await button('Add window').count()).toBe(1);
+});
+
+test.each(['light', 'dark'] as const)('every tab can be used by everybody (%s)', async (colorScheme) => {
+  const { db, page, sectionId, subjectId, studentIds, press, openTab, sees } = await openGroups({
+    colorScheme,
+  });
+  const [ana, benny] = studentIds;
+  setLevelTag(db, { sectionId, subjectId, studentId: ana, level: 2 });
+  addConstraint(db, { sectionId, studentA: ana, studentB: benny, kind: 'keep-apart', note: 'Talk' });
+  addColdCallFree(db, { studentId: benny, from: TUESDAY, note: 'Shy' });
+  await press('Generate');
+  await press('Ana');
+  await sees('Holding Ana');
+  const faults = await accessibilityFaults(page);
+  await openTab('Class jobs');
+  await press('Add the default job list');
+  await sees('Added 8 jobs.');
+  await press('Fill this week');
+  await sees('Jobs filled for this week.');
+  faults.push(...(await accessibilityFaults(page)));
+  await openTab('Pairs & levels');
+  await sees('Shy');
+  faults.push(...(await accessibilityFaults(page)));
+  await openTab('Fair picker');
+  await press('Open the picker…');
+  await sees('3 in the hat');
+  faults.push(...(await accessibilityFaults(page)));
+  expect(faults).toEqual([]);
+});
