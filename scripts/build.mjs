@@ -1,5 +1,6 @@
 // Bundles the program into dist/: main.js, the bridges, and the pages with their styles and fonts.
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { copyFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
@@ -44,8 +45,11 @@ async function buildPages(pages, outdir) {
   });
   for (const [path, { entryPoint, imports, inputs }] of Object.entries(metafile.outputs)) {
     const file = join(root, path);
-    if (entryPoint) {
-      const shared = imports.map((chunk) => `<script type="module" src="${basename(chunk.path)}"></script>`);
+    // What a page imports later is an entry point as well.
+    if (entryPoints.some((page) => page.in === entryPoint)) {
+      const shared = imports
+        .filter(({ kind }) => kind === 'import-statement')
+        .map((chunk) => `<script type="module" src="${basename(chunk.path)}"></script>`);
       const page = readFileSync(join(root, entryPoint.replace(/tsx$/, 'html')), 'utf8');
       writeFileSync(file.replace(/js$/, 'html'), page.replace('<script', `${shared.join('')}<script`));
     } else if (Object.keys(inputs).some((input) => input.includes('/react-dom/'))) {
@@ -93,6 +97,11 @@ export async function buildProgram() {
       loader: { '.woff2': 'dataurl' },
     }),
     buildPages(PAGES, join(dist, 'pages')),
+    // The decoder for JPEG 2000 in PDF files: their library asks for it by this name.
+    copyFile(
+      join(root, 'node_modules/pdfjs-dist/wasm/openjpeg_nowasm_fallback.js'),
+      join(dist, 'pages/openjpeg_nowasm_fallback.js'),
+    ),
     buildPages({ widgets: 'renderer/widgets' }, join(dist, 'widgets')),
   ]);
   // What is saved from now on is newer than this.

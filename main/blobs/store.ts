@@ -1,5 +1,6 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import {
+  chmodSync,
   closeSync,
   existsSync,
   fstatSync,
@@ -32,6 +33,9 @@ const HALF_WRITTEN_IMPORT = /^\.import-.*\.tmp$/;
 
 /** The teacher's attachments: encrypted containers in a folder, and the table that says which of them count. */
 export class BlobStore {
+  /** The decrypted copies that were made for viewers since the program started. */
+  private readonly viewingCopies = new Map<string, string[]>();
+
   constructor(
     readonly blobDir: string,
     readonly sessionTempDir: string,
@@ -113,18 +117,19 @@ export class BlobStore {
     sql(this.db, 'UPDATE blob SET voided_at = ?, void_reason = ? WHERE id = ?').run(nowIso(), reason, blobId);
   }
 
-  /** Deletes the container. What counts is what the disk says afterwards, not what the deletion reported. */
+  isPresent(blobId: string): boolean {
+    return isFile(this.pathFor(blobId));
+  }
+
+  /**
+   * Deletes the container, and first the copies made for viewers: as long as one of those stays, so does the container.
+   * What counts is what the disk says afterwards, not what the deletion reported.
+   */
   destroy(blobId: string): { wasPresent: boolean; absent: boolean } {
     const path = this.pathFor(blobId);
     const wasPresent = isFile(path);
-    if (wasPresent) {
-      try {
-        deleteRetrying(path, 5);
-      } catch {
-        // Held open by a viewer, or no longer ours to delete: `absent` says so.
-      }
-    }
-    return { wasPresent, absent: !isFile(path) };
+    const copies = this.viewingCopies.get(blobId) ?? [];
+    return { wasPresent, absent: [...copies, path].every(deleted) };
   }
 
   /** A decrypted copy for an outside viewer. Its extension picks the viewer; its name stays in the container. */
@@ -133,7 +138,10 @@ export class BlobStore {
     mkdirSync(this.sessionTempDir, { recursive: true, mode: 0o700 });
     const extension = /\.[A-Za-z0-9]{1,8}$/.exec(metadata.name)?.[0] ?? '';
     const path = join(this.sessionTempDir, `${randomUUID()}${extension}`);
+    this.viewingCopies.set(blobId, [...(this.viewingCopies.get(blobId) ?? []), path]);
     writeFileAndSync(path, data);
+    // The copy is wiped at quit. A viewer that cannot save into it asks for another place, and no work is lost.
+    chmodSync(path, 0o400);
     return path;
   }
 
@@ -184,6 +192,18 @@ export class BlobStore {
       .all()
       .map((row) => row.id);
   }
+}
+
+/** False when a viewer holds the file open, or it is no longer ours to delete. */
+function deleted(path: string): boolean {
+  if (isFile(path)) {
+    try {
+      deleteRetrying(path, 5);
+    } catch {
+      // The disk says so next.
+    }
+  }
+  return !isFile(path);
 }
 
 function isFile(path: string): boolean {

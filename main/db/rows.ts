@@ -42,23 +42,7 @@ type Removable =
   | 'todo';
 
 /** Takes a row out of every list and keeps it on file. One that is out already keeps its first time and reason. */
-export function voidRow(
-  db: Db,
-  table:
-    | 'support_designation'
-    | 'accommodation'
-    | 'service'
-    | 'service_group'
-    | 'adult'
-    | 'adult_phone'
-    | 'family_note'
-    | 'medical_contact'
-    | 'dismissal_override'
-    | 'contact_entry'
-    | 'schedule_event',
-  id: string,
-  reason: string,
-): void {
+export function voidRow(db: Db, table: Removable, id: string, reason: string): void {
   sql(
     db,
     `UPDATE ${table} SET voided_at = :now, void_reason = :reason, updated_at = :now

@@ -8,10 +8,12 @@ interface RecordRowProps {
   children?: ReactNode;
   /** A form that stands in the place of the row for a while. */
   instead?: ReactNode;
+  /** What was opened from it and is looked at together with it. */
+  below?: ReactNode;
 }
 
 /** A row of a list: what it is about, its buttons, and under them whatever they have to say. */
-export function RecordRow({ about, children, instead }: RecordRowProps) {
+export function RecordRow({ about, children, instead, below }: RecordRowProps) {
   return (
     <li className="record" ref={useNeighbourTakesFocus<HTMLLIElement>()}>
       <div hidden={Boolean(instead)} onClickCapture={dropSecondClick}>
@@ -21,6 +23,7 @@ export function RecordRow({ about, children, instead }: RecordRowProps) {
         </ReasonLineToolbar>
       </div>
       {instead}
+      {below}
     </li>
   );
 }

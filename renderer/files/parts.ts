@@ -1,4 +1,6 @@
 import type { FeatureParts } from '../frame/parts';
+import { Files } from './files-screen';
+import { FilesTab } from './files-tab';
 
-/** What the frame and a child's profile show of this feature. What is not here does not show yet. */
-export const filesParts: FeatureParts = {};
+/** What the frame and a child's profile show of this feature. */
+export const filesParts: FeatureParts = { screen: Files, profileTab: FilesTab };

@@ -118,6 +118,8 @@ function bundle(source: string): Promise<Map<string, Uint8Array>> {
     loader: { '.woff2': 'file' },
     assetNames: '[name]',
     plugins: [onlyUsedIcons],
+    // As large as everything else together, and loaded only for a preview.
+    external: ['pdfjs-dist'],
     define: { 'process.env.NODE_ENV': '"production"' },
     logLevel: 'error',
   }).then(({ outputFiles }) => {

@@ -1,0 +1,52 @@
+import { readFile, stat } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { sizeVerdict } from '#shared/files/active-content';
+import type { Attachment } from '#shared/files/replies';
+import { notRead, stoppedAt } from '#shared/files/sentences';
+import type { Payload } from '#shared/ipc/contract';
+import { documentFolderDefault } from '../documents/save-location';
+import { requireBlobs, requireDb, requirePlatform } from '../state';
+import { FilesError } from './error';
+import { attach } from './filing';
+import { mimeForName } from './mime';
+
+/** Asks for files and files each of them. The bytes never pass through the page. */
+export async function chooseFiles(filing: Payload<'files:choose'>): Promise<Attachment[]> {
+  const paths = await requirePlatform().dialogs.openFiles({
+    title: 'Attach a file',
+    folder: documentFolderDefault(),
+    several: true,
+  });
+  const attachments: Attachment[] = [];
+  for (const path of paths) {
+    const name = basename(path);
+    try {
+      const bytes = await readChosen(path, name);
+      attachments.push(attach(requireDb(), requireBlobs(), bytes, { name, mime: mimeForName(name) }, filing));
+    } catch (error) {
+      if (!(error instanceof FilesError)) throw error;
+      throw new FilesError(
+        error.message +
+          stoppedAt(
+            paths.map((each) => basename(each)),
+            attachments.length,
+          ),
+      );
+    }
+  }
+  return attachments;
+}
+
+/** The size is judged before the file is read: one of several gigabytes would end the program. */
+async function readChosen(path: string, name: string): Promise<Uint8Array> {
+  const unreadable = new FilesError(notRead(name));
+  try {
+    const found = await stat(path);
+    if (!found.isFile()) throw unreadable;
+    const { allowed, message } = sizeVerdict(found.size);
+    if (!allowed) throw new FilesError(message ?? '');
+    return await readFile(path);
+  } catch (error) {
+    throw error instanceof FilesError ? error : unreadable;
+  }
+}

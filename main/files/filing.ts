@@ -1,0 +1,150 @@
+import { randomUUID } from 'node:crypto';
+import { sizeVerdict } from '#shared/files/active-content';
+import type { Attachment, FileSource } from '#shared/files/replies';
+import type { AttachScope } from '#shared/ipc/payloads/files';
+import { nowIso } from '#shared/time';
+import type { BlobStore } from '../blobs/store';
+import { type Db, inTransaction, sql } from '../db/sql';
+import { resolveCanonical } from '../roster/aliases';
+import { FilesError } from './error';
+import { readAttachment } from './records';
+import { addTags } from './tags';
+
+export interface Filing {
+  scope: AttachScope;
+  source?: FileSource;
+  templateId?: string;
+  note?: string | null;
+  tags?: readonly string[];
+}
+
+/** Files a document once, whatever the number of children it is filed under. What is refused is never encrypted or written. */
+export function attach(
+  db: Db,
+  blobs: BlobStore,
+  bytes: Uint8Array,
+  file: { name: string; mime: string },
+  { scope, source = 'uploaded', templateId, note = null, tags = [] }: Filing,
+): Attachment {
+  const { allowed, message } = sizeVerdict(bytes.length);
+  if (!allowed) throw new FilesError(message ?? '');
+  if (source === 'generated') {
+    if (!templateId) throw new FilesError('A generated document must name the template that produced it.');
+    if (scope.kind === 'student' && scope.studentIds.length !== 1)
+      throw new FilesError(
+        'A generated document belongs to exactly one student. Documents are produced per child, so there is nothing to share — attach the file you uploaded instead.',
+      );
+  }
+  const targets = targetsOf(db, scope);
+
+  const { blobId } = blobs.importBytes(bytes, file);
+  const id = randomUUID();
+  try {
+    inTransaction(db, () => {
+      const now = nowIso();
+      sql(
+        db,
+        `INSERT INTO attachment (id, blob_id, source, template_id, note, created_at, updated_at)
+         VALUES (:id, :blobId, :source, :templateId, :note, :now, :now)`,
+      ).run({ id, blobId, source, templateId: templateId ?? null, note, now });
+      for (const target of targets) link(db, id, scope.kind, target, now);
+      addTags(db, id, tags, now);
+    });
+  } catch (error) {
+    discard(db, blobs, blobId);
+    throw error;
+  }
+  return readAttachment(db, blobs, id) as Attachment;
+}
+
+/** The one way in which a feature files a document that it produced. */
+export function saveGeneratedDocument(
+  db: Db,
+  blobs: BlobStore,
+  document: {
+    studentId: string;
+    templateId: string;
+    pdf: Uint8Array;
+    name: string;
+    note?: string | null;
+    tags?: readonly string[];
+  },
+): Attachment {
+  const { studentId, templateId, pdf, name, note, tags = [] } = document;
+  return attach(
+    db,
+    blobs,
+    pdf,
+    { name, mime: 'application/pdf' },
+    {
+      scope: { kind: 'student', studentIds: [studentId] },
+      source: 'generated',
+      templateId,
+      note,
+      tags: [templateId, ...tags],
+    },
+  );
+}
+
+/** Files it under one more child. It stays where it is. */
+export function addStudentLink(db: Db, attachmentId: string, studentId: string): void {
+  const attachment = sql<{ source: FileSource }>(db, 'SELECT source FROM attachment WHERE id = ?').get(
+    attachmentId,
+  );
+  if (!attachment) throw new FilesError('That file no longer exists.');
+  if (attachment.source === 'generated')
+    throw new FilesError('A generated document belongs to exactly one student.');
+  for (const target of targetsOf(db, { kind: 'student', studentIds: [studentId] }))
+    link(db, attachmentId, 'student', target, nowIso());
+}
+
+/** Takes it off one child. The file and its other places stay. */
+export function removeStudentLink(db: Db, attachmentId: string, studentId: string): void {
+  sql(db, 'DELETE FROM attachment_link WHERE attachment_id = ? AND student_id = ?').run(
+    attachmentId,
+    resolveCanonical(db, studentId),
+  );
+}
+
+const PLACES = {
+  student: { table: 'student', missing: 'A child whom this was to be filed under is no longer on file.' },
+  section: { table: 'section', missing: 'The class that this was to be filed under is no longer on file.' },
+  year: {
+    table: 'school_year',
+    missing: 'The school year that this was to be filed under is no longer on file.',
+  },
+} as const;
+
+/** The ids to link, once each. All of them are on file, so that nothing is imported for a place that is not there. */
+function targetsOf(db: Db, scope: AttachScope): string[] {
+  const ids =
+    scope.kind === 'student'
+      ? [...new Set(scope.studentIds.map((studentId) => resolveCanonical(db, studentId)))]
+      : [scope.kind === 'section' ? scope.sectionId : scope.yearId];
+  if (ids.length === 0) throw new FilesError('Choose at least one student to file this under.');
+  const { table, missing } = PLACES[scope.kind];
+  const isOnFile = sql(db, `SELECT 1 FROM ${table} WHERE id = ?`);
+  if (!ids.every((id) => isOnFile.get(id))) throw new FilesError(missing);
+  return ids;
+}
+
+function link(db: Db, attachmentId: string, scope: AttachScope['kind'], target: string, now: string): void {
+  sql(
+    db,
+    `INSERT INTO attachment_link (id, attachment_id, scope, ${scope}_id, created_at) VALUES (?, ?, ?, ?, ?)
+     ON CONFLICT DO NOTHING`,
+  ).run(randomUUID(), attachmentId, scope, target, now);
+}
+
+/**
+ * Takes back an import that no file came of. The row goes first: a container that outlasts it is swept at the next
+ * start, while a row without its container would fail every backup.
+ */
+function discard(db: Db, blobs: BlobStore, blobId: string): void {
+  sql(
+    db,
+    `UPDATE blob SET voided_at = :now, void_reason = :reason, destroyed_at = :now, destroy_reason = :reason
+     WHERE id = :blobId`,
+  ).run({ blobId, now: nowIso(), reason: 'It could not be filed.' });
+  blobs.destroy(blobId);
+}

@@ -1,0 +1,95 @@
+import { openDecision } from '#shared/files/active-content';
+import type { Attachment, FilePreview, OpenPreparation, OpenResult } from '#shared/files/replies';
+import { FILE_LOST } from '#shared/files/sentences';
+import type { Viewer } from '../../platform/types';
+import type { BlobStore } from '../blobs/store';
+import type { Db } from '../db/sql';
+import { ExternalOpenBlocked, openDecryptedFile } from '../security/open-external';
+import { FilesError } from './error';
+import { readAttachment } from './records';
+
+export const VIEWER_CACHE_NOTE =
+  'Orvane decrypts a copy into a temporary folder so your computer can open it, and wipes that folder when you close the app. The program that opens it may keep its own copy in its recent files or its cache — that part is outside this app.';
+
+export interface OpenOptions {
+  /** The teacher accepted the warning. */
+  confirmed?: boolean;
+  /** She has been told what becomes of the copy. */
+  noteShown?: boolean;
+}
+
+/** Decides from the name; only then is anything decrypted. */
+export function prepareOpen(
+  db: Db,
+  blobs: BlobStore,
+  attachmentId: string,
+  options: OpenOptions = {},
+): OpenPreparation {
+  return prepare(blobs, requireFile(db, blobs, attachmentId), options);
+}
+
+function prepare(
+  blobs: BlobStore,
+  { name, blobId }: Attachment,
+  { confirmed, noteShown }: OpenOptions,
+): OpenPreparation {
+  const decision = openDecision(name, { confirmed });
+  if (!decision.allowed) return decision;
+  const path = decrypted(() => blobs.materialiseForViewing(blobId));
+  return { ...decision, path, ...(noteShown ? {} : { cacheNote: VIEWER_CACHE_NOTE }) };
+}
+
+/** Shows a file in the program that the computer has for it. A refusal is an answer, which the screen puts beside the file. */
+export async function openAttachment(
+  db: Db,
+  blobs: BlobStore,
+  viewer: Pick<Viewer, 'openPath'>,
+  attachmentId: string,
+  options: OpenOptions,
+): Promise<OpenResult> {
+  const file = requireFile(db, blobs, attachmentId);
+  const prepared = prepare(blobs, file, options);
+  if (!prepared.allowed || !prepared.path) return prepared;
+  try {
+    await openDecryptedFile(viewer, {
+      path: prepared.path,
+      originalName: file.name,
+      sessionTempDir: blobs.sessionTempDir,
+      confirmed: options.confirmed,
+    });
+  } catch (error) {
+    if (!(error instanceof ExternalOpenBlocked)) throw error;
+    return { ...prepared, allowed: false, refusal: error.message };
+  }
+  return { ...prepared, opened: true };
+}
+
+/** The whole file, for the program's own preview of documents and pictures. */
+export function previewBytes(db: Db, blobs: BlobStore, attachmentId: string): FilePreview {
+  const { blobId, previewable, contentClass } = requireFile(db, blobs, attachmentId);
+  if (!previewable) throw new FilesError('That kind of file has no in-app preview.');
+  // "letter.exe.pdf" is both.
+  if (contentClass === 'active')
+    throw new FilesError('That kind of file cannot be opened from inside the app.');
+  const { metadata, data } = decrypted(() => blobs.read(blobId));
+  const { buffer, byteOffset, byteLength } = data;
+  const base64 = Buffer.from(buffer, byteOffset, byteLength).toString('base64');
+  return { mime: metadata.mime, dataUri: `data:${metadata.mime};base64,${base64}` };
+}
+
+function requireFile(db: Db, blobs: BlobStore, attachmentId: string): Attachment {
+  const file = readAttachment(db, blobs, attachmentId);
+  if (!file) throw new FilesError('That file no longer exists.');
+  return file;
+}
+
+/** What is wrong with a container is told in words for the log. What the disk says, such as that it is full, stays. */
+function decrypted<T>(read: () => T): T {
+  try {
+    return read();
+  } catch (error) {
+    if (error instanceof Error && 'code' in error) throw error;
+    console.error(`[blobs] ${(error as Error).message}`);
+    throw new FilesError(FILE_LOST);
+  }
+}

@@ -1,0 +1,204 @@
+import { classify, isPreviewable } from '#shared/files/active-content';
+import type {
+  Attachment,
+  AttachmentLink,
+  FiledUnder,
+  RemovedAttachment,
+  TagCount,
+} from '#shared/files/replies';
+import { UNREADABLE } from '#shared/files/sentences';
+import type { Payload } from '#shared/ipc/contract';
+import { displayName, goesBy, type StudentName } from '#shared/roster/names';
+import type { BlobStore } from '../blobs/store';
+import { type Db, sql } from '../db/sql';
+import { aliasSetFor } from '../roster/aliases';
+import { normalisedTags } from './tags';
+
+/*
+ * Reading the cabinet. The database knows where a file is filed, and nothing of what it is: its name, type and size are
+ * read from the first bytes of its container. A container that is missing or damaged never empties a list.
+ */
+
+const COLUMNS = `attachment.id, blob_id AS blobId, source, template_id AS templateId, note,
+  attachment.created_at AS createdAt`;
+const NEWEST_FIRST = 'ORDER BY attachment.created_at DESC, attachment.rowid DESC';
+
+type FiledRow = Pick<Attachment, 'id' | 'blobId' | 'source' | 'templateId' | 'note' | 'createdAt'>;
+
+/** Nothing for a file that was removed. */
+export function readAttachment(db: Db, blobs: BlobStore, attachmentId: string): Attachment | undefined {
+  const rows = sql<FiledRow>(db, `SELECT ${COLUMNS} FROM attachment WHERE id = ? AND voided_at IS NULL`).all(
+    attachmentId,
+  );
+  return withDetails(db, blobs, rows)[0];
+}
+
+export function listForStudent(db: Db, blobs: BlobStore, studentId: string): Attachment[] {
+  return search(db, blobs, { studentId, limit: EVERY_FILE });
+}
+
+const EVERY_FILE = -1;
+const MOST_FOUND = 500;
+
+/** What is filed under a class or a year itself does not include what is filed under its children. */
+export function search(db: Db, blobs: BlobStore, query: Payload<'files:search'>): Attachment[] {
+  const { studentId, sectionId, yearId, tag, source, orphansOnly, limit = MOST_FOUND } = query;
+  const rows = sql<FiledRow>(
+    db,
+    `SELECT ${COLUMNS} FROM attachment
+     WHERE voided_at IS NULL
+       AND (:source IS NULL OR source = :source)
+       AND (:tag IS NULL OR id IN (SELECT attachment_id FROM attachment_tag WHERE tag = :tag))
+       AND (:students IS NULL OR id IN (SELECT attachment_id FROM attachment_link
+                                        WHERE student_id IN (SELECT value FROM json_each(:students))))
+       AND (:sectionId IS NULL OR id IN (SELECT attachment_id FROM attachment_link WHERE section_id = :sectionId))
+       AND (:yearId IS NULL OR id IN (SELECT attachment_id FROM attachment_link WHERE year_id = :yearId))
+       AND (:orphansOnly = 0 OR id NOT IN (SELECT attachment_id FROM attachment_link))
+     ${NEWEST_FIRST} LIMIT :limit`,
+  ).all({
+    source: source ?? null,
+    tag: tag === undefined ? null : (normalisedTags([tag])[0] ?? ''),
+    students: studentId === undefined ? null : JSON.stringify(aliasSetFor(db, studentId)),
+    sectionId: sectionId ?? null,
+    yearId: yearId ?? null,
+    orphansOnly: Number(orphansOnly ?? false),
+    limit,
+  });
+  const found = withDetails(db, blobs, rows);
+  const text = query.text?.trim().toLowerCase();
+  if (!text) return found;
+  return found.filter(({ name, tags }) =>
+    [name.toLowerCase(), ...tags].some((words) => words.includes(text)),
+  );
+}
+
+/** Destroyed files too, the last removed first. */
+export function listRemoved(db: Db, blobs: BlobStore): RemovedAttachment[] {
+  const rows = sql<{
+    id: string;
+    blob_id: string;
+    source: Attachment['source'];
+    created_at: string;
+    voided_at: string;
+    void_reason: string | null;
+    destroyed_at: string | null;
+    destroy_reason: string | null;
+    destroyed_name: string | null;
+  }>(
+    db,
+    `SELECT * FROM attachment WHERE voided_at IS NOT NULL
+     ORDER BY voided_at DESC, created_at DESC, rowid DESC`,
+  ).all();
+  const linksOf = linksByAttachment(db, rows);
+  return rows.map((row) => ({
+    id: row.id,
+    name: row.destroyed_at ? (row.destroyed_name ?? UNREADABLE) : describe(blobs, row.blob_id).name,
+    source: row.source,
+    createdAt: row.created_at,
+    removedAt: row.voided_at,
+    removeReason: row.void_reason ?? '',
+    destroyed: row.destroyed_at ? { at: row.destroyed_at, reason: row.destroy_reason ?? '' } : null,
+    bytesPresent: blobs.isPresent(row.blob_id),
+    filedUnder: linksOf(row.id).map(filedUnder),
+  }));
+}
+
+/** The tags in use, the most used first. */
+export function allTags(db: Db): TagCount[] {
+  return sql<TagCount>(
+    db,
+    `SELECT tag, count(*) AS count FROM attachment_tag JOIN attachment ON attachment.id = attachment_id
+     WHERE voided_at IS NULL GROUP BY tag ORDER BY count DESC, tag`,
+  ).all();
+}
+
+/** What a container says of itself, or what stands for it in a list. */
+export function describe(blobs: BlobStore, blobId: string): Pick<Attachment, 'name' | 'mime' | 'byteSize'> {
+  try {
+    const { name, mime, size } = blobs.readMetadata(blobId);
+    return { name, mime, byteSize: size };
+  } catch {
+    return { name: UNREADABLE, mime: 'application/octet-stream', byteSize: 0 };
+  }
+}
+
+/** Two queries for a whole list, and one small block to decrypt for each file. */
+function withDetails(db: Db, blobs: BlobStore, rows: FiledRow[]): Attachment[] {
+  const linksOf = linksByAttachment(db, rows);
+  const tagsOf = rowsByAttachment(
+    rows,
+    sql<{ attachment_id: string; tag: string }>(
+      db,
+      `SELECT attachment_id, tag FROM attachment_tag
+       WHERE attachment_id IN (SELECT value FROM json_each(?)) ORDER BY tag`,
+    ),
+  );
+  return rows.map((row) => {
+    const described = describe(blobs, row.blobId);
+    const links = linksOf(row.id);
+    const children = links.filter(({ student_id }) => student_id !== null);
+    return {
+      ...row,
+      ...described,
+      contentClass: classify(described.name),
+      previewable: isPreviewable(described.name),
+      tags: tagsOf(row.id).map(({ tag }) => tag),
+      links: links.map(
+        ({ scope, student_id, section_id, year_id }): AttachmentLink => ({
+          scope,
+          studentId: student_id,
+          sectionId: section_id,
+          yearId: year_id,
+        }),
+      ),
+      sharedWith:
+        children.length > 1
+          ? children.map((link) => ({ studentId: link.student_id ?? '', name: goesBy(link) }))
+          : [],
+      filedUnder: links.map(filedUnder),
+      bytesPresent: blobs.isPresent(row.blobId),
+    };
+  });
+}
+
+export interface LinkRow extends StudentName {
+  attachment_id: string;
+  scope: FiledUnder['scope'];
+  student_id: string | null;
+  section_id: string | null;
+  year_id: string | null;
+  /** Of the class or the year. */
+  name: string | null;
+}
+
+/** Where each of these files is filed, with the names, in the order in which it was filed there. */
+export function linksByAttachment(db: Db, rows: { id: string }[]): (attachmentId: string) => LinkRow[] {
+  return rowsByAttachment(
+    rows,
+    sql<LinkRow>(
+      db,
+      `SELECT attachment_id, scope, student_id, section_id, attachment_link.year_id,
+              first_name, last_name, preferred_name, coalesce(section.name, school_year.label) AS name
+       FROM attachment_link
+         LEFT JOIN student ON student.id = student_id
+         LEFT JOIN section ON section.id = section_id
+         LEFT JOIN school_year ON school_year.id = attachment_link.year_id
+       WHERE attachment_id IN (SELECT value FROM json_each(?)) ORDER BY attachment_link.rowid`,
+    ),
+  );
+}
+
+const filedUnder = (link: LinkRow): FiledUnder => ({
+  scope: link.scope,
+  id: link.student_id ?? link.section_id ?? link.year_id ?? '',
+  name: link.name ?? displayName(link),
+});
+
+function rowsByAttachment<Row extends { attachment_id: string }>(
+  attachments: { id: string }[],
+  query: { all(ids: string): Row[] },
+): (attachmentId: string) => Row[] {
+  const lists = new Map(attachments.map(({ id }): [string, Row[]] => [id, []]));
+  for (const row of query.all(JSON.stringify([...lists.keys()]))) lists.get(row.attachment_id)?.push(row);
+  return (attachmentId) => lists.get(attachmentId) ?? [];
+}

@@ -1,0 +1,111 @@
+import type { Attachment } from '#shared/files/replies';
+import type { Ask } from '../common/ask-panel';
+import { EmptyState } from '../common/empty-state';
+import { ListTable } from '../common/list-table';
+import { Tags } from './file-row';
+import type { Filter } from './files-screen';
+import { destroyFile, removeFile } from './questions';
+
+interface FoundFilesProps {
+  files: readonly Attachment[];
+  filter: Filter;
+  orphansOnly: boolean;
+  onClear: () => void;
+  ask: Ask;
+  say: (sentence: string) => void;
+}
+
+/** What the search found. */
+export function FoundFiles({ files, filter, orphansOnly, onClear, ask, say }: FoundFilesProps) {
+  return (
+    <>
+      {orphansOnly && (
+        <p className="hint">
+          Files filed under nothing. They still exist and are still inside every backup — this is the only
+          place they are visible.
+        </p>
+      )}
+      {files.length === 0 && (
+        <EmptyState
+          kind="filtered"
+          message="No files match."
+          excludedBy={excludedBy(filter, orphansOnly)}
+          onClear={{ label: 'Clear the search', onClick: onClear }}
+        />
+      )}
+      <ListTable
+        label="Files"
+        rows={files}
+        keyOf={(file) => file.id}
+        columns={[
+          [
+            'File',
+            ({ name, createdAt, source, contentClass }) => (
+              <>
+                <b>{name}</b>
+                <p className="hint">
+                  {createdAt.slice(0, 10)}
+                  {source === 'generated' && ' · made here'}
+                  {contentClass === 'active' && ' · cannot be opened here'}
+                </p>
+              </>
+            ),
+          ],
+          ['Filed under', ({ filedUnder }) => <FiledUnderNames filedUnder={filedUnder} />],
+          [
+            'Tags',
+            ({ tags }) => (
+              <span className="tags">
+                <Tags tags={tags} />
+              </span>
+            ),
+          ],
+          [
+            '',
+            (file) => (
+              <div className="record-buttons">
+                <button
+                  type="button"
+                  className="btn in-row"
+                  onClick={() => ask(removeFile(file, 'screen', say))}
+                >
+                  Remove…
+                </button>
+                <button
+                  type="button"
+                  className="btn in-row"
+                  onClick={() => ask(destroyFile(file, 'screen', leaves(file), say))}
+                >
+                  Destroy this file…
+                </button>
+              </div>
+            ),
+          ],
+        ]}
+      />
+    </>
+  );
+}
+
+const namesOf = ({ filedUnder }: Pick<Attachment, 'filedUnder'>) =>
+  filedUnder.map(({ name }) => name).join(', ');
+
+/** The other lists that a destroyed file leaves. */
+export const leaves = (file: Pick<Attachment, 'filedUnder'>) =>
+  file.filedUnder.length > 0 ? `It was filed under ${namesOf(file)}; it goes from every list.` : null;
+
+export const FiledUnderNames = (file: Pick<Attachment, 'filedUnder'>) =>
+  namesOf(file) || <span className="hint">Filed under nothing</span>;
+
+function excludedBy({ text, tag, source, sectionId }: Filter, orphansOnly: boolean): string {
+  const filters = [
+    text.trim() && `text “${text.trim()}”`,
+    tag && `tag “${tag}”`,
+    source && `source “${source}”`,
+    sectionId && 'one class',
+  ].filter(Boolean);
+  if (filters.length > 0) return filters.join(' · ');
+  return orphansOnly
+    ? 'Every file is filed under something.'
+    : 'The cabinet is empty — nothing has been filed yet.';
+}

@@ -1,0 +1,81 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { useEffect, useRef, useState } from 'react';
+import { extensionOf } from '#shared/files/active-content';
+import { useAnswer } from '../common/load';
+import { Notice } from '../common/notice';
+import { openPdf } from './pdf';
+
+interface PreviewProps {
+  name: string;
+  dataUri: string;
+  onClose: () => void;
+}
+
+/** A document or picture under its row. Its name says which of them it is, as it says what may be opened at all. */
+export function Preview({ name, dataUri, onClose }: PreviewProps) {
+  return (
+    <div className="preview">
+      {extensionOf(name) === '.pdf' ? (
+        <PdfPages name={name} dataUri={dataUri} />
+      ) : (
+        <Picture name={name} dataUri={dataUri} />
+      )}
+      <button type="button" className="btn in-row" onClick={onClose}>
+        Close preview
+      </button>
+    </div>
+  );
+}
+
+function Picture({ name, dataUri }: Omit<PreviewProps, 'onClose'>) {
+  const [broken, setBroken] = useState(false);
+  if (broken)
+    return (
+      <Notice kind="warn">
+        This picture is damaged, or is something else with the name of a picture, so it has no preview.
+      </Notice>
+    );
+  return <img src={dataUri} alt={name} onError={() => setBroken(true)} />;
+}
+
+function PdfPages({ name, dataUri }: Omit<PreviewProps, 'onClose'>) {
+  const { data: pdf, error } = useAnswer(name, () => openPdf(bytesOf(dataUri)));
+  useEffect(() => () => void pdf?.loadingTask.destroy(), [pdf]);
+  if (error) return <Notice kind="warn">{error}</Notice>;
+  if (!pdf) return <p className="waiting">Opening…</p>;
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, and does so from the keyboard as well.
+    <section className="pages" aria-label={name} tabIndex={0}>
+      {Array.from({ length: pdf.numPages }, (_, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a page is its number.
+        <PdfPage key={index} pdf={pdf} number={index + 1} />
+      ))}
+    </section>
+  );
+}
+
+/** Drawn once it comes into sight: a long document would take minutes, and all the memory there is. */
+function PdfPage({ pdf, number }: { pdf: PDFDocumentProxy; number: number }) {
+  const place = useRef<HTMLCanvasElement>(null);
+  useEffect(() => {
+    const canvas = place.current;
+    if (!canvas) return;
+    const seen = new IntersectionObserver(async ([entry]) => {
+      if (!entry?.isIntersecting) return;
+      seen.disconnect();
+      const page = await pdf.getPage(number);
+      const { width } = page.getViewport({ scale: 1 });
+      const viewport = page.getViewport({ scale: (canvas.clientWidth * devicePixelRatio) / width });
+      Object.assign(canvas, { width: viewport.width, height: viewport.height });
+      await page.render({ canvas, viewport }).promise;
+    });
+    seen.observe(canvas);
+    return () => seen.disconnect();
+  }, [pdf, number]);
+  return <canvas ref={place} aria-label={`Page ${number} of ${pdf.numPages}`} />;
+}
+
+function bytesOf(dataUri: string): Uint8Array {
+  const base64 = dataUri.slice(dataUri.indexOf(',') + 1);
+  return (Uint8Array as unknown as { fromBase64(text: string): Uint8Array }).fromBase64(base64);
+}
