@@ -1,31 +1,100 @@
 import { randomUUID } from 'node:crypto';
+import type { BehaviorEntry, PlainNameReport } from '#shared/behavior/replies';
+import type { Payload } from '#shared/ipc/contract';
 import { nowIso } from '#shared/time';
+import { voidRow } from '../db/rows';
 import { type Db, inTransaction, sql } from '../db/sql';
+import { assertYearOpen } from '../db/year';
+import { resolveCanonical } from '../roster/aliases';
+import { getEntry, peerRoster, requireEntry } from './entries';
+import { BehaviorError, UnconvertedNames } from './error';
+import { addVersion, type Place, reportNames } from './texts';
 
-const DEFAULT_CATEGORIES = {
-  incident: [
-    'Disruption',
-    'Unsafe behavior',
-    'Unkind words or actions',
-    'Property',
-    'Refusal to participate',
-    'Other',
-  ],
-  positive: ['Kindness', 'Effort and persistence', 'Leadership', 'Improvement', 'Helping others'],
-};
+/** What happened, written once and for good: an entry can be corrected and voided, never deleted. */
 
-/** Gives a new school year its behavior categories. A year that has any keeps them as they are. */
-export function seedCategories(db: Db, yearId: string): void {
-  if (sql(db, 'SELECT 1 FROM behavior_category WHERE year_id = ?').get(yearId)) return;
+export type BehaviorEntryDraft = Payload<'behavior:create'>['entry'];
+
+/** The names that stand in the draft in plain words. The children it is about may be named in its own texts. */
+export function scanEntry(
+  db: Db,
+  draft: BehaviorEntryDraft,
+  roster = peerRoster(db, draft.yearId),
+): PlainNameReport[] {
+  const involved = draft.students.map(({ studentId }) => studentId);
+  return [
+    ...reportNames({ field: 'narrative', body: draft.narrative }, roster, involved),
+    ...reportNames({ field: 'action', body: draft.actionTaken }, roster, involved),
+    ...draft.students.flatMap(({ studentId, involvementNote }) =>
+      reportNames({ field: 'involvement', ownerStudentId: studentId, body: involvementNote }, roster, [
+        studentId,
+      ]),
+    ),
+  ];
+}
+
+export function createEntry(db: Db, draft: BehaviorEntryDraft): BehaviorEntry {
+  const { yearId, kind, categoryId, severity, location, sectionId, narrative, actionTaken } = draft;
+  assertYearOpen(db, yearId);
+  if (draft.students.length === 0) throw new BehaviorError('A behavior entry needs at least one student.');
+  if (kind === 'positive' && severity) throw new BehaviorError('A positive entry has no severity.');
+  const reports = scanEntry(db, draft);
+  if (reports.length > 0 && !draft.acceptUnresolved) throw new UnconvertedNames(reports);
+
+  const entryId = randomUUID();
   const now = nowIso();
-  inTransaction(db, () => {
-    for (const [kind, names] of Object.entries(DEFAULT_CATEGORIES))
-      names.forEach((name, sort) => {
-        sql(
-          db,
-          `INSERT INTO behavior_category (id, year_id, name, kind, sort, created_at, updated_at)
-           VALUES (:id, :yearId, :name, :kind, :sort, :now, :now)`,
-        ).run({ id: randomUUID(), yearId, name, kind, sort, now });
+  /** `asked` is the child as the draft names it, whose record may have been merged into another since. */
+  const write = (place: Place, body: string | undefined, asked?: string) => {
+    const isNamed = reports.some(
+      ({ field, ownerStudentId }) => field === place.field && ownerStudentId === asked,
+    );
+    if (body) addVersion(db, place, body, isNamed);
+  };
+  return inTransaction(db, () => {
+    sql(
+      db,
+      `INSERT INTO behavior_entry
+         (id, year_id, category_id, kind, severity, location, section_id, occurred_at, recorded_at, unresolved,
+          created_at, updated_at)
+       VALUES (:entryId, :yearId, :categoryId, :kind, :severity, :location, :sectionId, :occurredAt, :now,
+               :unresolved, :now, :now)`,
+    ).run({
+      entryId,
+      yearId,
+      kind,
+      categoryId: categoryId || null,
+      severity: severity || null,
+      location: location || null,
+      sectionId: sectionId || null,
+      occurredAt: draft.occurredAt || now,
+      unresolved: Number(reports.length > 0),
+      now,
+    });
+    write({ entryId, field: 'narrative' }, narrative);
+    write({ entryId, field: 'action' }, actionTaken);
+    for (const { studentId: asked, involvementNote, parentContacted, followUpDate } of draft.students) {
+      const studentId = resolveCanonical(db, asked);
+      sql(
+        db,
+        `INSERT INTO behavior_entry_student
+           (id, entry_id, student_id, parent_contacted, follow_up_date, created_at, updated_at)
+         VALUES (:id, :entryId, :studentId, :contacted, :followUpDate, :now, :now)`,
+      ).run({
+        id: randomUUID(),
+        entryId,
+        studentId,
+        contacted: Number(parentContacted ?? false),
+        followUpDate: followUpDate || null,
+        now,
       });
+      write({ entryId, field: 'involvement', ownerStudentId: studentId }, involvementNote, asked);
+    }
+    return requireEntry(db, entryId);
   });
+}
+
+/** It stays on the record, marked. The first reason stands. */
+export function voidEntry(db: Db, entryId: string, reason: string): BehaviorEntry | undefined {
+  if (!reason.trim()) throw new BehaviorError('Voiding an entry needs a reason.');
+  voidRow(db, 'behavior_entry', entryId, reason);
+  return getEntry(db, entryId);
 }

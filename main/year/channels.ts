@@ -1,6 +1,6 @@
 import type { Handlers } from '#shared/ipc/contract';
 import type { YearReplies } from '#shared/year/replies';
-import { seedCategories } from '../behavior/store';
+import { seedCategories } from '../behavior/categories';
 import {
   activeYear,
   createPeriod,

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { ReasonLineToolbar } from './buttons';
 import { CheckedForm, SendButton } from './checked-form';
 import { FocusInside } from './focus-inside';
@@ -30,10 +30,13 @@ export function Panel(props: PanelProps) {
   const [leaving, setLeaving] = useState(false);
   const { press, answerFor, busy } = usePress<'confirm'>();
   const goOnAt = useRef(props.startAt);
+  const panelId = useId();
 
   useEffect(() => {
-    if (!leaving && goOnAt.current) document.getElementById(goOnAt.current)?.focus();
-  }, [leaving]);
+    if (leaving) return;
+    const start = goOnAt.current === undefined ? null : document.getElementById(goOnAt.current);
+    (start ?? document.getElementById(panelId))?.focus();
+  }, [leaving, panelId]);
 
   const running = busy();
   const leave = () => {
@@ -47,8 +50,15 @@ export function Panel(props: PanelProps) {
   };
 
   return (
-    <div className="scrim">
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only leaves the focus where it is.
+    <div
+      className="scrim"
+      onMouseDown={(event) => event.target === event.currentTarget && event.preventDefault()}
+    >
+      {/* A press beside its controls gives it the focus, so that it still hears Escape. */}
       <FocusInside
+        id={panelId}
+        tabIndex={-1}
         className="panel"
         role="dialog"
         aria-modal="true"

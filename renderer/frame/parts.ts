@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import type { StudentName } from '#shared/roster/names';
 import type { OpenProfile } from '../roster/profile/tabs';
 
 /** What a feature shows outside its own folder. */
@@ -17,8 +18,14 @@ export interface Panels {
   quickNote?: ComponentType<{
     yearId: string | null;
     onClose: () => void;
-    /** Closes the note and opens the behavior logger, for the student chosen in the note. */
-    onLogBehavior: (studentId?: string) => void;
+    /** Closes the note and opens the behavior logger in its place. */
+    onLogBehavior: (start: LoggerStart) => void;
   }>;
-  behaviorLogger?: ComponentType<{ yearId: string | null; studentId?: string; onClose: () => void }>;
+  behaviorLogger?: ComponentType<LoggerStart & { yearId: string | null; onClose: () => void }>;
+}
+
+/** What the behavior logger begins with. */
+export interface LoggerStart {
+  student?: { id: string } & StudentName;
+  narrative?: string;
 }

@@ -15,6 +15,7 @@ import { ScreenBoundary } from './boundary';
 import { type Frame, FrameContext, type ScreenKey } from './context';
 import { useWindowKeys } from './keys';
 import { useOverdueCount } from './overdue';
+import type { LoggerStart } from './parts';
 import { Sidebar } from './sidebar';
 import { applyTheme } from './theme';
 
@@ -134,7 +135,7 @@ const CurrentScreen = memo(function CurrentScreen({ screen }: { screen: ScreenKe
  */
 function usePanels(canDraw: boolean, yearId: string | null) {
   const [noteAsked, setNoteAsked] = useState(false);
-  const [loggerAsked, setLoggerAsked] = useState<{ studentId?: string } | null>(null);
+  const [loggerAsked, setLoggerAsked] = useState<LoggerStart | null>(null);
   const { quickNote: QuickNote, behaviorLogger: BehaviorLogger } = PANELS;
 
   const drawn = canDraw && (
@@ -143,18 +144,14 @@ function usePanels(canDraw: boolean, yearId: string | null) {
         <QuickNote
           yearId={yearId}
           onClose={() => setNoteAsked(false)}
-          onLogBehavior={(studentId) => {
+          onLogBehavior={(start) => {
             setNoteAsked(false);
-            setLoggerAsked({ studentId });
+            setLoggerAsked(start);
           }}
         />
       )}
       {BehaviorLogger && loggerAsked && (
-        <BehaviorLogger
-          yearId={yearId}
-          studentId={loggerAsked.studentId}
-          onClose={() => setLoggerAsked(null)}
-        />
+        <BehaviorLogger yearId={yearId} {...loggerAsked} onClose={() => setLoggerAsked(null)} />
       )}
     </>
   );

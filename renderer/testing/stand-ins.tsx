@@ -61,13 +61,13 @@ PANELS.quickNote = ({ onClose, onLogBehavior }) => (
   >
     {/* biome-ignore lint/a11y/noAutofocus: as the real one does */}
     <input aria-label="Note" autoFocus />
-    <button type="button" onClick={() => onLogBehavior('ify')}>
+    <button type="button" onClick={() => onLogBehavior({ narrative: 'ify' })}>
       Log it
     </button>
   </div>
 );
-PANELS.behaviorLogger = ({ studentId }) => (
-  <div role="dialog" aria-label="Behavior">{`for ${studentId}`}</div>
+PANELS.behaviorLogger = ({ narrative }) => (
+  <div role="dialog" aria-label="Behavior">{`for ${narrative}`}</div>
 );
 
 startPage(<App />);

@@ -23,6 +23,8 @@ const roster = [
   child('33333333', 'José', "O'Neill"),
   child('44444444', 'Élodie', ''),
   child('55555555', 'Juan', 'Ruiz', 'J.R.'),
+  child('66666666', "D'Andre", 'Cole'),
+  child('77777777', '子涵', '王'),
 ];
 
 test('a reference prints as initials, in full only where asked, and never as an id', () => {
@@ -63,6 +65,20 @@ describe('names typed as words', () => {
     ["JOSÉ O'NEILL", [["JOSÉ O'NEILL", ['33333333']]]],
     ['José\u0301s', []],
     [`${mentionToken(SAM)}Sam`, [['Sam', [SAM, '22222222']]]],
+    [
+      'D’Andre and José O’Neill',
+      [
+        ['D’Andre', ['66666666']],
+        ['José O’Neill', ['33333333']],
+      ],
+    ],
+    [
+      '老师看见王子涵打了Élodie一下',
+      [
+        ['子涵', ['77777777']],
+        ['Élodie', ['44444444']],
+      ],
+    ],
   ])('%s', (text, hits) => {
     expect(found(text)).toEqual(hits);
   });

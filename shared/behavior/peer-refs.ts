@@ -89,7 +89,7 @@ export function scanForPlainNames(
     named.set(name.toLowerCase(), needle);
   }
 
-  const composed = compose(text.replace(TOKEN, (token) => ' '.repeat(token.length)));
+  const composed = compose(straightened(text).replace(TOKEN, (token) => ' '.repeat(token.length)));
   const hits: (PlainNameHit & { end: number })[] = [];
   const lowerText = composed.text.toLowerCase();
   for (const [lowerName, { name, candidates }] of named) {
@@ -117,14 +117,28 @@ function needlesOf({ studentId, goesBy, legalFirst, legalLast }: PeerRosterEntry
     { name: legalFirst, full: false },
   ];
   return needles
-    .map(({ name, full }) => ({ name: name.trim().normalize('NFC'), full, studentId }))
+    .map(({ name, full }) => ({ name: straightened(name.trim().normalize('NFC')), full, studentId }))
     .filter(({ name }) => name !== '');
 }
 
-/** A name counts only where no letter, mark or digit of any script touches it: "José" is in "José hit", "Art" not in "party". */
+/** A name may be typed with either apostrophe, whichever the roster has. */
+const straightened = (text: string) => text.replaceAll('’', "'");
+
+/** Scripts whose sentences have no blanks, or that join a name to the next syllable. */
+const WITHOUT_BLANKS = String.raw`[\p{scx=Hani}\p{scx=Hira}\p{scx=Kana}\p{scx=Hang}\p{scx=Thai}\p{scx=Laoo}\p{scx=Khmr}\p{scx=Mymr}]`;
+const startsWithout = new RegExp(`^${WITHOUT_BLANKS}`, 'v');
+const endsWithout = new RegExp(`${WITHOUT_BLANKS}$`, 'v');
+const PART_OF_WORD = String.raw`[[\p{L}\p{M}\p{Nd}_]--${WITHOUT_BLANKS}]`;
+
+/**
+ * A name counts only where no other part of a word touches it: "José" is in "José hit", "Art" not in "party". Where
+ * words are not set apart, something always does, and it counts all the same.
+ */
 function wholeWord(name: string): RegExp {
   const literal = name.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
-  return new RegExp(`(?<![\\p{L}\\p{M}\\p{Nd}_])${literal}(?![\\p{L}\\p{M}\\p{Nd}_])`, 'giu');
+  const before = startsWithout.test(name) ? '' : `(?<!${PART_OF_WORD})`;
+  const after = endsWithout.test(name) ? '' : `(?!${PART_OF_WORD})`;
+  return new RegExp(`${before}${literal}${after}`, 'giv');
 }
 
 const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' });

@@ -1,5 +1,59 @@
-/** What each document of this feature is made of. */
-export type BehaviorDocuments = Record<never, never>;
+import type { BehaviorKind, BehaviorSeverity } from './kinds';
+import type { PatternCounts } from './patterns';
+
+interface Made {
+  generatedOn: string;
+  sectionName: string;
+}
+
+/** What each document of this feature is made of. Every text is ready for the page. */
+export interface BehaviorDocuments {
+  'incident-report': {
+    /** The children involved, by name. */
+    payload: { 'ID-GN': string[]; 'ID-LN': string[]; INC: IncidentRecord };
+    params: Made;
+  };
+  'behavior-summary': {
+    payload: {
+      'ID-GN': string;
+      'ID-LN': string;
+      'BEH-C': BehaviorTotals;
+      'BEH-D': { entries: OwnPart[] };
+    };
+    params: Made;
+  };
+}
+
+export interface IncidentRecord {
+  occurredAt: string;
+  recordedAt: string;
+  loggedLater: string | undefined;
+  category: string;
+  severity: BehaviorSeverity | null;
+  location: string | null;
+  sectionContext: string;
+  voided: boolean;
+  voidReason: string | null;
+  narrative: string;
+  actionTaken: string;
+  involvement: { studentName: string; note: string; parentContacted: boolean }[];
+}
+
+export interface BehaviorTotals extends Pick<PatternCounts, 'total' | 'byCategory' | 'bySeverity'> {
+  incidents: number;
+  positives: number;
+}
+
+/** What an entry holds about one child alone. */
+export interface OwnPart {
+  occurredAt: string;
+  kind: BehaviorKind;
+  category: string;
+  severity: BehaviorSeverity | null;
+  location: string | null;
+  involvementNote: string;
+  parentContacted: boolean;
+}
 
 /** Documents still to come. One that is built moves from here into the type above. */
-export type BehaviorPapersToCome = 'incident-report' | 'behavior-summary';
+export type BehaviorPapersToCome = never;

@@ -1,0 +1,121 @@
+import type { BehaviorKind, BehaviorSeverity } from '#shared/behavior/kinds';
+import type { PeerRosterEntry } from '#shared/behavior/peer-refs';
+import type { BehaviorEntry, InvolvedStudent } from '#shared/behavior/replies';
+import { goesBy, type StudentName } from '#shared/roster/names';
+import { type Db, sql } from '../db/sql';
+import { aliasSetFor } from '../roster/aliases';
+import { listStudents } from '../roster/class-list';
+import { BehaviorError } from './error';
+
+/** What is on file, each text as it reads now. Voided entries are always among them. */
+
+type Row = Omit<BehaviorEntry, 'unresolved' | 'edited' | 'students'> & {
+  unresolved: 0 | 1;
+  edited: 0 | 1;
+  students: string;
+};
+type InvolvedRow = Omit<InvolvedStudent, 'parentContacted'> & { parentContacted: 0 | 1 };
+
+function entries(db: Db, condition: string, values: object): BehaviorEntry[] {
+  return sql<Row>(
+    db,
+    `SELECT entry.id, entry.year_id, entry.kind, category_id, coalesce(category.name, '') AS categoryName,
+            severity, location, section_id, occurred_at, recorded_at, unresolved, voided_at, void_reason,
+            coalesce((SELECT body FROM behavior_text WHERE entry_id = entry.id AND field = 'narrative'
+                      ORDER BY version DESC LIMIT 1), '') AS narrative,
+            coalesce((SELECT body FROM behavior_text WHERE entry_id = entry.id AND field = 'action'
+                      ORDER BY version DESC LIMIT 1), '') AS actionTaken,
+            EXISTS (SELECT 1 FROM behavior_text WHERE entry_id = entry.id AND version > 1)
+              OR EXISTS (SELECT 1 FROM behavior_involvement_text WHERE entry_id = entry.id AND version > 1)
+              AS edited,
+            (SELECT json_group_array(json_object(
+                      'studentId', student_id, 'parentContacted', parent_contacted, 'followUpDate', follow_up_date,
+                      'involvementNote',
+                      coalesce((SELECT body FROM behavior_involvement_text AS note
+                                WHERE note.entry_id = entry.id AND note.student_id = involved.student_id
+                                ORDER BY version DESC LIMIT 1), '')) ORDER BY involved.rowid)
+             FROM behavior_entry_student AS involved WHERE entry_id = entry.id) AS students
+     FROM behavior_entry AS entry LEFT JOIN behavior_category AS category ON category.id = category_id
+     WHERE ${condition}
+     ORDER BY occurred_at DESC, entry.rowid DESC`,
+  )
+    .all(values)
+    .map(({ students, ...row }) => ({
+      ...row,
+      unresolved: row.unresolved === 1,
+      edited: row.edited === 1,
+      students: (JSON.parse(students) as InvolvedRow[]).map((student) => ({
+        ...student,
+        parentContacted: student.parentContacted === 1,
+      })),
+    }));
+}
+
+export function getEntry(db: Db, entryId: string): BehaviorEntry | undefined {
+  return entries(db, 'entry.id = :entryId', { entryId })[0];
+}
+
+export function requireEntry(db: Db, entryId: string): BehaviorEntry {
+  const entry = getEntry(db, entryId);
+  if (!entry) throw new BehaviorError('That entry no longer exists.');
+  return entry;
+}
+
+/** Newest first. */
+export const yearEntries = (db: Db, yearId: string): BehaviorEntry[] =>
+  entries(db, 'entry.year_id = :yearId', { yearId });
+
+export interface TimelineFilter {
+  kind?: BehaviorKind | undefined;
+  severity?: BehaviorSeverity | undefined;
+  /** A moment, or a date, which counts from its first second to its last. */
+  from?: string | undefined;
+  to?: string | undefined;
+}
+
+/** The entries of a year that a child is involved in, newest first. */
+export function studentTimeline(
+  db: Db,
+  studentId: string,
+  yearId: string,
+  { kind, severity, from, to }: TimelineFilter = {},
+): BehaviorEntry[] {
+  return entries(
+    db,
+    `entry.year_id = :yearId
+       AND entry.id IN (SELECT entry_id FROM behavior_entry_student
+                        WHERE student_id IN (SELECT value FROM json_each(:ids)))
+       AND (:kind IS NULL OR entry.kind = :kind)
+       AND (:severity IS NULL OR severity = :severity)
+       AND (:from IS NULL OR occurred_at >= :from)
+       AND (:to IS NULL OR occurred_at <= :to)`,
+    {
+      yearId,
+      ids: JSON.stringify(aliasSetFor(db, studentId)),
+      kind: kind || null,
+      severity: severity || null,
+      from: momentOf(from, '00:00:00'),
+      to: momentOf(to, '23:59:59'),
+    },
+  );
+}
+
+const momentOf = (stored: string | undefined, time: string): string | null =>
+  stored?.length === 10 ? `${stored}T${time}` : stored || null;
+
+/** How texts know a child. */
+export const peerOf = (studentId: string, student: StudentName): PeerRosterEntry => ({
+  studentId,
+  goesBy: goesBy(student),
+  legalFirst: student.first_name,
+  legalLast: student.last_name,
+});
+
+/** Every child whom a text of that year can name, in the order of the class lists. */
+export function peerRoster(db: Db, yearId: string): PeerRosterEntry[] {
+  return listStudents(
+    db,
+    'id IN (SELECT student_id FROM enrollment WHERE year_id = :yearId AND voided_at IS NULL)',
+    { yearId },
+  ).map((student) => peerOf(student.id, student));
+}

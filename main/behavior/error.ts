@@ -1,0 +1,14 @@
+import type { PlainNameReport } from '#shared/behavior/replies';
+import { Refusal } from '#shared/refusal';
+
+export class BehaviorError extends Refusal {}
+
+/** A text names a child in plain words, and nobody has said to keep it so. Nothing was written. */
+export class UnconvertedNames extends BehaviorError {
+  constructor(readonly reports: PlainNameReport[]) {
+    const names = new Set(reports.flatMap(({ hits }) => hits.map(({ matched }) => matched)));
+    super(
+      `This entry names ${[...names].join(', ')} in plain text. Convert to a student reference so printed copies show initials — or save anyway, and Orvane will keep the text in your record but leave it out of every printed document.`,
+    );
+  }
+}

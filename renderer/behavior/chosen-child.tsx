@@ -1,0 +1,52 @@
+import type { PeerRosterEntry } from '#shared/behavior/peer-refs';
+import { IPC } from '#shared/ipc/channels';
+import { displayName, type StudentName } from '#shared/roster/names';
+import { CheckField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { MentionField } from './mention-field';
+
+/** A child on the entry that is being written, and what is about this child alone. */
+export interface Involved {
+  student: { id: string } & StudentName;
+  note: string;
+  contacted: boolean;
+}
+
+interface ChosenChildProps extends Involved {
+  roster: readonly PeerRosterEntry[];
+  onChange: (changes: Partial<Involved>) => void;
+  onRemove: () => void;
+}
+
+export function ChosenChild({ student, note, contacted, roster, onChange, onRemove }: ChosenChildProps) {
+  return (
+    <fieldset className="chosen-child form" aria-label={displayName(student)}>
+      <div>
+        <b>{displayName(student)}</b>{' '}
+        <button
+          type="button"
+          className="link"
+          aria-label={`remove ${displayName(student)}`}
+          onClick={onRemove}
+        >
+          remove
+        </button>
+      </div>
+      <MentionField
+        id={`log-note-${student.id}`}
+        label="This student’s part in it"
+        rows={2}
+        {...limitsOf(IPC.behaviorCreate, 'entry', 'narrative')}
+        value={note}
+        onChange={(text) => onChange({ note: text })}
+        roster={roster}
+        without={[student.id]}
+      />
+      <CheckField
+        label="Family contacted"
+        checked={contacted}
+        onChange={(ticked) => onChange({ contacted: ticked })}
+      />
+    </fieldset>
+  );
+}

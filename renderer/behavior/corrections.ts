@@ -1,0 +1,109 @@
+import type { BehaviorSeverity } from '#shared/behavior/kinds';
+import type { BehaviorEntry, InvolvedStudent } from '#shared/behavior/replies';
+import type { Payload } from '#shared/ipc/contract';
+
+/** What the correction form holds. An empty text stands for nothing chosen. */
+export interface Correction {
+  date: string;
+  time: string;
+  categoryId: string;
+  severity: BehaviorSeverity | '';
+  location: string;
+  sectionId: string;
+  narrative: string;
+  actionTaken: string;
+  note: string;
+  parentContacted: boolean;
+  followUpDate: string;
+  /** What is being corrected, in the teacher's words. */
+  why: string;
+}
+
+/** The part of one child in an entry, if the child is on it. */
+export const ownPart = (entry: BehaviorEntry, studentId: string): InvolvedStudent | undefined =>
+  entry.students.find((student) => student.studentId === studentId);
+
+export function correctionOf(entry: BehaviorEntry, studentId: string): Correction {
+  const own = ownPart(entry, studentId);
+  return {
+    date: entry.occurred_at.slice(0, 10),
+    time: entry.occurred_at.slice(11, 16),
+    categoryId: entry.category_id ?? '',
+    severity: entry.severity ?? '',
+    location: entry.location ?? '',
+    sectionId: entry.section_id ?? '',
+    narrative: entry.narrative,
+    actionTaken: entry.actionTaken,
+    note: own?.involvementNote ?? '',
+    parentContacted: own?.parentContacted ?? false,
+    followUpDate: own?.followUpDate ?? '',
+    why: '',
+  };
+}
+
+type StepOn<C extends keyof typeof HOLDS_TEXT> = { channel: C; payload: Payload<C> };
+export type Step = { [C in keyof typeof HOLDS_TEXT]: StepOn<C> }[keyof typeof HOLDS_TEXT];
+
+/** A step that carries a text can come back with names to convert. */
+export const HOLDS_TEXT = {
+  'behavior:edit-fields': false,
+  'behavior:set-flags': false,
+  'behavior:edit-text': true,
+  'behavior:edit-involvement': true,
+};
+
+const orNull = (text: string) => text || null;
+
+/** What differs from the entry, each part through its own channel, in the order in which it is sent. */
+export function correctionSteps(entry: BehaviorEntry, studentId: string, to: Correction): Step[] {
+  const from = correctionOf(entry, studentId);
+  const entryId = entry.id;
+  const steps: Step[] = [];
+
+  const location = to.location.trim();
+  const fields = {
+    ...((to.date !== from.date || to.time !== from.time) && { occurredAt: `${to.date}T${to.time}:00` }),
+    ...(to.categoryId !== from.categoryId && { categoryId: orNull(to.categoryId) }),
+    ...(to.severity && to.severity !== from.severity && { severity: to.severity }),
+    ...(location !== from.location && { location: orNull(location) }),
+    ...(to.sectionId !== from.sectionId && { sectionId: orNull(to.sectionId) }),
+  };
+  if (Object.keys(fields).length > 0) {
+    const why = to.why.trim();
+    steps.push({
+      channel: 'behavior:edit-fields',
+      payload: { entryId, ...fields, ...(why && { note: why }) },
+    });
+  }
+
+  const isInvolved = ownPart(entry, studentId) !== undefined;
+  const flags = {
+    ...(to.parentContacted !== from.parentContacted && { parentContacted: to.parentContacted }),
+    ...(to.followUpDate !== from.followUpDate && { followUpDate: orNull(to.followUpDate) }),
+  };
+  if (isInvolved && Object.keys(flags).length > 0)
+    steps.push({ channel: 'behavior:set-flags', payload: { entryId, studentId, ...flags } });
+
+  if (to.narrative !== from.narrative)
+    steps.push({
+      channel: 'behavior:edit-text',
+      payload: { entryId, field: 'narrative', body: to.narrative },
+    });
+  if (to.actionTaken !== from.actionTaken)
+    steps.push({
+      channel: 'behavior:edit-text',
+      payload: { entryId, field: 'action', body: to.actionTaken },
+    });
+  if (isInvolved && to.note !== from.note)
+    steps.push({ channel: 'behavior:edit-involvement', payload: { entryId, studentId, body: to.note } });
+  return steps;
+}
+
+/** Why there is nothing to save yet. */
+export function correctionFault({ date, time, why }: Correction, steps: readonly Step[]): string | null {
+  if (!date || !time) return 'An entry needs a date and a time for when it happened.';
+  if (steps.length > 0) return null;
+  return why.trim()
+    ? 'Nothing on the entry is different yet, so there is no correction to record.'
+    : 'Nothing is different yet.';
+}

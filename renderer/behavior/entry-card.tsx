@@ -1,0 +1,241 @@
+import { FileDown, Printer } from 'lucide-react';
+import { useState } from 'react';
+import { loggedLaterBadge } from '#shared/behavior/patterns';
+import { type PeerRosterEntry, renderPeerReferences } from '#shared/behavior/peer-refs';
+import type { BehaviorEntry, TextVersion } from '#shared/behavior/replies';
+import { BEHAVIOR_SEVERITY_WORDS, occurredText } from '#shared/behavior/words';
+import { IPC } from '#shared/ipc/channels';
+import { useAskPanel } from '../common/ask-panel';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { type Destination, deliverTemplate, describeDelivery, wasDelivered } from '../common/documents';
+import { EntryForm } from '../common/entry-form';
+import { TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { Notice } from '../common/notice';
+import { errorMessage, usePress } from '../common/press';
+import { ownPart } from './corrections';
+import { BehaviorEntryEditor } from './entry-editor';
+
+interface BehaviorEntryCardProps {
+  entry: BehaviorEntry;
+  /** The child whose profile is open. */
+  studentId: string;
+  roster: readonly PeerRosterEntry[];
+  onVoided: () => Promise<void>;
+}
+
+/** One incident or recognition, as it reads now, with the ways to correct, void and print it. */
+export function BehaviorEntryCard({ entry: listed, studentId, roster, onVoided }: BehaviorEntryCardProps) {
+  // A correction is read back into the card. A newer list holds everything anyway.
+  const [corrected, setCorrected] = useState({ listed, entry: listed });
+  const entry = corrected.listed === listed ? corrected.entry : listed;
+  const [failed, setFailed] = useState<string | null>(null);
+  const [open, setOpen] = useState<'correction' | 'void' | null>(null);
+  const [history, setHistory] = useState<Record<'narrative' | 'action', TextVersion[]> | null>(null);
+  const [reason, setReason] = useState('');
+  const { press, answerFor, busy } = usePress<'history' | 'void'>();
+  const { ask, panel } = useAskPanel();
+
+  const readAgain = async () => {
+    try {
+      const { entry: now } = await invokeMain(IPC.behaviorGet, { entryId: entry.id });
+      if (now) setCorrected({ listed, entry: now });
+      setFailed(null);
+    } catch (failure) {
+      setFailed(errorMessage(failure));
+    }
+  };
+  const showHistory = () =>
+    press('history', async () => {
+      const [narrative, action] = await Promise.all(
+        (['narrative', 'action'] as const).map((field) =>
+          invokeMain(IPC.behaviorTextHistory, { entryId: entry.id, field }),
+        ),
+      );
+      setHistory({ narrative: narrative?.versions ?? [], action: action?.versions ?? [] });
+    });
+  const voidEntry = () =>
+    press('void', async () => {
+      await invokeMain(IPC.behaviorVoid, { entryId: entry.id, reason });
+      setOpen(null);
+      setReason('');
+      await onVoided();
+    });
+
+  return (
+    <article className={`card behavior-entry ${entry.voided_at ? 'voided' : ''}`}>
+      {failed && <Notice kind="error">{failed}</Notice>}
+      <EntryText entry={entry} studentId={studentId} roster={roster} />
+      <ReasonLineToolbar className="toolbar paper-row">
+        {!entry.voided_at && open !== 'correction' && (
+          <button type="button" className="btn" onClick={() => setOpen('correction')}>
+            Correct this entry…
+          </button>
+        )}
+        <ReasonedButton
+          className="link"
+          reason={null}
+          busy={busy('history')}
+          afterPress={answerFor('history')}
+          onClick={() => void showHistory()}
+        >
+          {entry.edited ? 'edited — view history' : 'view history'}
+        </ReasonedButton>
+        {!entry.voided_at && (
+          <button
+            type="button"
+            className="link"
+            aria-expanded={open === 'void'}
+            onClick={() => setOpen(open === 'void' ? null : 'void')}
+          >
+            void…
+          </button>
+        )}
+        <button type="button" className="btn exit" onClick={() => ask(reportQuestion(entry, 'save'))}>
+          <FileDown className="icon" aria-hidden="true" />
+          Save incident report as a PDF…
+        </button>
+        <button type="button" className="btn exit" onClick={() => ask(reportQuestion(entry, 'print'))}>
+          <Printer className="icon" aria-hidden="true" />
+          Print incident report…
+        </button>
+      </ReasonLineToolbar>
+      {open === 'correction' && (
+        <BehaviorEntryEditor
+          entry={entry}
+          studentId={studentId}
+          roster={roster}
+          onStored={readAgain}
+          onClose={() => setOpen(null)}
+        />
+      )}
+      {open === 'void' && (
+        <EntryForm
+          inCard
+          refusal={
+            reason.trim()
+              ? null
+              : {
+                  sentence:
+                    'Say why it is being voided. The entry stays on the record with your reason beside it.',
+                  focus: `void-${entry.id}`,
+                }
+          }
+          confirm="Void entry"
+          busy={busy('void')}
+          afterPress={answerFor('void')}
+          onSubmit={() => void voidEntry()}
+          opened={{ startAt: `void-${entry.id}`, leave: 'Keep the entry', onLeave: () => setOpen(null) }}
+        >
+          <TextField
+            id={`void-${entry.id}`}
+            label="Reason for voiding"
+            hint="Example: logged against the wrong student"
+            {...limitsOf(IPC.behaviorVoid, 'reason')}
+            value={reason}
+            onChange={setReason}
+          />
+        </EntryForm>
+      )}
+      {history && (
+        <div className="opened">
+          <Versions of="What happened" versions={history.narrative} roster={roster} />
+          {history.action.length > 1 && (
+            <Versions of="Action taken" versions={history.action} roster={roster} />
+          )}
+          <button type="button" className="link" onClick={() => setHistory(null)}>
+            close
+          </button>
+        </div>
+      )}
+      {panel}
+    </article>
+  );
+}
+
+type Shown = Pick<BehaviorEntryCardProps, 'entry' | 'studentId' | 'roster'>;
+
+function EntryText({ entry, studentId, roster }: Shown) {
+  const own = ownPart(entry, studentId);
+  const later = loggedLaterBadge(entry.occurred_at, entry.recorded_at);
+  const shown = (text: string) => renderPeerReferences(text, { roster, style: 'initials' });
+  return (
+    <>
+      <p>
+        <b>{entry.kind === 'positive' ? 'Recognition' : 'Incident'}</b>
+        {entry.severity && ` · ${BEHAVIOR_SEVERITY_WORDS[entry.severity]}`}
+        {` · ${entry.categoryName}`}
+      </p>
+      <p className="hint">
+        {[occurredText(entry.occurred_at), later, entry.location].filter(Boolean).join(' · ')}
+      </p>
+      {entry.voided_at && (
+        <Notice kind="warn">
+          {`Voided${entry.void_reason ? `: ${entry.void_reason}` : ''}. It stays here because the record of what was written is part of the record.`}
+        </Notice>
+      )}
+      {entry.unresolved && (
+        <Notice kind="warn">
+          This entry names a student in plain text, so its wording is left out of printed copies. Convert the
+          name to a student reference to include it.
+        </Notice>
+      )}
+      {entry.narrative && <p className="words">{shown(entry.narrative)}</p>}
+      {entry.actionTaken && (
+        <p className="words">
+          <em>Action taken:</em> {shown(entry.actionTaken)}
+        </p>
+      )}
+      {own?.involvementNote && (
+        <p className="words">
+          <em>This student:</em> {shown(own.involvementNote)}
+        </p>
+      )}
+      {own?.parentContacted && <p className="hint">Family contacted.</p>}
+      {own?.followUpDate && <p className="hint">{`Follow up on ${own.followUpDate}.`}</p>}
+    </>
+  );
+}
+
+interface VersionsProps {
+  of: string;
+  versions: readonly TextVersion[];
+  roster: readonly PeerRosterEntry[];
+}
+
+function Versions({ of, versions, roster }: VersionsProps) {
+  return (
+    <>
+      <b>{`${of} — every version`}</b>
+      {versions.length <= 1 && <p className="hint">Not edited since it was written.</p>}
+      {versions.length > 1 &&
+        versions.map(({ version, created_at, body }) => (
+          <p className="hint words" key={version}>
+            {`v${version} · ${occurredText(created_at)} — ${renderPeerReferences(body, { roster, style: 'initials' })}`}
+          </p>
+        ))}
+    </>
+  );
+}
+
+/** The report names every child in full, so it is not for a family, and the teacher is asked first. */
+function reportQuestion({ id: entryId, students }: BehaviorEntry, destination: Destination) {
+  const saves = destination === 'save';
+  const count = students.length;
+  return {
+    aria: saves ? 'Before saving an incident report' : 'Before printing an incident report',
+    title: 'This is a school records document',
+    keeps:
+      'An incident report is an official record, not a family letter. It carries the full name of every child involved.',
+    changes:
+      count === 0 ? [] : [`${count} ${count === 1 ? 'child is' : 'children are'} named in full on the page.`],
+    fields: [],
+    confirm: saves ? 'Save the incident report as a PDF' : 'Print the incident report',
+    cancel: saves ? 'Do not save it' : 'Do not print it',
+    run: async () => {
+      const reply = await deliverTemplate(destination, 'incident-report', { entryId });
+      if (!wasDelivered(reply)) throw new Error(describeDelivery(reply));
+    },
+  };
+}

@@ -1,0 +1,80 @@
+import type { PlainNameReport } from '#shared/behavior/replies';
+import { ReasonedButton } from '../common/buttons';
+import { FocusInside } from '../common/focus-inside';
+import { Notice } from '../common/notice';
+import { usePress } from '../common/press';
+
+export const PEER_FIELD_WORDS: Record<PlainNameReport['field'], string> = {
+  narrative: 'What happened',
+  action: 'Action taken',
+  involvement: 'an involvement note',
+};
+
+interface PeerNamePromptProps {
+  reports: readonly PlainNameReport[];
+  nameOf: (studentId: string) => string | undefined;
+  onConvert: () => void;
+  /** When it fails, its sentence stands here. */
+  onSaveAnyway: () => Promise<unknown>;
+}
+
+const matchedIn = (reports: readonly PlainNameReport[]) => [
+  ...new Set(reports.flatMap(({ hits }) => hits.map(({ matched }) => matched))),
+];
+
+/** A text still names a child in plain words. Nothing has been saved yet, and every word is still there. */
+export function PeerNamePrompt({ reports, nameOf, onConvert, onSaveAnyway }: PeerNamePromptProps) {
+  const { press, answerFor, busy } = usePress<'anyway'>();
+  return (
+    <div className="scrim">
+      <FocusInside
+        takesFocus
+        className="panel"
+        role="dialog"
+        aria-modal="true"
+        aria-label="Convert student names"
+        onKeyDown={(event) => {
+          if (event.key !== 'Escape' || busy()) return;
+          event.stopPropagation();
+          onConvert();
+        }}
+      >
+        <h2>Another student is named here</h2>
+        <p>
+          This entry names <b>{matchedIn(reports).join(', ')}</b> as plain text. Typing <code>@</code> and
+          picking the student instead makes printed copies show initials automatically.
+        </p>
+        <ul>
+          {reports.map((report) => {
+            const { field, ownerStudentId } = report;
+            const owner = ownerStudentId && nameOf(ownerStudentId);
+            return (
+              <li key={`${field} ${ownerStudentId}`}>
+                In {PEER_FIELD_WORDS[field] ?? field}
+                {owner && ` for ${owner}`}: {matchedIn([report]).join(', ')}
+              </li>
+            );
+          })}
+        </ul>
+        <Notice kind="warn">
+          If you save without converting, the entry is kept exactly as you wrote it — but every printed copy
+          will leave out all of its text until the names are converted. Nothing is lost; it just does not
+          leave the app.
+        </Notice>
+        <div className="toolbar">
+          <button type="button" className="btn main" disabled={busy()} onClick={onConvert}>
+            Go back and convert
+          </button>
+          <ReasonedButton
+            reason={null}
+            busy={busy()}
+            afterPress={answerFor('anyway')}
+            onClick={() => void press('anyway', onSaveAnyway)}
+          >
+            Save anyway, keep it out of print
+          </ReasonedButton>
+        </div>
+      </FocusInside>
+    </div>
+  );
+}

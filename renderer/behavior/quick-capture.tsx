@@ -1,0 +1,121 @@
+import { type KeyboardEvent, useEffect, useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { displayName } from '#shared/roster/names';
+import type { NoteKind, Student } from '#shared/roster/replies';
+import { invokeMain } from '../common/client';
+import { LongTextField, PickOne } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { Notice } from '../common/notice';
+import type { FormRefusal } from '../common/refusal';
+import { StudentSearch } from '../common/student-search';
+import type { LoggerStart } from '../frame/parts';
+import './behavior.css';
+import { CapturePanel } from './capture-panel';
+import { useOnce } from './once';
+
+interface QuickCaptureProps {
+  yearId: string | null;
+  onClose: () => void;
+  onSaved?: () => void;
+  onLogBehavior?: (start: LoggerStart) => void;
+}
+
+const KINDS: { value: NoteKind; label: string }[] = [
+  { value: 'observation', label: 'Observation' },
+  { value: 'private', label: 'Private — never printed or exported' },
+];
+
+const SEARCH = 'quick-student';
+const NOTE = 'quick-note';
+
+/** A short note about a child, filed in the current year. */
+export function QuickCapture({ yearId, onClose, onSaved, onLogBehavior }: QuickCaptureProps) {
+  const [search, setSearch] = useState('');
+  const [student, setStudent] = useState<Student | null>(null);
+  const [body, setBody] = useState('');
+  const [kind, setKind] = useState<NoteKind>('observation');
+  const { once, running } = useOnce();
+
+  const at = student ? NOTE : SEARCH;
+  useEffect(() => document.getElementById(at)?.focus(), [at]);
+
+  const save = () =>
+    once(async () => {
+      await invokeMain(IPC.noteAdd, { studentId: student?.id ?? '', yearId: yearId ?? '', body, kind });
+      onSaved?.();
+      onClose();
+      return true;
+    });
+  // What was written so far goes along: it is about the same thing.
+  const logInstead = () =>
+    onLogBehavior?.({ ...(student && { student }), ...(body.trim() && { narrative: body }) });
+  const onKey = (event: KeyboardEvent) => {
+    if (!onLogBehavior || !(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'b') return;
+    event.preventDefault();
+    event.stopPropagation();
+    logInstead();
+  };
+
+  return (
+    <CapturePanel
+      onKey={onKey}
+      label="Quick note"
+      heading="Quick note"
+      startAt={at}
+      refusal={refusalOf(yearId, student, body)}
+      confirm={running ? 'Saving…' : 'Save note'}
+      onConfirm={save}
+      cancel="Cancel (Esc)"
+      onCancel={onClose}
+      changed={body.trim() !== ''}
+    >
+      {!yearId && <Notice kind="warn">Add a school year before writing notes.</Notice>}
+      {student ? (
+        <>
+          <p className="hint">
+            Note for <b>{displayName(student)}</b>{' '}
+            <button type="button" className="link" onClick={() => setStudent(null)}>
+              change
+            </button>
+          </p>
+          <div className="wide-text">
+            <LongTextField
+              id={NOTE}
+              label="Note"
+              hint="Ctrl+Enter saves."
+              rows={4}
+              {...limitsOf(IPC.noteAdd, 'body')}
+              value={body}
+              onChange={setBody}
+            />
+          </div>
+          <PickOne label="Kind of note" unseen options={KINDS} value={kind} onChange={setKind} />
+        </>
+      ) : (
+        <StudentSearch
+          id={SEARCH}
+          text={search}
+          onType={setSearch}
+          onPick={setStudent}
+          nobody="No student matches that."
+        />
+      )}
+      {onLogBehavior && (
+        <button type="button" className="link" onClick={logInstead}>
+          Log behavior instead… (Ctrl+B)
+        </button>
+      )}
+    </CapturePanel>
+  );
+}
+
+function refusalOf(yearId: string | null, student: Student | null, body: string): FormRefusal | null {
+  if (!yearId)
+    return {
+      sentence:
+        'A note is filed against a school year, and there is not one yet. Add it on the Year & classes screen.',
+    };
+  if (!student) return { sentence: 'Choose who the note is about first.', focus: SEARCH };
+  if (!body.trim()) return { sentence: 'Write the note and this will file it.', focus: NOTE };
+  return null;
+}
