@@ -56,6 +56,9 @@ export function AttendanceReview(place: ReviewProps) {
   );
 }
 
+/** What was asked for is seen from its top, also when the card lay at the foot of the window. */
+const showWhole = (shown: HTMLElement | null) => shown?.closest('.card')?.scrollIntoView({ block: 'start' });
+
 const TOTALS: ListColumn<StudentAttendanceSummary>[] = [
   ['Student', ({ studentName }) => studentName],
   ['Present', ({ ytd }) => ytd.presentDays, 'figure'],
@@ -80,7 +83,9 @@ function YearTotals({ yearId, sectionId, date, writes }: ReviewProps) {
       />
     );
   return (
-    <ListTable label="Year totals" columns={TOTALS} rows={summaries} keyOf={({ studentId }) => studentId} />
+    <div ref={showWhole}>
+      <ListTable label="Year totals" columns={TOTALS} rows={summaries} keyOf={({ studentId }) => studentId} />
+    </div>
   );
 }
 
@@ -107,6 +112,7 @@ function FireDrillRoster({ sectionId, date, writes }: ReviewProps) {
       <TimeField
         id="as-of"
         label="As of"
+        inline
         hint="A rally roster is a claim about a moment — a child who left at 10:40 and came back at 13:15 is on the 14:00 roster and not on the 11:00 one."
         value={typed}
         onChange={setTyped}
@@ -122,7 +128,7 @@ function FireDrillRoster({ sectionId, date, writes }: ReviewProps) {
 
 function Lists({ headline, expected, notExpected, caption }: RallyRosterResult) {
   return (
-    <>
+    <div className="lists" ref={showWhole}>
       <Notice kind={notExpected.length > 0 ? 'warn' : 'plain'}>{headline}</Notice>
       <h3>Should be here — {expected.length}</h3>
       {expected.length === 0 && (
@@ -144,6 +150,6 @@ function Lists({ headline, expected, notExpected, caption }: RallyRosterResult) 
         ))}
       </ul>
       <p className="hint">{caption}</p>
-    </>
+    </div>
   );
 }

@@ -1,12 +1,12 @@
 import './attendance.css';
 import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
-import { todayIso } from '#shared/time';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
 import { invokeMain } from '../common/client';
 import { EmptyState } from '../common/empty-state';
 import { DateField } from '../common/fields';
 import { useAnswer, useSteady } from '../common/load';
+import { useMinute } from '../common/minute';
 import { Answer, Notice } from '../common/notice';
 import { AttendanceReview } from './attendance-review';
 import { AttendanceSummaryPrint } from './attendance-summary-print';
@@ -21,7 +21,10 @@ export function Attendance() {
 }
 
 function AttendanceOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
-  const [date, setDate] = useState(todayIso);
+  // A program left open overnight does not go on in yesterday's register.
+  const { today } = useMinute();
+  const [otherDay, setOtherDay] = useState<string | null>(null);
+  const date = otherDay ?? today;
   const [taken, setTaken] = useState<string | null>(null);
   const [writes, setWrites] = useState(0);
   const sectionId = where.chosen?.id;
@@ -39,6 +42,7 @@ function AttendanceOfYear({ yearId, where }: { yearId: string; where: YearAndCla
     setTaken(null);
     change();
   };
+  const goTo = (day: string) => leaveFor(() => setOtherDay(day === today ? null : day));
 
   return (
     <>
@@ -47,13 +51,7 @@ function AttendanceOfYear({ yearId, where }: { yearId: string; where: YearAndCla
           <h1>Attendance</h1>
           <ClassPicker from={{ ...where, choose: (id) => leaveFor(() => where.choose(id)) }} />
           {/* Everything here needs a date, so an emptied field goes back to the last one. */}
-          <DateField
-            id="date"
-            label="Date"
-            inline
-            value={date}
-            onChange={(typed) => typed && leaveFor(() => setDate(typed))}
-          />
+          <DateField id="date" label="Date" inline value={date} onChange={(typed) => typed && goTo(typed)} />
         </header>
         {(where.error ?? day.error) && <Notice kind="error">{where.error ?? day.error}</Notice>}
         <Answer kind="done" sentence={taken} />
@@ -67,13 +65,16 @@ function AttendanceOfYear({ yearId, where }: { yearId: string; where: YearAndCla
           />
         )}
       </div>
+      {where.classes.length === 0 && !where.loading && (
+        <p>Add a class on the “Year & classes” screen first.</p>
+      )}
       {shown?.students.length === 0 && (
         <section className="card">
           <EmptyState
             kind="filtered"
             message="Nobody has this class as their homeroom on this day."
             excludedBy={`Showing ${shown.date}. Attendance is taken by the homeroom in effect that day.`}
-            onClear={{ label: 'Go to today', onClick: () => leaveFor(() => setDate(todayIso())) }}
+            onClear={{ label: 'Go to today', onClick: () => goTo(today) }}
           />
         </section>
       )}

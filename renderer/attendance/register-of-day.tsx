@@ -37,7 +37,7 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
     mapping,
   };
   const { press, answerFor, busy } = usePress<'take'>();
-  const table = useTableReadyToType(place);
+  const table = useTableReadyToType(day, place);
 
   const take = () =>
     press('take', async () => {
@@ -134,13 +134,19 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
   );
 }
 
-/** Whoever comes to take the register types at once, and sees the row she is in. */
-function useTableReadyToType({ row, asks }: Omit<Entry, 'marks'>) {
+/**
+ * Whoever comes to take the register types at once, and sees the row she is in. So does whoever has pressed something
+ * in a row that went with the press.
+ */
+function useTableReadyToType(day: object, { row, asks }: Omit<Entry, 'marks'>) {
   const table = useRef<HTMLTableElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a day that was read again has other controls.
   useEffect(() => {
-    if (!document.activeElement?.closest('.page :is(button, input, select)'))
+    const elsewhere = document.activeElement?.closest('.page :is(button, input, select)');
+    // The button that saves gets its focus back by itself.
+    if (!elsewhere && !document.querySelector('.page [aria-busy]'))
       table.current?.focus({ preventScroll: true });
-  }, []);
+  }, [day]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the reasons under a row want to be seen as well.
   useLayoutEffect(() => {
     if (!table.current?.contains(document.activeElement)) return;

@@ -125,7 +125,7 @@ function Excusal({ excused, reason, fixed, name, onFlip }: Shown & { name: strin
     <button
       type="button"
       className="link"
-      aria-label={`Change whether ${name}'s ${REASON_LABELS[reason]} is excused`}
+      aria-label={`Change whether ${name}'s ${REASON_LABELS[reason]} is excused: ${word}`}
       onClick={onFlip}
     >
       {word}

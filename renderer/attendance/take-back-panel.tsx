@@ -1,9 +1,11 @@
+import { ShieldCheck } from 'lucide-react';
 import { useState } from 'react';
 import { createPortal } from 'react-dom';
 import type { OutInterval } from '#shared/attendance/day';
 import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 import { TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
 import { Panel } from '../common/panel';
 
 interface TakeBackPanelProps {
@@ -44,10 +46,19 @@ export function TakeBackPanel({ interval, name, reload, onClose }: TakeBackPanel
       leaveCheck={{ title: 'Leave this without finishing?', detail: 'What you typed here goes with it.' }}
     >
       <p className="keeps">
-        The {interval.departure} departure stays in the record, marked removed with the reason you give — so a
-        fire-drill roster that listed {name} as out can still be explained.
+        <ShieldCheck className="icon" aria-hidden="true" />
+        <span>
+          The {interval.departure} departure stays in the record, marked removed with the reason you give — so
+          a fire-drill roster that listed {name} as out can still be explained.
+        </span>
       </p>
-      <TextField id={field} label="Why is it off?" value={reason} onChange={setReason} />
+      <TextField
+        id={field}
+        label="Why is it off?"
+        {...limitsOf(IPC.attendanceRemoveInterval, 'reason')}
+        value={reason}
+        onChange={setReason}
+      />
     </Panel>,
     document.body,
   );

@@ -1,0 +1,149 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { getDay } from '../../main/attendance/days';
+import { TUESDAY, testRegister } from '../../main/attendance/testing';
+import { accessibilityFaults } from '../testing/accessibility';
+import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+
+afterAll(closeBrowser);
+
+/** Tuesday at ten past nine, in the order Ana, Benny, Chloe, Dev. */
+async function openAttendance() {
+  const room = testRegister();
+  const { page, answers, calls } = await openPage('index', answersFrom(room.db));
+  page.setDefaultTimeout(15_000);
+  onTestFinished(() => page.context().close());
+  await page.clock.install({ time: new Date(`${TUESDAY}T09:10:00`) });
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const grid = page.getByRole('grid', { name: 'Attendance entry' });
+  await button('Attendance').click();
+  await grid.waitFor();
+  return {
+    ...room,
+    page,
+    answers,
+    calls,
+    button,
+    grid,
+    press: async (...keys: string[]) => {
+      for (const key of keys) await page.keyboard.press(key);
+    },
+    row: (name: string) => grid.getByRole('row', { name }),
+    field: (name: string) => page.getByLabel(name, { exact: true }).filter({ visible: true }),
+    sees: (text: string) => page.getByText(text).filter({ visible: true }).first().waitFor(),
+    stored: (index: 0 | 1 | 2 | 3) => getDay(room.db, room.studentIds[index], TUESDAY),
+  };
+}
+
+test('takes the register from the keyboard, and corrects it', async () => {
+  const { press, button, sees, stored, page, field, row, grid } = await openAttendance();
+  await press('a', 'i', 't', 'Enter', 'l', 'm');
+  await sees('3 present · 1 absent · 1 tardy · 1 left early');
+  await sees('not taken yet');
+  expect(stored(0)).toBeUndefined();
+  await row('Benny Brooks').click();
+  await field('Arrived at').fill('08:55');
+  await button("Change whether Benny's Not yet verified is excused: unexcused").click();
+  await button('Take attendance').click();
+  await sees(`Attendance taken for ${TUESDAY}.`);
+  expect([stored(0), stored(1), stored(2), stored(3)]).toMatchObject([
+    { taken: true, absence: { reason: 'illness', excused: true } },
+    { tardy: { arrival: '08:55', reason: 'unverified', excused: true } },
+    { outIntervals: [{ departure: '09:10', reason: 'medical', excused: true }] },
+    { taken: true, status: 'present', outIntervals: [] },
+  ]);
+
+  await button('Fire-drill roster').click();
+  await sees('2 should be here; 2 NOT ACCOUNTED FOR');
+  await button('Mark them back').click();
+  await sees('Put the time they came back in the box first.');
+  await field('Back at').fill('09:05');
+  await button('Mark them back').click();
+  await sees('A student cannot return before they left.');
+  await field('Back at').fill('09:10');
+  await button('Mark them back').click();
+  await sees('3 should be here; 1 NOT ACCOUNTED FOR');
+  await expect.poll(() => grid.evaluate((table) => table === document.activeElement)).toBe(true);
+
+  await button('Take back the 09:10 departure for Chloe…').click();
+  await page.keyboard.press('Enter');
+  await sees('Say why it is coming off.');
+  await field('Why is it off?').fill('The wrong child');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => stored(2)?.outIntervals).toEqual([]);
+  await expect.poll(() => grid.evaluate((table) => table === document.activeElement)).toBe(true);
+});
+
+test('keeps what was typed through a refusal, another day and another screen, and adds no departure twice', async () => {
+  const { press, button, sees, stored, answers, field, grid } = await openAttendance();
+  const take = answers['attendance:take'];
+  answers['attendance:take'] = () => {
+    throw new Error('The disk is full.');
+  };
+  await press('l', 'm', 'a', 'i');
+  await button('Take attendance').click();
+  await sees('The disk is full.');
+  await sees('3 present · 1 absent · 0 tardy · 1 left early');
+
+  await grid.focus();
+  await press('t', 'Enter');
+  await field('Date').fill('2026-10-07');
+  await sees('4 present · 0 absent');
+  await button('Roster').click();
+  await button('Attendance').click();
+  await sees('3 present · 1 absent · 1 tardy · 1 left early');
+  if (take) answers['attendance:take'] = take;
+  await button('Take attendance').click();
+  await sees('Attendance taken');
+  expect(stored(0)?.outIntervals).toHaveLength(1);
+});
+
+test('marks nobody by a key that was meant for something else', async () => {
+  const { press, sees, page, field, button } = await openAttendance();
+  await press('Control+a', 'Alt+t', 'Meta+l');
+  await page.keyboard.down('p');
+  await page.keyboard.down('p');
+  await page.keyboard.up('p');
+  await press('t', 'Enter', 'ArrowUp');
+  await field('Arrived at').focus();
+  await press('a', 'p');
+  await button("Change whether Benny's Not yet verified is excused: unexcused").focus();
+  await press('a', 'l');
+  await sees('4 present · 0 absent · 1 tardy · 0 left early');
+});
+
+test('changes the rule for excuses, exports the month and goes to today', async () => {
+  const { answers, calls, page, field, button, press, sees } = await openAttendance();
+  await page.getByText('Which reasons count as excused').click();
+  await field('Illness').click();
+  await expect.poll(() => field('Illness').isChecked()).toBe(false);
+  await page.getByRole('grid').focus();
+  await press('a', 'i');
+  await sees('Illness · unexcused');
+
+  answers['attendance:csv'] = () => ({
+    csv: null,
+    rows: 1,
+    savedTo: '/home/me/october.csv',
+    cancelled: false,
+  });
+  await button('Export this month to a file…').click();
+  await sees('1 row saved to /home/me/october.csv.');
+  expect(calls.at(-1)?.payload).toMatchObject({ from: '2026-10-01', to: TUESDAY, destination: 'save' });
+
+  await field('Date').fill('2026-08-31');
+  await sees('Nobody has this class as their homeroom on this day.');
+  await button('Go to today').click();
+  await sees('Illness · unexcused');
+});
+
+test('has no accessibility faults, in either palette', async () => {
+  const { page, press, button, sees } = await openAttendance();
+  await press('a', 'i', 't');
+  await button('Fire-drill roster').click();
+  await sees('The register has not been taken.');
+  for (const colorScheme of ['light', 'dark'] as const) {
+    await page.emulateMedia({ colorScheme });
+    expect(await accessibilityFaults(page)).toEqual([]);
+  }
+});

@@ -1,0 +1,80 @@
+import { expect, it } from 'vitest';
+import type { AttendanceDay } from '#shared/attendance/day';
+import { DEFAULT_REASON_MAPPING } from '#shared/attendance/kinds';
+import { countRegister, type Entry, exceptionsOf, markOf, pressKey, type Register } from './entry';
+
+const day = (studentId: string, more: Partial<AttendanceDay>): [string, AttendanceDay] => [
+  studentId,
+  { studentId, date: '2026-10-06', taken: true, status: 'present', outIntervals: [], ...more },
+];
+const out = {
+  id: 'x',
+  departure: '10:40',
+  returned: null,
+  reason: 'medical',
+  excused: true,
+  note: null,
+  sort: 0,
+} as const;
+const ill = { reason: 'illness', excused: true, note: null } as const;
+
+/** Ana has no record, Ben is ill, Cy came late, and Di has left. */
+const register: Register = {
+  studentIds: ['ana', 'ben', 'cy', 'di'],
+  days: new Map([
+    day('ben', { status: 'absent', absence: ill }),
+    day('cy', { tardy: { ...ill, arrival: '09:15' } }),
+    day('di', { outIntervals: [out] }),
+  ]),
+  mapping: { ...DEFAULT_REASON_MAPPING, unverified: true },
+};
+
+/** What the rows show after these keys, a minute apart, and where the register then stands. */
+function after(keys: string) {
+  let entry: Entry = { marks: new Map(), row: 0, asks: null };
+  const ignored: string[] = [];
+  for (const [index, key] of keys.split(' ').filter(Boolean).entries()) {
+    const next = pressKey(entry, register, key, `09:0${index}`);
+    if (!next) ignored.push(key);
+    entry = next ?? entry;
+  }
+  const rows = register.studentIds.map((id) =>
+    exceptionsOf(markOf(entry, register, id), register.days.get(id))
+      .map(({ exception, at, reason, excused }) =>
+        [exception, at, reason, excused ? 'excused' : 'unexcused'].filter(Boolean).join(' '),
+      )
+      .join(', '),
+  );
+  return { rows, row: entry.row, asks: entry.asks, ignored, count: countRegister(entry, register) };
+}
+
+const [BEN, CY, DI] = ['absent illness excused', 'tardy 09:15 illness excused', 'left 10:40 medical excused'];
+
+it.each<[string, string[], number]>([
+  ['', ['', BEN, CY, DI], 0],
+  ['a Enter', ['absent unverified unexcused', BEN, CY, DI], 1],
+  ['A i', ['absent illness excused', BEN, CY, DI], 1],
+  ['a Escape', ['absent unverified unexcused', BEN, CY, DI], 0],
+  ['t f ArrowUp t Enter', ['tardy 09:00 family unexcused', BEN, CY, DI], 1],
+  ['t f ArrowUp l m', ['tardy 09:00 family unexcused, left 09:03 medical excused', BEN, CY, DI], 1],
+  ['t f ArrowUp p', ['', BEN, CY, DI], 1],
+  ['ArrowDown t Enter', ['', 'tardy 09:01 illness excused', CY, DI], 2],
+  ['ArrowDown ArrowDown a v', ['', BEN, 'absent vacation unexcused', DI], 3],
+  ['ArrowDown ArrowDown ArrowDown ArrowDown l', ['', BEN, CY, DI], 3],
+  ['ArrowDown ArrowDown ArrowDown a u l', ['', BEN, CY, DI], 3],
+  ['ArrowDown ArrowDown ArrowDown p', ['', BEN, CY, DI], 3],
+])('after %j', (keys, rows, row) => {
+  expect(after(keys)).toMatchObject({ rows, row, asks: null, ignored: [] });
+});
+
+it('takes only the keys it knows, and while it asks for a reason every key', () => {
+  expect(after('x Tab 1')).toMatchObject({ ignored: ['x', 'Tab', '1'], row: 0 });
+  expect(after('a x Tab ArrowDown')).toMatchObject({ ignored: [], row: 0, asks: 'absent' });
+  expect(
+    pressKey({ marks: new Map(), row: 0, asks: null }, { ...register, studentIds: [] }, 'a', '09:00'),
+  ).toBeUndefined();
+});
+
+it('counts whoever came late or left among the present', () => {
+  expect(after('').count).toEqual({ present: 3, absent: 1, tardy: 1, left: 1 });
+});
