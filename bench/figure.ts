@@ -3,7 +3,7 @@ export interface Figure {
   what: string;
   value: number;
   /** Milliseconds unless said otherwise. */
-  unit?: 'MB';
+  unit?: 'MB' | 'statements';
   /** Measured in the same run, in the same unit. */
   yardstick?: { what: string; value: number };
   /** The most it may be: in its unit, or as a multiple of the yardstick. */

@@ -39,9 +39,15 @@ function ScheduleOfYear({ yearId, classes }: { yearId: string; classes: SchoolCl
   const overlay = useLoad(IPC.pulloutWeek, withPullOuts ? shown : null);
   // What was on screen stays while the next days are on their way, and under the error line when they fail.
   const days = useSteady({ ...loaded, loading: loaded.loading || loaded.error !== null })?.days;
+  const cycle = useLoad(IPC.scheduleCycle, { yearId });
+  const templates = useLoad(IPC.scheduleTemplates, { yearId });
   const reload = async () => {
-    await Promise.all([loaded.reload(), overlay.reload()]);
+    await Promise.all([loaded, overlay, cycle, templates].map((part) => part.reload()));
   };
+
+  // The cards below wait for what stands above them, or the field that the checklist leads to is pushed out of sight.
+  const [complete, setComplete] = useState(false);
+  if (!complete && ![loaded, cycle, templates].some(({ loading }) => loading)) setComplete(true);
 
   return (
     <>
@@ -90,8 +96,12 @@ function ScheduleOfYear({ yearId, classes }: { yearId: string; classes: SchoolCl
           ) : (
             <MonthTable days={days} />
           ))}
-        <ScheduleBuilder yearId={yearId} classes={classes} range={range} onChanged={reload} />
-        <SchoolCalendar yearId={yearId} onChanged={reload} />
+        {complete && (
+          <>
+            <ScheduleBuilder {...{ yearId, classes, range, cycle, templates }} onChanged={reload} />
+            <SchoolCalendar yearId={yearId} onChanged={reload} />
+          </>
+        )}
       </div>
     </>
   );

@@ -119,8 +119,8 @@ export function SchoolCalendar({ yearId, onChanged }: SchoolCalendarProps) {
           <TextField
             label="Label (optional)"
             hint="Example: Winter break"
-            maxLength={120}
             {...field('label')}
+            {...limitsOf(IPC.calendarMark, 'label')}
           />
         </div>
       </EntryForm>

@@ -71,7 +71,7 @@ export function CycleDaySpecials({
       >
         <TextField
           label={`New special on ${on}`}
-          placeholder="Another special"
+          placeholder="New special"
           {...field('name')}
           {...limitsOf(IPC.scheduleAddSpecial, 'name')}
         />

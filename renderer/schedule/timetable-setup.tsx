@@ -1,10 +1,11 @@
 import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
+import type { Reply } from '#shared/ipc/contract';
 import type { YearCycle } from '#shared/schedule/replies';
 import { ReasonedButton } from '../common/buttons';
 import type { SchoolClass } from '../common/classes';
 import { focusById } from '../common/focus';
-import { useLoad, useSteady } from '../common/load';
+import { type Loaded, useLoad, useSteady } from '../common/load';
 import { Answer, Notice } from '../common/notice';
 import { type Press, usePress } from '../common/press';
 import { CycleDays } from './cycle-days';
@@ -29,30 +30,32 @@ interface ScheduleBuilderProps {
   classes: SchoolClass[];
   /** The dates that the screen shows. */
   range: Range;
+  cycle: Loaded<Reply<'schedule:cycle'>>;
+  templates: Loaded<Reply<'schedule:templates'>>;
   onChanged: () => Promise<void>;
 }
 
 /** The shape of the year's days: its cycle, the day templates, and the dates that differ. */
-export function ScheduleBuilder({ yearId, classes, range, onChanged }: ScheduleBuilderProps) {
+export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }: ScheduleBuilderProps) {
   const [open, setOpen] = useState(false);
-  const cycleLoad = useLoad(IPC.scheduleCycle, { yearId });
-  const templateLoad = useLoad(IPC.scheduleTemplates, { yearId });
   const eventLoad = useLoad(IPC.scheduleEvents, open ? { yearId, ...range } : null);
   const actions = usePress(async () => {
-    await Promise.all([cycleLoad.reload(), templateLoad.reload(), eventLoad.reload(), onChanged()]);
+    await Promise.all([eventLoad.reload(), onChanged()]);
   });
   const events = useSteady(eventLoad)?.events ?? [];
-  const cycle = cycleLoad.data?.cycle;
-  const templates = templateLoad.data?.templates ?? [];
-  const error = cycleLoad.error ?? templateLoad.error ?? eventLoad.error;
+  const cycle = loaded.cycle.data?.cycle;
+  const templates = loaded.templates.data?.templates ?? [];
+  const error = loaded.cycle.error ?? loaded.templates.error ?? eventLoad.error;
   // It opens by itself as long as the year has no cycle, and never closes by itself.
   if (cycle === null && !open) setOpen(true);
 
   const setup: Setup = { yearId, classes, actions };
   return (
     <section className="timetable-setup" aria-label="Timetable setup">
-      <div className="card" id={FIRST} tabIndex={-1}>
-        <h2>Timetable setup</h2>
+      <div className="card">
+        <h2 id={FIRST} tabIndex={-1}>
+          Timetable setup
+        </h2>
         <p className="hint">
           The shape of a school day: the cycle, the day templates, and what each day of the cycle runs. The
           week above is drawn from this.

@@ -119,12 +119,12 @@ export async function readSetupFacts(withSchedule: boolean): Promise<SetupFacts>
   }
   if (withSchedule) {
     facts.markedDayCount = await orElse(0, async () => {
-      const { days } = (await invokeMain(IPC.calendarDays, { yearId: year })) as { days: unknown[] };
+      const { days } = await invokeMain(IPC.calendarDays, { yearId: year });
       return days.length;
     });
     facts.hasTimetable = await orElse(false, async () => {
-      const { cycle } = (await invokeMain(IPC.scheduleCycle, { yearId: year })) as { cycle: unknown };
-      return Boolean(cycle);
+      const { cycle } = await invokeMain(IPC.scheduleCycle, { yearId: year });
+      return cycle !== null;
     });
   }
   return facts;

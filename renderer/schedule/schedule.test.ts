@@ -1,0 +1,176 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { TUESDAY, testPullouts } from '../../main/pullout/testing';
+import { readCycle } from '../../main/schedule/cycle';
+import { resolveDay } from '../../main/schedule/resolve';
+import { rotation, usualDay } from '../../main/schedule/testing';
+import { accessibilityFaults } from '../testing/accessibility';
+import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+
+afterAll(closeBrowser);
+
+/** Tuesday at ten to ten: ten minutes of Reading are left. */
+async function openSchedule(room: ReturnType<typeof testPullouts>, look?: Parameters<typeof openPage>[2]) {
+  const { page } = await openPage('index', answersFrom(room.db), look);
+  page.setDefaultTimeout(15_000);
+  onTestFinished(() => page.context().close());
+  await page.clock.install({ time: new Date(`${TUESDAY}T09:50:00`) });
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await button('Schedule').click();
+  return {
+    page,
+    button,
+    field: (name: string) => page.getByLabel(name, { exact: true }),
+    part: (name: string) => page.getByRole('region', { name, exact: true }),
+    sees: (text: string) => page.getByText(text).first().waitFor(),
+    today: page.locator('[aria-current=date]'),
+  };
+}
+
+test('a new year gets its timetable from nothing', async () => {
+  const room = testPullouts();
+  const { page, button, field, part, sees, today } = await openSchedule(room);
+  await sees('This year has no timetable yet');
+  await button('Done with setup').click();
+  await sees('Set the cycle above first');
+
+  await field('How the week works').selectOption('It rotates (A/B, or a six-day cycle)');
+  await field('Day names').fill('A B');
+  await field('First day of the rotation').fill('2062-09-01');
+  await page.keyboard.press('Enter');
+  await sees('the names of at least two days, with a comma between them');
+  await field('Day names').fill('Red, Blue, Green');
+  await page.keyboard.press('Enter');
+  await sees('its rotation cannot begin on 2062-09-01');
+  await field('First day of the rotation').fill('2026-09-01');
+  await button('Set the cycle').click();
+
+  // The keyboard goes on in the next thing to do.
+  await sees('Now give the days a shape.');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('template-name');
+  await button('Start with a regular day').click();
+  await field('Block').fill('Math');
+  await field('Ends').fill('08:30');
+  await page.keyboard.press('Enter');
+  await sees('has to be later than');
+  await field('Ends').fill('10:00');
+  await page.keyboard.press('Enter');
+  await today.getByText('Now: Math').waitFor();
+
+  await button('Correct Math on Regular day…').click();
+  await field('Ends').fill('10:15');
+  await button('Save this block').click();
+  await sees('Math is now 09:00–10:15.');
+  await field('New special on Red').fill('Art');
+  await page.keyboard.press('Enter');
+  await button('Take Art off Red').waitFor();
+  await button('Move Red later in the rotation').click();
+  await sees('The rotation order changed');
+  await field('Name of cycle day Green').fill('Lime');
+  await page.keyboard.press('Enter');
+  await sees('Day names saved.');
+  expect(readCycle(room.db, room.yearId)?.days.map(({ label }) => label)).toEqual(['Blue', 'Red', 'Lime']);
+
+  await button('Take Lime out of the rotation…').click();
+  await sees('Say below what date the change takes effect on.');
+  await field('Changes to the rotation take effect on').fill('2026-11-02');
+  await button('Take Lime out of the rotation…').click();
+  await part('The cycle days').getByRole('button', { name: 'Take it out of the rotation' }).click();
+  await sees('Lime is out of the rotation');
+  await button('Done with setup').click();
+  await sees('A 2-day rotation · 1 day template');
+});
+
+test('shows what is on now, who is out of it, and what changed', async () => {
+  const room = testPullouts();
+  usualDay(room.db, room.yearId);
+  rotation(room.db, room.yearId);
+  room.service(room.studentIds[0], { label: 'Speech' });
+  const { page, button, field, part, sees, today } = await openSchedule(room);
+  await today.getByText('Now: Reading · 10 min left').waitFor();
+  await page.clock.fastForward('10:00');
+  await today.getByText('Now: Math · 60 min left').waitFor();
+  await page.getByLabel('Show pull-outs').check();
+  await sees('10-06 10:00–11:00 · 1 out of Math (Speech ×1)');
+
+  await button('Open timetable setup…').click();
+  const events = part('Events');
+  await field('On').fill(TUESDAY);
+  await part('Who would be out of this').getByText('1 child would be out of this.').waitFor();
+  await field('What').fill('Picnic');
+  await page.keyboard.press('Enter');
+  await sees('This still needs what kind of thing it is.');
+  await events.getByLabel('Kind').selectOption('Field trip');
+  await button('Put it on the calendar').click();
+  await today.getByText('Picnic').waitFor();
+  await button(`Take Picnic off ${TUESDAY}…`).click();
+  await page.keyboard.type('Rain');
+  await page.keyboard.press('Enter');
+  await sees('Nothing on the calendar this week.');
+
+  await field('Which day').fill('2026-10-07');
+  await field('Runs').selectOption('Usual');
+  await button('Change that day').click();
+  await page.locator('.day').nth(2).getByText('changed').waitFor();
+  await button('Put that day back').click();
+  await sees('2026-10-07 is back to its usual template.');
+
+  await button('Next →').click();
+  await sees('2026-10-12 to 2026-10-18');
+  await page.getByRole('tab', { name: 'Month' }).click();
+  await button('← Previous').click();
+  await sees('2026-09-01 to 2026-09-30');
+});
+
+test('says what a closed day does before it is marked, and takes it back', async () => {
+  const room = testPullouts();
+  rotation(room.db, room.yearId);
+  const { page, button, field, sees, today } = await openSchedule(room);
+  await page.getByRole('button', { name: /^Setting up/ }).click();
+  await button('Not done · Mark your school calendar').click();
+  await sees('The year has no marked days yet.');
+  const inSight = () =>
+    page.evaluate(() => {
+      const { top, bottom } = document.activeElement?.getBoundingClientRect() ?? new DOMRect();
+      return document.activeElement?.id === 'cal-from' && top > 0 && bottom < innerHeight;
+    });
+  await expect.poll(inSight).toBe(true);
+  const dayOf = () => resolveDay(room.db, room.yearId, '2026-10-07').cycleDayLabel;
+  const before = dayOf();
+  await button('Check these days').click();
+  await sees('This still needs a first day, a last day and what kind of day it is.');
+  await field('From').fill(TUESDAY);
+  await field('Kind').selectOption('Closed');
+  await button('Check these days').click();
+  await sees('1 day would be marked closed.');
+  await sees('later days will move to a different cycle day, starting 2026-10-06.');
+  await field('Label (optional)').fill('Storm');
+  await button('Mark these days').click();
+  await today.getByText('No school').waitFor();
+  expect(dayOf()).not.toBe(before);
+  await button(`Unmark ${TUESDAY}`).click();
+  await sees('2026-10-06 is an ordinary school day again.');
+  expect(dayOf()).toBe(before);
+});
+
+test.each(['light', 'dark'] as const)('everybody can use all of it (%s)', async (colorScheme) => {
+  const room = testPullouts();
+  usualDay(room.db, room.yearId);
+  rotation(room.db, room.yearId);
+  room.group('Owls', room.studentIds, { cycleDayIds: ['B'] });
+  const { page, button, field, sees } = await openSchedule(room, { colorScheme });
+  await page.getByLabel('Show pull-outs').check();
+  await sees('Worst blocks this week.');
+  await button('Open timetable setup…').click();
+  await field('Blocks on').selectOption('Usual (default)');
+  await button('Retire this template…').click();
+  await field('Changes to the rotation take effect on').fill('2026-11-02');
+  await button('Take B out of the rotation…').click();
+  await sees('would lose a slot.');
+  const faults = await accessibilityFaults(page);
+  await page.getByRole('tab', { name: 'Month' }).click();
+  await sees('Thu 01');
+  faults.push(...(await accessibilityFaults(page)));
+  // A row's short words ("take off") are spoken as a whole sentence that names the thing.
+  expect(faults.filter((fault) => !fault.startsWith('label-content-name-mismatch'))).toEqual([]);
+});
