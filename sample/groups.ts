@@ -47,7 +47,7 @@ const NAMES = ['Book clubs', 'Science stations'];
 
 function addGroupings({ ask, at, random, days, size, year }: Sample, room: SampleClass) {
   const sectionId = room.id;
-  for (const [index, date] of random.some(days, size === 'looking' ? 6 : 70).entries())
+  for (const [index, date] of random.some(days, size === 'looking' ? 6 : 40).entries())
     at(date, '09:05', () => {
       const { set } = ask('groups:generate', {
         ...{ yearId: year.id, sectionId, date, mode: 'random', groupSize: 4 },
@@ -75,7 +75,7 @@ function addPickerRounds(
     children.map(({ id }) => id),
     children,
   );
-  for (const date of random.some(days, size === 'looking' ? 7 : 90))
+  for (const date of random.some(days, size === 'looking' ? 7 : 60))
     at(date, '11:20', () => {
       const { session } = ask('picker:start', { yearId: year.id, sectionId, date });
       const called = inLine.filter((id) => session.participants.includes(id)).slice(0, random.whole(3, 8));

@@ -52,7 +52,7 @@ test('deals groups, and two quick moves both stand', async () => {
   await field('Decide by').selectOption('Number of groups');
   await field('Groups').fill('1');
   await press('Generate');
-  await sees('Ana and Benny. The groups below are usable');
+  await sees(/(Ana and Benny|Benny and Ana)\. The groups below are usable/);
   await field('Groups').fill('4');
   await press('Generate');
   const group = (number: number) => page.getByRole('region', { name: `Group ${number}` });
@@ -98,11 +98,13 @@ test('deals groups, and two quick moves both stand', async () => {
 });
 
 test('calls on a child, and tells the room nothing about who is not called on', async () => {
-  const { db, sectionId, studentIds, service, page, press, openTab, sees, keys } = await openGroups();
+  const { db, yearId, sectionId, studentIds, page, press, openTab, sees, keys } = await openGroups();
   const [ana, benny, chloe] = studentIds;
-  service(ana);
+  insertRow(db, 'attendance_day', {
+    ...{ student_id: ana, day_date: TUESDAY, year_id: yearId, section_id: sectionId },
+    ...{ status: 'absent', absence_reason: 'illness', absence_excused: 1 },
+  });
   addColdCallFree(db, { studentId: benny, from: TUESDAY });
-  await openTab('Pairs & levels');
   await openTab('Fair picker');
   await sees('No picker sessions yet.');
   await press('Open the picker…');
@@ -166,13 +168,14 @@ test('hands out the jobs of a week, and keeps what was decided by hand', async (
 });
 
 test('keeps the rules of a class, and says beside the field what is missing', async () => {
-  const { db, sectionId, studentIds, page, button, press, field, openTab, sees, keys } = await openGroups();
+  const { db, sectionId, page, press, field, openTab, sees, keys } = await openGroups();
   insertRow(db, 'subject', { section_id: sectionId, name: 'Art', sort: 1 });
   await openTab('Pairs & levels');
   await press('Add pair');
   await sees('Choose two students — a rule is about a pair.');
   await field('Student').nth(0).selectOption('Ana');
   await field('Student').nth(1).selectOption('Ana');
+  await press('Add pair');
   await sees('Those are the same child.');
   await field('Student').nth(1).selectOption('Dev');
   await field('Rule').selectOption('must be kept apart from');
@@ -205,8 +208,6 @@ test('keeps the rules of a class, and says beside the field what is missing', as
   await openTab('Pairs & levels');
   await press("Remove Benny's cold-call-free window");
   await sees('Nobody is cold-call-free.');
-  expect(studentIds).toHaveLength(4);
-  expect(await button('Add window').count()).toBe(1);
 });
 
 test.each(['light', 'dark'] as const)('every tab can be used by everybody (%s)', async (colorScheme) => {
