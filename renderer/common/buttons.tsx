@@ -17,7 +17,7 @@ const ReasonLineContext = createContext<HTMLElement | null | undefined>(undefine
 export interface ReasonedButtonProps extends Omit<ComponentProps<'button'>, 'onClick' | 'ref' | 'disabled'> {
   /** Why the control cannot act now, or null when it can. */
   reason: string | null;
-  /** For one of many on a screen, such as a button in every row: its reason is not shown until it is pressed. */
+  /** For one of many, such as the buttons of rows and toolbars, and for what the screen says already: not shown until it is pressed. */
   waitsForPress?: boolean;
   /** The field that gets the focus when a press is refused. */
   focusOnRefusal?: string;

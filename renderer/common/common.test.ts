@@ -114,6 +114,19 @@ test('a form that opens gives the focus back, and a row that goes hands it on', 
   expect(await focusedId()).toBe('light-corrected');
   await page.keyboard.press('Enter');
   await expect.poll(focused).toBe('Correct this class…');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Escape');
+  await expect.poll(focused).toBe('Correct this class…');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('a');
+  await page.keyboard.press('Escape');
+  await light().getByText('Leave this without finishing?').waitFor();
+  await page.keyboard.press('Escape');
+  await expect.poll(focusedId).toBe('light-corrected');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await expect.poll(focused).toBe('Correct this class…');
 
   await light().locator('#light-name').fill('Room 14');
   await page.keyboard.press('Enter');

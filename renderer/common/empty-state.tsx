@@ -7,6 +7,8 @@ interface EmptyAction {
   label: string;
   onClick: () => void;
   reason?: string | null;
+  /** The screen says the reason elsewhere already. */
+  waitsForPress?: boolean;
 }
 
 export type EmptyStateProps =

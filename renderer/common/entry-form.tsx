@@ -10,7 +10,7 @@ interface EntryFormProps {
   /** It stands in a card with other things. */
   inCard?: boolean;
   refusal?: FormRefusal | null;
-  /** One of several forms that always stand open: its refusal is not shown until it is sent. */
+  /** One of several forms that always stand open, or the screen says it already: its refusal is not shown until it is sent. */
   waitsForPress?: boolean;
   confirm: string;
   /** Not what the teacher came here to do. */

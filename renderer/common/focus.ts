@@ -19,15 +19,19 @@ export function focusById(id: string, triesLeft = 120): void {
   }
 }
 
+/** Puts the focus on something that takes no keys itself: the next Tab leads on from there. */
+export function goOnFrom(place: HTMLElement, options?: FocusOptions): void {
+  place.tabIndex = -1;
+  place.focus(options);
+}
+
 /** Puts the focus on the heading of a screen that may still be drawing, unless it goes elsewhere meanwhile. */
 export function focusHeading(before = document.activeElement, triesLeft = 120): void {
   const { activeElement, body } = document;
   if (activeElement !== before && activeElement !== body) return;
   const heading = document.querySelector<HTMLElement>('main h1');
-  if (heading) {
-    heading.tabIndex = -1;
-    heading.focus();
-  }
+  // When the program starts nobody has used a key yet, so there is no ring to show.
+  if (heading) goOnFrom(heading, before === body ? { focusVisible: false } : {});
   // One that is not to be seen yet does not take it.
   if (document.activeElement !== heading && triesLeft > 0)
     requestAnimationFrame(() => focusHeading(before, triesLeft - 1));

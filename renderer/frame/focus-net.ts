@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { focusHeading } from '../common/focus';
+import { focusHeading, goOnFrom } from '../common/focus';
 
 /**
  * The focus never falls to the page, where the next Tab would start from the top. Whoever takes away the
@@ -16,9 +16,10 @@ export function useFocusNet(): void {
     const hasFallen = () => document.activeElement === document.body && path[0]?.isConnected === false;
     const goOnNearby = () => {
       if (!hasFallen()) return;
-      const around = path.find((each) => each.isConnected)?.closest('.record, .card');
-      const next = around?.querySelector<HTMLElement>(':is(button, input, select, textarea):enabled');
-      if (next) next.focus();
+      // A heading, since her finger may still rest on Enter.
+      const card = path.find((each) => each.isConnected)?.closest('.card');
+      const heading = card?.querySelector<HTMLElement>('h2, h3');
+      if (heading) goOnFrom(heading);
       else focusHeading();
     };
     const watch = new MutationObserver(() => {

@@ -39,10 +39,17 @@ const start = async (more?: Answers) => {
 afterAll(closeBrowser);
 
 test('a teacher who has begun starts on the roster, in her theme, with what is left to do in the sidebar', async () => {
-  const { page, nav, heading } = await start();
+  const { page, nav, heading, focused } = await start();
   await nav('Setting up — 3 not set up yet').waitFor();
   await nav('Forms — 2 overdue').waitFor();
   await heading('Roster');
+  await expect.poll(focused).toBe('Roster');
+  // It goes on nearby when the control that has it is taken away.
+  await page.locator('#add-first').focus();
+  await page.locator('#add-first').evaluate((field) => field.remove());
+  await expect.poll(focused).toBe('Roster');
+  await nav('Settings').click();
+  await expect.poll(focused).toBe('Settings');
   await page.waitForFunction(() => document.documentElement.dataset.theme === 'dark');
 });
 

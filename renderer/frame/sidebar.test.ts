@@ -18,7 +18,6 @@ test('the smallest window holds every entry of the sidebar, the timer and the fo
       '<button class="timer-chip"><b>4:32</b><span>Clean up</span></button>',
     );
   });
-  await page.screenshot({ path: '/tmp/forms-sidebar.png' });
   const { hidden, lowest } = await nav.evaluate((list) => ({
     hidden: list.scrollHeight - list.clientHeight,
     lowest: document.querySelector('.version')?.getBoundingClientRect().bottom ?? 0,

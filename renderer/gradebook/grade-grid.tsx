@@ -134,17 +134,23 @@ const Toolbar = memo(function Toolbar({
       <button type="button" className="btn" onClick={() => grid.openDialog('new')}>
         New assignment… <small>(Ctrl+N)</small>
       </button>
-      <ReasonedButton reason={canUndo ? null : nothingToUndo} onClick={grid.undo}>
+      <ReasonedButton
+        reason={canUndo ? null : nothingToUndo}
+        waitsForPress={lastRemoved === null}
+        onClick={grid.undo}
+      >
         Undo <small>(Ctrl+Z)</small>
       </ReasonedButton>
       <ReasonedButton
         reason={empty ? `${none}. Make one and it can be corrected.` : null}
+        waitsForPress
         onClick={() => openFor('correct')}
       >
         Correct assignment… <small>(Ctrl+E)</small>
       </ReasonedButton>
       <ReasonedButton
         reason={empty ? `${none}, so there is none to remove.` : null}
+        waitsForPress
         onClick={() => openFor('remove')}
       >
         Remove assignment… <small>(Ctrl+Del)</small>

@@ -39,6 +39,7 @@ export function AddStudent({ firstName, onFirstName, refusal, place, onAdded }: 
     <EntryForm
       title="Add a student"
       refusal={refusal}
+      waitsForPress={!place}
       confirm="Add student"
       busy={busy('add-student')}
       afterPress={answerFor('add-student')}

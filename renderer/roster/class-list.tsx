@@ -69,11 +69,12 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
                 <h2>{students?.length === 1 ? '1 student' : `${students?.length ?? 0} students`}</h2>
                 <ReasonedButton
                   reason={merging ? null : refusals.merging}
+                  waitsForPress
                   onClick={() => setMerging(merging ? null : {})}
                 >
                   {merging ? 'Cancel merge' : 'Merge duplicates'}
                 </ReasonedButton>
-                <ReasonedButton reason={refusals.importing} onClick={onImport}>
+                <ReasonedButton reason={refusals.importing} waitsForPress onClick={onImport}>
                   Import a list…
                 </ReasonedButton>
               </ReasonLineToolbar>
@@ -101,7 +102,12 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
                   kind="not-set-up"
                   message="No students in this class yet."
                   whatItWillShow="Your class list lives here — names, photos, health flags — and it is what every other screen in the app reads from."
-                  action={{ label: 'Import a class list…', onClick: onImport, reason: refusals.importing }}
+                  action={{
+                    label: 'Import a class list…',
+                    onClick: onImport,
+                    reason: refusals.importing,
+                    waitsForPress: year === null,
+                  }}
                 />
               )}
             </section>

@@ -56,6 +56,7 @@ export function FormerStudents({ students, yearId, classes, onBack }: FormerStud
             <ReasonedButton
               className="btn in-row"
               aria-label={`Bring back ${displayName(student)}…`}
+              waitsForPress
               reason={
                 classes.length === 0
                   ? 'Add a class on the Year & classes screen first — a child comes back into a class that is still here.'

@@ -85,6 +85,7 @@ export function Classes({ year, classes, actions }: ClassesProps) {
             <ReasonedButton
               className="btn in-row"
               reason={cannotRemoveClass(each.name, each.on_roll) ?? null}
+              waitsForPress
               afterPress={answerFor(`remove ${each.id}`)}
               onClick={() => remove(each)}
             >

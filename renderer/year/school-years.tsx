@@ -140,6 +140,7 @@ export function AddYear({ active, actions }: { active: SchoolYear | null; action
     <EntryForm
       title="Add a school year"
       refusal={addYearRefusal(active, year)}
+      waitsForPress={active !== null}
       confirm="Add school year"
       quiet={active !== null}
       busy={busy('add year')}
