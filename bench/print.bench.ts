@@ -2,7 +2,7 @@ import { performance } from 'node:perf_hooks';
 import { fileURLToPath } from 'node:url';
 import type { StudentGrades } from '#shared/gradebook/print';
 import { PrintEngine } from '../main/print/engine';
-import { openRealPaper } from '../main/print/testing';
+import { openRealPaper } from '../main/print/testing/window';
 import type { Window } from '../platform/types';
 import { type Figure, middle } from './figure';
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { ClassGrades, StudentGrades } from '#shared/gradebook/print';
 import { PrintEngine } from '../main/print/engine';
-import { openRealPaper } from '../main/print/testing';
+import { openRealPaper } from '../main/print/testing/window';
 import { pulloutSubData, pulloutTeacherData } from '../main/pullout/pages';
 import { TUESDAY, testPullouts } from '../main/pullout/testing';
 import { addAccommodation } from '../main/support/accommodations';
@@ -68,6 +68,36 @@ it('hands the printer a titled document in which a child who cannot be drawn cos
   const facts = execFileSync('pdfinfo', ['-'], { input: job, encoding: 'utf8' });
   expect(facts).toMatch(/Title: +Student grade detail/);
   expect(facts).toMatch(/Page size: +612 x 792 pts/);
+});
+
+it('says on every page of a long paper what it is, and never on another child’s', async () => {
+  const footOf = (page: string[]) => page.at(-1)?.trim().split(/ {2,}/);
+  const copies = [
+    gradesOf('Zoë', 3),
+    gradesOf('Ana "Ñ" \\ </style>', 40),
+    gradesOf('Nguyễn', 40),
+    gradesOf('Ben', 3),
+  ];
+  const set = await engine.renderAndDeliver({ templateId: 'grade-summary', copies }, { kind: 'preview' });
+  const none = ['Blank means not yet entered — it is not a zero.'];
+  expect(pagesOf(set.result.pdf).map(footOf)).toEqual([
+    none,
+    ['Ana "Ñ" \\ </style> — grade detail', 'page 1'],
+    ['Ana "Ñ" \\ </style> — grade detail', 'page 2'],
+    ['Nguyễn — grade detail', 'page 1'],
+    ['Nguyễn — grade detail', 'page 2'],
+    none,
+  ]);
+
+  const { db, studentIds } = testPullouts();
+  const { payload, params } = supportCardData(db, studentIds[0]);
+  const cards = Object.entries(payload).map(([group, [card]]) => [group, Array(6).fill(card)]);
+  const binder = { templateId: 'support-card', payload: Object.fromEntries(cards), params };
+  const { result } = await engine.renderAndDeliver(binder, { kind: 'preview' });
+  expect(pagesOf(result.pdf).map(footOf)).toEqual([
+    ['Support cards · Secured binder', 'page 1 of 2'],
+    ['Support cards · Secured binder', 'page 2 of 2'],
+  ]);
 });
 
 it('repeats the head of a long table, and begins no page with a lone row', async () => {

@@ -94,7 +94,11 @@ function addOddOnes({ ask, at, days, year }: Sample, child: Child, children: Chi
         { studentId: second.id, involvementNote: `Had called ${mentionToken(child.id)} names before.` },
       ],
     });
-    ask('behavior:edit-fields', { entryId, occurredAt: `${day}T11:35:00`, note: 'It happened the day before.' });
+    ask('behavior:edit-fields', {
+      entryId,
+      occurredAt: `${day}T11:35:00`,
+      note: 'It happened the day before.',
+    });
     ask('behavior:edit-text', {
       entryId,
       field: 'narrative',

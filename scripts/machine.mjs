@@ -1,7 +1,15 @@
 // What the machine needs before Orvane can run, and how it gets there. Uses nothing but Node itself,
 // since this runs before any package is installed.
 import { spawnSync } from 'node:child_process';
-import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import {
+  accessSync,
+  constants,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 const TOOLS_TO_RUN = {
@@ -11,6 +19,12 @@ const TOOLS_TO_RUN = {
   gdbus: 'libglib2.0-bin',
   lp: 'cups-client',
   'xdg-open': 'xdg-utils',
+  'fc-list': 'fontconfig',
+};
+/** By the languages they write. Without them a child's name can be a row of empty boxes, on the screen and on paper. */
+const FONTS = {
+  'fonts-wqy-microhei': ['zh-cn', 'zh-tw', 'ja', 'ko'],
+  'fonts-noto-core': ['ar', 'am', 'th', 'hi', 'pa', 'gu', 'bn', 'ta', 'te', 'kn', 'ml'],
 };
 const TOOLS_TO_COMPILE = { 'g++': 'g++', make: 'make', python3: 'python3' };
 const TOOLS_WITHOUT_DISPLAY = { Xvfb: 'xvfb' };
@@ -29,22 +43,42 @@ export function onPath(command) {
 
 export const hasDisplay = () => Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
+/** False when they cannot be had here. */
+function install(packages) {
+  const asRoot = process.getuid?.() === 0 ? [] : ['sudo'];
+  if (!['apt-get', ...asRoot].every(onPath)) return false;
+  console.log(`Installing ${packages.join(', ')} from the distribution…`);
+  return (
+    succeeds([...asRoot, 'apt-get', 'update', '-qq']) &&
+    succeeds([...asRoot, 'env', 'DEBIAN_FRONTEND=noninteractive', ...installing(packages)])
+  );
+}
+
+const installing = (packages) => ['apt-get', 'install', '-y', '--no-install-recommends', ...packages];
+
 function installTools(tools) {
   const packages = Object.entries(tools)
     .filter(([command]) => !onPath(command))
     .map(([, name]) => name);
-  if (packages.length === 0) return;
+  if (packages.length === 0 || install(packages)) return;
+  stop(
+    `Orvane needs ${packages.join(', ')}. As an administrator, run:\n  apt-get update && ${installing(packages).join(' ')}`,
+  );
+}
 
-  const install = ['apt-get', 'install', '-y', '--no-install-recommends', ...packages];
-  const asRoot = process.getuid?.() === 0 ? [] : ['sudo'];
-  if (!onPath('apt-get') || (asRoot.length > 0 && !onPath('sudo'))) {
-    stop(
-      `Orvane needs ${packages.join(', ')}. As an administrator, run:\n  apt-get update && ${install.join(' ')}`,
+/** Orvane runs without them too, so a computer that cannot get them is asked once. */
+function installFonts(root) {
+  const asked = join(root, 'node_modules/.fonts-asked');
+  if (existsSync(asked)) return;
+  const { stdout } = spawnSync('fc-list', [':', 'lang'], { encoding: 'utf8' });
+  const written = new Set(stdout.split(/[\n:=|,]/));
+  const packages = Object.keys(FONTS).filter((name) => !FONTS[name].every((tongue) => written.has(tongue)));
+  if (packages.length > 0 && !install(packages)) {
+    console.log(
+      `Names in some scripts will show as empty boxes until ${packages.join(' and ')} are installed.`,
     );
   }
-  console.log(`Installing ${packages.join(', ')} from the distribution…`);
-  run([...asRoot, 'apt-get', 'update', '-qq']);
-  run([...asRoot, 'env', 'DEBIAN_FRONTEND=noninteractive', ...install]);
+  writeFileSync(asked, '');
 }
 
 /** True when node_modules holds just what the lock file names. */
@@ -74,6 +108,7 @@ export function prepareMachine(root, { forTests = false } = {}) {
     console.log('Installing the npm packages; the database engine compiles for a minute or two…');
     run(['npm', 'ci', '--no-audit', '--no-fund'], { cwd: root });
   }
+  if (!forTests) installFonts(root);
 }
 
 /** True when nothing in the source tree is newer than what was built from it. */
@@ -92,9 +127,11 @@ export function isBuilt(root) {
   );
 }
 
-export function run([command, ...args], options = {}) {
-  const { status } = spawnSync(command, args, { stdio: 'inherit', ...options });
-  if (status !== 0) stop(`“${[command, ...args].join(' ')}” did not succeed.`);
+const succeeds = ([command, ...args], options = {}) =>
+  spawnSync(command, args, { stdio: 'inherit', ...options }).status === 0;
+
+export function run(command, options) {
+  if (!succeeds(command, options)) stop(`“${command.join(' ')}” did not succeed.`);
 }
 
 function stop(sentence) {

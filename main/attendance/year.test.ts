@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, test } from 'vitest';
 import { createSection } from '../db/year';
-import { provenDocument } from '../print/proof';
+import { provenDocument } from '../print/testing/proof';
 import { enrollStudent, updateStudent, voidStudent } from '../roster/students';
 import { exportAttendanceCsv } from './export';
 import { addOutInterval, closeOutInterval } from './out-intervals';

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, insertRow, testDatabase } from '../db/testing';
 import { buildPrintPayload } from '../print/build';
-import { provenDocument } from '../print/proof';
+import { provenDocument } from '../print/testing/proof';
 import { addHealthFlag } from '../roster/health';
 import { mergeStudents } from '../roster/merge';
 import { createAdult } from './adults';

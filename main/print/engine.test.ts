@@ -9,7 +9,7 @@ import { state } from '../state';
 import { registry } from './catalogue';
 import { PrintEngine, printRouteUrl } from './engine';
 import { dispatchPlatformPrint } from './platform-print';
-import { PDF, type StandInWindow, standInWindow } from './testing';
+import { PDF, type StandInWindow, standInWindow } from './testing/window';
 
 const pages = '/program/dist/pages';
 

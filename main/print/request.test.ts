@@ -9,9 +9,9 @@ import { buildAppPaths } from '../paths';
 import { writeSetting } from '../settings';
 import { requireDb, state } from '../state';
 import { RENDER_SETTLE_TIMEOUT_MS } from './engine';
-import { provenDocument } from './proof';
 import { printTemplate } from './request';
-import { PDF, type StandInWindow, standInWindow } from './testing';
+import { provenDocument } from './testing/proof';
+import { PDF, type StandInWindow, standInWindow } from './testing/window';
 
 const chooseSavePath = vi.fn<Platform['dialogs']['chooseSavePath']>();
 let home: string;

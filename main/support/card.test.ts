@@ -5,7 +5,7 @@ import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, insertRow, TEST_KEY, testDatabase } from '../db/testing';
-import { provenDocument } from '../print/proof';
+import { provenDocument } from '../print/testing/proof';
 import { addHealthFlag } from '../roster/health';
 import { addAccommodation, voidAccommodation } from './accommodations';
 import { supportBinderData, supportCardData } from './card';

@@ -1,5 +1,6 @@
 import { Component, type ComponentType, type ReactNode, useEffect, useRef } from 'react';
 import type { PrintData, PrintedCopy } from '#shared/ipc/contract';
+import { printFeet } from './foot';
 import { PageNotMade } from './page-not-made';
 import { Sheet } from './sheet';
 import { TEMPLATES } from './templates';
@@ -20,7 +21,9 @@ export function TemplateRouter({ data, templates = TEMPLATES, onDrawn }: Templat
   useEffect(() => {
     let gone = false;
     void everythingIsThere().then(() => {
-      if (!gone) onDrawn(notMade.current);
+      if (gone) return;
+      printFeet();
+      onDrawn(notMade.current);
     });
     return () => {
       gone = true;

@@ -1,20 +1,28 @@
 import { Fragment, type ReactNode } from 'react';
 
 interface SheetProps {
-  title?: ReactNode;
+  title?: string;
   /** Short facts under the title. What is empty is left out. */
   meta?: (string | null | undefined | false)[];
+  /** Who may have this paper, and where it is kept. Its first sentence is repeated on every page. */
+  handling?: string | undefined;
   /** What has to be read first, above the rule. */
   note?: ReactNode;
+  /**
+   * On a paper of several pages each one repeats the title. This stands beside it: the child's name, from the payload,
+   * where the title does not hold it. False is for what hangs on the wall or is cut up.
+   */
+  foot?: string | false | undefined;
   className?: string;
   children: ReactNode;
 }
 
-/** A document, or one copy of it. `paper.css` says what can stand on it and where pages may break. */
-export function Sheet({ title, meta = [], note, className = '', children }: SheetProps) {
+/** A document, or one copy of it. The README beside this file says what can stand on it and where pages may break. */
+export function Sheet({ title, meta = [], handling, note, foot, className = '', children }: SheetProps) {
   const facts = meta.filter(Boolean);
+  const repeated = [title, foot, handling?.split('. ')[0]].filter(Boolean).join(' · ');
   return (
-    <article className={`sheet-letter ${className}`}>
+    <article className={`sheet-letter ${className}`} data-foot={foot === false ? undefined : repeated}>
       {title && <h1>{title}</h1>}
       {facts.length > 0 && (
         <p className="meta">
@@ -27,6 +35,7 @@ export function Sheet({ title, meta = [], note, className = '', children }: Shee
           ))}
         </p>
       )}
+      {handling && <p className="heed">{handling}</p>}
       {note}
       {title && <hr />}
       {children}

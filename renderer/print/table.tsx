@@ -1,17 +1,26 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: two rows can read the same, and nothing on paper moves
 import type { ReactNode } from 'react';
 
-/** The heading, what stands below it in each row, and a class: "figure" for numbers, or one of the template's own. */
-export type Column<Row> = readonly [heading: ReactNode, cell: (row: Row) => ReactNode, className?: string];
+/**
+ * The heading, what stands below it in each row, and a class: "figure" for numbers, "tick" for pen marks, or one of the
+ * template's own. A heading alone leaves room to write.
+ */
+export type Column<Row> = readonly [
+  heading: ReactNode,
+  cell?: ((row: Row) => ReactNode) | null,
+  className?: string,
+];
 
 interface TableProps<Row> {
   columns: readonly Column<Row>[];
   rows: readonly Row[];
+  /** Stands below the headings when there are no rows. */
+  empty?: ReactNode;
   className?: string;
 }
 
 /** A list on paper. Its first column says what each row is about. */
-export function Table<Row>({ columns, rows, className }: TableProps<Row>) {
+export function Table<Row>({ columns, rows, empty, className }: TableProps<Row>) {
   return (
     <table className={className}>
       <thead>
@@ -29,17 +38,44 @@ export function Table<Row>({ columns, rows, className }: TableProps<Row>) {
             {columns.map(([, cell, name], at) =>
               at === 0 ? (
                 <th key={at} scope="row" className={name}>
-                  {cell(row)}
+                  {cell?.(row)}
                 </th>
               ) : (
                 <td key={at} className={name}>
-                  {cell(row)}
+                  {cell?.(row)}
                 </td>
               ),
             )}
           </tr>
         ))}
+        {rows.length === 0 && empty && (
+          <tr>
+            <td colSpan={columns.length}>{empty}</td>
+          </tr>
+        )}
       </tbody>
     </table>
   );
 }
+
+interface FactsProps {
+  rows: readonly (readonly [word: ReactNode, value: ReactNode] | false | null | undefined | '')[];
+  className?: string;
+}
+
+/** What there is to say about one matter, a line for each fact. What is not a fact is left out. */
+export const Facts = ({ rows, className = '' }: FactsProps) => (
+  <table className={`facts ${className}`}>
+    <tbody>
+      {rows.map(
+        (fact, index) =>
+          fact && (
+            <tr key={index}>
+              <th scope="row">{fact[0]}</th>
+              <td>{fact[1]}</td>
+            </tr>
+          ),
+      )}
+    </tbody>
+  </table>
+);

@@ -7,7 +7,7 @@ import type {
 } from '#shared/attendance/print';
 import type { Printed } from '#shared/print/templates';
 import { Sheet } from '../sheet';
-import { type Column, Table } from '../table';
+import { type Column, Facts, Table } from '../table';
 import type { DocumentTemplates } from '../templates';
 
 const yesNo = ({ excused }: LetterAbsence) => (excused ? 'Yes' : 'No');
@@ -64,29 +64,20 @@ export function AttendanceLetter({ payload, params }: Printed<'attendance-letter
   );
 }
 
-function Totals({ totals, rate }: Letter) {
-  const lines: [string, string | number][] = [
-    ['School days attendance was taken', totals.takenDays],
-    ['Days present', totals.presentDays],
-    ['Absences — excused', totals.absentExcused],
-    ['Absences — unexcused', totals.absentUnexcused],
-    ['Late arrivals — excused / unexcused', `${totals.tardyExcused} / ${totals.tardyUnexcused}`],
-    ['Days left early', totals.leftEarly],
-  ];
-  if (rate !== null) lines.push(['Attendance rate', `${rate}%`]);
-  return (
-    <table className="box totals">
-      <tbody>
-        {lines.map(([label, value]) => (
-          <tr key={label}>
-            <th scope="row">{label}</th>
-            <td className="figure">{value}</td>
-          </tr>
-        ))}
-      </tbody>
-    </table>
-  );
-}
+const Totals = ({ totals, rate }: Letter) => (
+  <Facts
+    className="box"
+    rows={[
+      ['School days attendance was taken', totals.takenDays],
+      ['Days present', totals.presentDays],
+      ['Absences — excused', totals.absentExcused],
+      ['Absences — unexcused', totals.absentUnexcused],
+      ['Late arrivals — excused / unexcused', `${totals.tardyExcused} / ${totals.tardyUnexcused}`],
+      ['Days left early', totals.leftEarly],
+      rate !== null && ['Attendance rate', `${rate}%`],
+    ]}
+  />
+);
 
 const SUMMARY: Column<AttendanceSummaryRow>[] = [
   [

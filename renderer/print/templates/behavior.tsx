@@ -1,12 +1,10 @@
-// biome-ignore-all lint/suspicious/noArrayIndexKey: two lines can read the same, and nothing on paper moves
 import './behavior.css';
-import type { ReactNode } from 'react';
 import type { PatternBucket } from '#shared/behavior/patterns';
 import type { IncidentRecord, OwnPart } from '#shared/behavior/print';
 import { occurredText, severityWord } from '#shared/behavior/words';
 import type { Printed } from '#shared/print/templates';
 import { Sheet } from '../sheet';
-import { type Column, Table } from '../table';
+import { type Column, Facts, Table } from '../table';
 import type { DocumentTemplates } from '../templates';
 
 const yesNo = ({ parentContacted }: { parentContacted: boolean }) => (parentContacted ? 'Yes' : 'No');
@@ -91,15 +89,14 @@ export function BehaviorSummary({ payload, params }: Printed<'behavior-summary'>
       title={`Behavior summary — ${goesBy}`}
       meta={[fullName, `printed ${params.generatedOn}`]}
     >
-      <div className="box">
-        <Facts
-          rows={[
-            ['Entries in this period', totals.total],
-            ['Recognition and praise', totals.positives],
-            ['Incidents', totals.incidents],
-          ]}
-        />
-      </div>
+      <Facts
+        className="box"
+        rows={[
+          ['Entries in this period', totals.total],
+          ['Recognition and praise', totals.positives],
+          ['Incidents', totals.incidents],
+        ]}
+      />
       <Counts title="By category" buckets={totals.byCategory} />
       <Counts title="By severity" buckets={totals.bySeverity} wordOf={severityWord} />
       <h2>Entries</h2>
@@ -129,24 +126,6 @@ const Counts = ({ title, buckets, wordOf = (label) => label }: CountsProps) =>
       <Facts rows={buckets.map(({ label, count }) => [wordOf(label), count])} />
     </>
   );
-
-type Fact = readonly [word: string, value: ReactNode];
-
-const Facts = ({ rows }: { rows: readonly (Fact | null)[] }) => (
-  <table className="facts">
-    <tbody>
-      {rows.map(
-        (fact, index) =>
-          fact && (
-            <tr key={index}>
-              <th scope="row">{fact[0]}</th>
-              <td>{fact[1]}</td>
-            </tr>
-          ),
-      )}
-    </tbody>
-  </table>
-);
 
 const NothingToPrint = ({ what }: { what: string }) => (
   <Sheet>

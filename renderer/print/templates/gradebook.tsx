@@ -4,6 +4,7 @@ import type { ClassGrades, ClassGradesRow, StudentSubject } from '#shared/gradeb
 import { BLANK_SCORE, type CellValue } from '#shared/grades/math';
 import { printHundredths } from '#shared/grades/units';
 import type { Printed } from '#shared/print/templates';
+import { ChildName } from '../child';
 import { Sheet } from '../sheet';
 import { type Column, Table } from '../table';
 
@@ -27,7 +28,7 @@ export function GradebookPrint({ payload: { GRD: grades }, params }: Printed<'gr
           {from > 0 && <h2>{title}, continued</h2>}
           <Table
             className={to - from > MOST_WIDE_COLUMNS ? 'narrow' : undefined}
-            columns={[['Student', nameCell, 'student'], ...scoreColumns(grades, from, to)]}
+            columns={[['Student', ChildName, 'student'], ...scoreColumns(grades, from, to)]}
             rows={grades.rows}
           />
         </Fragment>
@@ -60,12 +61,6 @@ function scoreColumns({ assignments }: ClassGrades, from: number, to: number): C
   );
   return to === assignments.length ? [...columns, ['Grade', gradeCell, 'grade']] : columns;
 }
-
-const nameCell = ({ goesBy, legalName }: ClassGradesRow) => (
-  <>
-    <b>{goesBy}</b> <small>{legalName}</small>
-  </>
-);
 
 const gradeCell = ({ periodGrade, periodLabel }: ClassGradesRow) =>
   periodGrade === null ? '—' : [periodGrade, periodLabel].filter(Boolean).join(' ');

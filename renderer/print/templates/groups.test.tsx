@@ -3,7 +3,7 @@ import type { BuiltTemplate } from '#shared/print/templates';
 import { classroom, insertRow, testDatabase } from '../../../main/db/testing';
 import { assignWeek, createJob, updateJob } from '../../../main/groups/jobs';
 import { createManualGroupSet, nameGroupSet } from '../../../main/groups/sets';
-import { provenDocument } from '../../../main/print/proof';
+import { provenDocument } from '../../../main/print/testing/proof';
 import { linesOf } from '../../testing/paper';
 import { groupsTemplates } from './groups';
 

@@ -18,6 +18,7 @@ function JobBoard({ payload, params }: Printed<'job-board'>) {
   return (
     <Sheet
       className="job-board"
+      foot={false}
       title="Class jobs"
       meta={[params.sectionName, params.weekLabel, printedOn(params.generatedOn)]}
     >
@@ -44,6 +45,7 @@ function GroupPrint({ payload, params }: Printed<'group-print'>) {
   return (
     <Sheet
       className="groups-on-wall"
+      foot={false}
       title={params.setLabel ?? 'Groups'}
       meta={[params.sectionName, printedOn(params.generatedOn)]}
     >
@@ -82,6 +84,7 @@ function RotationPrint({ payload, params }: Printed<'rotation-print'>) {
   return (
     <Sheet
       className="rotation"
+      foot={false}
       title="Job rotation"
       meta={[params.sectionName, params.weekLabel, printedOn(params.generatedOn)]}
     >

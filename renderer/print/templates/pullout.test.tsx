@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { insertRow } from '../../../main/db/testing';
-import { provenDocument } from '../../../main/print/proof';
+import { provenDocument } from '../../../main/print/testing/proof';
 import { addException } from '../../../main/pullout/exceptions';
 import { TUESDAY, testPullouts } from '../../../main/pullout/testing';
 import { linesOf } from '../../testing/paper';

@@ -3,6 +3,7 @@ import './support.css';
 import type { ReactNode } from 'react';
 import type { Printed } from '#shared/print/templates';
 import type { SupportCard } from '#shared/support/print';
+import { Photo } from '../child';
 import { Sheet } from '../sheet';
 
 type Cards = Printed<'support-card'>;
@@ -21,7 +22,8 @@ export function SupportCards({ payload, params }: Cards) {
       className="support-cards"
       title={cards.length === 1 ? 'Support card' : 'Support cards'}
       meta={[params.sectionName, `in effect ${params.asOf}`, `printed ${params.generatedOn}`]}
-      note={<p className="box">{params.handling}</p>}
+      foot={cards.length === 1 ? cards[0]?.fullName : undefined}
+      handling={params.handling}
     >
       {cards.map((card, index) => (
         <SupportCardBlock key={index} {...card} />
@@ -42,11 +44,7 @@ function SupportCardBlock(card: Partial<SupportCard>) {
   return (
     <section className={`support-card ${isLong(accommodations) ? 'long' : ''}`}>
       <header>
-        {photo ? (
-          <img className="photo" src={photo} alt="" />
-        ) : (
-          <span className="photo">{[...goesBy][0]?.toUpperCase() ?? '?'}</span>
-        )}
+        <Photo src={photo} goesBy={goesBy} />
         <div>
           <h2>{fullName || goesBy}</h2>
           <p>Goes by {goesBy}</p>

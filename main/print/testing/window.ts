@@ -3,13 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { PrintData } from '#shared/ipc/contract';
 import { renderMarker } from '#shared/print/marker';
-import { ownSwitches } from '../../platform/browser/process';
-import { createPrinters } from '../../platform/desktop/printers';
-import type { PrintAnswer, PrintOptions, Window } from '../../platform/types';
-import { keepWindows } from '../../platform/windows';
-import { registry } from './catalogue';
-import type { PrintEngineNeeds } from './engine';
-import { markRealPrintWindow } from './platform-print';
+import { ownSwitches } from '../../../platform/browser/process';
+import { createPrinters } from '../../../platform/desktop/printers';
+import type { PrintAnswer, PrintOptions, Window } from '../../../platform/types';
+import { keepWindows } from '../../../platform/windows';
+import { registry } from '../catalogue';
+import type { PrintEngineNeeds } from '../engine';
+import { markRealPrintWindow } from '../platform-print';
 
 export interface StandInWindow extends Window {
   /** What happened to it, oldest first: "shown", "printed", "destroyed". */

@@ -1,11 +1,11 @@
 import { isGroupAllowed } from '#shared/export/matrix';
 import { enforceExportPayload } from '#shared/export/registry';
 import type { BuiltTemplate, DocumentData } from '#shared/print/templates';
-import type { Db } from '../db/sql';
-import { state } from '../state';
-import { buildPrintPayload } from './build';
-import { registry } from './catalogue';
-import type { DocumentParams } from './document';
+import type { Db } from '../../db/sql';
+import { state } from '../../state';
+import { buildPrintPayload } from '../build';
+import { registry } from '../catalogue';
+import type { DocumentParams } from '../document';
 
 const SECRET = 'Stays in the program.';
 
@@ -39,23 +39,32 @@ const UNMARKED = 'accommodation SET detail = ? WHERE include_for_subs = 0';
 
 /**
  * For the test of every builder: makes the document as a request would, and proves that it offers no field group beyond
- * its row of the matrix, and no text that stays in the program. All such texts are written over first, so have notes and
- * reasons on file wherever the builder reads.
+ * its row of the matrix, and no text that stays in the program. All such texts are written over while it is made, so have
+ * notes and reasons on file wherever the builder reads.
  */
 export function provenDocument<T extends BuiltTemplate>(
   db: Db,
   templateId: T,
   params: DocumentParams,
 ): DocumentData<T> {
-  for (const place of KEPT) db.prepare(`UPDATE ${place}`).run(SECRET);
-  // Marked for substitutes or not, it is what these documents are for.
-  if (!isGroupAllowed(templateId, 'SUP-D')) db.prepare(`UPDATE ${UNMARKED}`).run(SECRET);
   state.db = db;
-  const document = buildPrintPayload(templateId, params);
+  const document = withSecrets(db, templateId, () => buildPrintPayload(templateId, params));
   enforceExportPayload(registry, templateId, document.payload, { strict: true });
 
   if (JSON.stringify(document).includes(SECRET)) {
     throw new Error(`"${templateId}" carries a text that stays in the program: ${JSON.stringify(document)}`);
   }
   return document as DocumentData<T>;
+}
+
+function withSecrets<T>(db: Db, templateId: BuiltTemplate, build: () => T): T {
+  db.exec('SAVEPOINT proof');
+  try {
+    for (const place of KEPT) db.prepare(`UPDATE ${place}`).run(SECRET);
+    // Marked for substitutes or not, it is what these documents are for.
+    if (!isGroupAllowed(templateId, 'SUP-D')) db.prepare(`UPDATE ${UNMARKED}`).run(SECRET);
+    return build();
+  } finally {
+    db.exec('ROLLBACK TO proof; RELEASE proof');
+  }
 }
