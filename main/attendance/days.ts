@@ -5,6 +5,7 @@ import type { Owned } from '../db/rows';
 import { type Db, sql } from '../db/sql';
 import { aliasSetFor, aliasSetsFor } from '../roster/aliases';
 import type { ListedStudent } from '../roster/students';
+import type { DateRange } from '../schedule/school-days';
 import { sectionStudentsForYear } from './authority';
 
 /** What is on file for a day. Any number of days is read in two statements. */
@@ -85,12 +86,6 @@ export const daysOn = (db: Db, studentIds: string[], date: string): AttendanceDa
 
 export const sectionDay = (db: Db, sectionId: string, date: string): AttendanceDay[] =>
   daysWhere(db, 'section_id = :sectionId AND day_date = :date', { sectionId, date });
-
-/** Both ends included. */
-export interface DateRange {
-  from: string;
-  to: string;
-}
 
 const ALWAYS: DateRange = { from: '', to: '9999-12-31' };
 

@@ -3,7 +3,8 @@ import { buildEnforcedCsv, type CsvColumn } from '#shared/export/csv';
 import { goesBy } from '#shared/roster/names';
 import type { Db } from '../db/sql';
 import type { ListedStudent } from '../roster/students';
-import { classHistory, type DateRange } from './days';
+import type { DateRange } from '../schedule/school-days';
+import { classHistory } from './days';
 
 interface AttendanceRow {
   student: ListedStudent;

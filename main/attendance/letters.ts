@@ -7,7 +7,8 @@ import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
 import { getStudent } from '../roster/students';
-import { classHistory, type DateRange, studentHistory } from './days';
+import type { DateRange } from '../schedule/school-days';
+import { classHistory, studentHistory } from './days';
 
 /** What families get to read: the taken days of a range, by date and in total. */
 

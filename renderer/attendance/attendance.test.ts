@@ -53,6 +53,12 @@ test('takes the register from the keyboard, and corrects it', async () => {
     { taken: true, status: 'present', outIntervals: [] },
   ]);
 
+  await grid.focus();
+  await press('p');
+  await sees('taken, corrections not saved');
+  await button('Save corrections').click();
+  await page.getByText('corrections not saved').waitFor({ state: 'detached' });
+
   await button('Fire-drill roster').click();
   await sees('2 should be here; 2 NOT ACCOUNTED FOR');
   await button('Mark them back').click();

@@ -51,6 +51,7 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
         // After a refusal, a part of it may be on file.
         await reload();
       }
+      setPlace(({ row }) => ({ row, asks: null }));
       onTaken(`Attendance taken for ${date}.`);
     });
 
@@ -94,7 +95,9 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
             <b>{count.present}</b> present · <b>{count.absent}</b> absent · <b>{count.tardy}</b> tardy ·{' '}
             <b>{count.left}</b> left early
           </span>
-          {isTaken ? <span className="tag">taken</span> : <span className="tag warn">not taken yet</span>}
+          {!isTaken && <span className="tag warn">not taken yet</span>}
+          {isTaken && marks.size === 0 && <span className="tag">taken</span>}
+          {isTaken && marks.size > 0 && <span className="tag warn">taken, corrections not saved</span>}
         </div>
         <table
           ref={table}

@@ -1,14 +1,14 @@
 import { attendanceLetterData, attendanceSummaryData } from '../../attendance/letters';
-import { listYears } from '../../db/year';
+import { yearBounds } from '../../schedule/school-days';
 import { requireDb } from '../../state';
 import type { Builders } from '../document';
 
 export const attendanceDocuments = {
   'attendance-letter': ({ studentId = '', yearId = '', from, to }) => {
-    const year = listYears(requireDb()).find(({ id }) => id === yearId);
+    const year = yearBounds(requireDb(), yearId);
     return attendanceLetterData(requireDb(), studentId, yearId, {
-      from: from ?? year?.start_date ?? '',
-      to: to ?? year?.end_date ?? '',
+      from: from ?? year?.from ?? '',
+      to: to ?? year?.to ?? '',
     });
   },
   'attendance-summary': ({ sectionId = '', yearId = '', from = '', to = '' }) =>

@@ -39,6 +39,7 @@ export function AttendanceLetter({ payload, params }: Printed<'attendance-letter
         `${params.fromDate} to ${params.toDate}`,
         `printed ${params.generatedOn}`,
       ]}
+      foot={legalName}
     >
       <Totals {...attendance} />
       {absences.length > 0 && (
