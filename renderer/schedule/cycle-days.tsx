@@ -15,6 +15,8 @@ import { TakeOut } from './take-out';
 import type { Setup } from './timetable-setup';
 
 const EFFECTIVE = 'rotation-changes-on';
+const DATE_MISSED =
+  'Say below what date the change takes effect on. A rotation reorganised in August is usually about September, and the answer decides whose sessions move.';
 
 interface CycleDaysProps extends Setup {
   cycle: YearCycle;
@@ -28,6 +30,7 @@ export function CycleDays({ cycle, templates, ...setup }: CycleDaysProps) {
   const rotates = cycle.kind === 'rotating';
   const [names, setNames] = useState<Record<string, string>>({});
   const [effectiveOn, setEffectiveOn] = useState('');
+  const [dateMissed, setDateMissed] = useState(false);
   const [takingOut, setTakingOut] = useState<{ day: CycleDayRow; preview: CycleDayRemovalPreview } | null>(
     null,
   );
@@ -54,20 +57,20 @@ export function CycleDays({ cycle, templates, ...setup }: CycleDaysProps) {
     });
   };
 
-  const askToTakeOut = (day: CycleDayRow) =>
-    press(`take out ${day.id}`, async () => {
+  const askToTakeOut = (day: CycleDayRow) => {
+    setDateMissed(!effectiveOn);
+    if (!effectiveOn) {
+      document.getElementById(EFFECTIVE)?.focus();
+      return;
+    }
+    void press(`take out ${day.id}`, async () => {
       const { consequence } = await invokeMain(IPC.schedulePreviewRemoveCycleDay, {
         cycleDayId: day.id,
         asOf: effectiveOn,
       });
       setTakingOut({ day, preview: consequence });
     });
-  const cannotTakeOut =
-    days.length < 3
-      ? 'A rotation needs at least two days. Taking this one out would leave one, which is not a rotation.'
-      : !effectiveOn
-        ? 'Say below what date the change takes effect on. A rotation reorganised in August is usually about September, and the answer decides whose sessions move.'
-        : null;
+  };
 
   const columns: ListColumn<CycleDayRow>[] = [
     [
@@ -121,12 +124,15 @@ export function CycleDays({ cycle, templates, ...setup }: CycleDaysProps) {
             <ReasonedButton
               className="link"
               aria-label={`Take ${label} out of the rotation…`}
-              reason={cannotTakeOut}
+              reason={
+                days.length < 3
+                  ? 'A rotation needs at least two days. Taking this one out would leave one, which is not a rotation.'
+                  : null
+              }
               waitsForPress
-              focusOnRefusal={EFFECTIVE}
               busy={busy(`take out ${id}`)}
               afterPress={answerFor(`take out ${id}`)}
-              onClick={() => void askToTakeOut(day)}
+              onClick={() => askToTakeOut(day)}
             >
               take out…
             </ReasonedButton>
@@ -154,6 +160,7 @@ export function CycleDays({ cycle, templates, ...setup }: CycleDaysProps) {
         Renaming a day changes what every date already taught displays as — it is the label, not the day
         itself. To fix a rotation that starts on the wrong day, move the days instead.
       </p>
+      {dateMissed && !effectiveOn && <RefusalHint sentence={DATE_MISSED} />}
       {rotates && (
         <DateField
           id={EFFECTIVE}

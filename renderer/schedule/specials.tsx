@@ -6,7 +6,7 @@ import { invokeMain } from '../common/client';
 import { useDraft, whereTyped } from '../common/draft';
 import { ChoiceField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
-import { FromUntil } from '../common/time-fields';
+import { TimeField } from '../common/time-fields';
 import type { Setup } from './timetable-setup';
 
 /** What the class leaves the room for on this day of the cycle. */
@@ -75,9 +75,12 @@ export function CycleDaySpecials({
           {...field('name')}
           {...limitsOf(IPC.scheduleAddSpecial, 'name')}
         />
-        <FromUntil
-          from={{ label: `When ${on}'s special starts`, required: true, ...field('start') }}
-          until={{ label: `When ${on}'s special ends`, required: true, ...field('end') }}
+        <TimeField label={`When ${on}'s special starts`} required {...field('start')} />
+        <TimeField
+          label={`When ${on}'s special ends`}
+          required
+          fault={draft.end && draft.end <= draft.start ? 'A special must end after it starts.' : null}
+          {...field('end')}
         />
         {classes.length > 1 && (
           <ChoiceField

@@ -35,7 +35,7 @@ export function TemplatePanel({ templates, ...setup }: Setup & { templates: read
 
   return (
     <section className={open && 'beside'} aria-label="Day templates">
-      <div className="card stack templates">
+      <div className="card">
         <h2>Day templates</h2>
         <p className="hint">
           The shapes a day can take — a regular day, an early release. Blocks live on the template, so moving
