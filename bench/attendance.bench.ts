@@ -1,16 +1,11 @@
 import { sectionSummary } from '../main/attendance/summaries';
 import { type Db, sql } from '../main/db/sql';
-import { openSample } from '../sample';
+import { withSample } from './database';
 import { type Figure, median } from './figure';
 
 /** A class of 35 on the last day of the year, summed up beside the bare rows that it takes. */
 export default function attendance(): Figure[] {
-  const { db, close } = openSample({ size: 'measuring' });
-  try {
-    return measure(db);
-  } finally {
-    close();
-  }
+  return withSample(measure);
 }
 
 function measure(db: Db): Figure[] {

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { openDatabase } from '../main/db/connection';
 import { loadMigrations, migrate } from '../main/db/migrate';
 import type { Db } from '../main/db/sql';
+import { openSample } from '../sample';
 
 /** Measures on a real database, encrypted and at the newest schema, and removes it afterwards. */
 export function withDatabase<T>(measure: (db: Db) => T): T {
@@ -16,5 +17,15 @@ export function withDatabase<T>(measure: (db: Db) => T): T {
   } finally {
     db.close();
     rmSync(folder, { recursive: true });
+  }
+}
+
+/** Measures in six full classes, on the last day of the year. */
+export function withSample<T>(measure: (db: Db) => T): T {
+  const { db, close } = openSample({ size: 'measuring' });
+  try {
+    return measure(db);
+  } finally {
+    close();
   }
 }

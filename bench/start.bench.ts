@@ -3,25 +3,17 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Program, startProgram } from '../e2e/harness';
-import { addClass, setUp } from '../e2e/teacher';
 import { ownSwitches, startBrowser } from '../platform/browser/process';
 import { type Figure, middle } from './figure';
 
 const ROUNDS = 21;
-const CHILDREN = 28;
 /** Whatever starts is left alone until it is done, and then asked when that was. */
 const UNDISTURBED_MS = 2000;
 
 /** What a teacher waits for in the morning, beside a browser that is started the same way and shows one word. */
 export default async function starting(): Promise<Figure[]> {
   const home = mkdtempSync(join(tmpdir(), 'orvane-start-'));
-  const program = await startProgram({ home });
-  await setUp(program);
-  await addClass(
-    program,
-    Array.from({ length: CHILDREN }, (_, child) => `Child No${child}`),
-  );
-  await program.quit();
+  await (await startProgram({ home, sample: 'measuring' })).quit();
 
   const ours: { begun: number; painted: number }[] = [];
   const browser: number[] = [];
@@ -35,7 +27,7 @@ export default async function starting(): Promise<Figure[]> {
   const yardstick = { what: 'the bare browser, to one word', value: middle(browser.slice(1)) };
   return [
     {
-      what: `From start to a usable roster of ${CHILDREN}`,
+      what: 'From start to a usable roster in a year’s data',
       value: after('painted'),
       yardstick,
       mark: { times: 1.5 },

@@ -1,5 +1,5 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
-import { once } from 'node:events';
+import { on, once } from 'node:events';
 import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -54,6 +54,9 @@ export interface StartOptions {
   undisturbedMs?: number;
 }
 
+/** The main windows of the programs that run. */
+export const mainWindows = new Set<Page>();
+
 export async function startProgram({
   env = {},
   home: given,
@@ -106,6 +109,8 @@ export async function startProgram({
         throw new Error(`The program ended with ${code}:\n${output}`);
       }),
     ]);
+    mainWindows.add(page);
+    page.on('close', () => mainWindows.delete(page));
     return {
       page,
       windowShowing: (file) =>
@@ -135,7 +140,7 @@ export async function startProgram({
 
 /** Drives the program's own window, through a port that only the launcher of the tests opens. */
 async function findMainWindow(child: ChildProcess, undisturbedMs: number): Promise<Page> {
-  const [[{ profile }]] = await Promise.all([once(child, 'message'), pause(undisturbedMs)]);
+  const [profile] = await Promise.all([profileOf(child), pause(undisturbedMs)]);
   // A program that was killed leaves its port behind, where nobody answers any more.
   const browser = await eventually(() => {
     const port = readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n')[0];
@@ -147,6 +152,12 @@ async function findMainWindow(child: ChildProcess, undisturbedMs: number): Promi
   });
   await page.waitForURL(/index\.html/);
   return page;
+}
+
+async function profileOf(child: ChildProcess): Promise<string> {
+  for await (const [message] of on(child, 'message') as AsyncIterable<[FromProgram]>)
+    if ('profile' in message) return message.profile;
+  throw new Error('The program said nothing.');
 }
 
 /** A test that is cut short takes along what it started. */

@@ -8,6 +8,7 @@ import { followClock } from '../sample/clock';
  */
 
 export type ToProgram = { choose: string[] };
+/** The profile comes with every page that has loaded. */
 export type FromProgram = { profile: string } | { asked: unknown };
 
 const tell = (message: FromProgram) => process.send?.(message);
@@ -35,5 +36,16 @@ platform.app.addSwitch('headless');
 platform.app.addSwitch('screen-info', '{1600x1000 isInternal=true}{1920x1080 label=Projector}');
 platform.app.addSwitch('remote-debugging-port', '0');
 
+// A window can lose its page when somebody else takes hold of it before the first one is there.
+const { openWindow } = platform;
+platform.openWindow = (options) => {
+  const window = openWindow(options);
+  const { load } = window;
+  window.load = async (address) => {
+    await load(address);
+    tell({ profile: platform.app.userDataFolder() });
+  };
+  return window;
+};
+
 await import('../main');
-tell({ profile: platform.app.userDataFolder() });

@@ -27,10 +27,12 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
   const failures = signal<LoadFailure>();
   const loads = signal<string>();
   const painted = signal();
+  const crashed = signal();
   const closed = signal();
 
   let destroyed = false;
   let mayNavigate: (address: string) => boolean = () => true;
+  let isLoading = false;
   /** What this process loads itself; the lock is for pages that go somewhere on their own. */
   let ownAddress = '';
   let lastLoad = '';
@@ -107,8 +109,9 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
   function reviveAfterCrash(page: Page): void {
     let last = 0;
     page.on('Inspector.targetCrashed', () => {
-      if (Date.now() - last > CRASHES_APART_MS) page.send('Page.reload').catch(() => undefined);
-      else page.close();
+      crashed.emit();
+      if (Date.now() - last < CRASHES_APART_MS) page.close();
+      else if (!isLoading) page.send('Page.reload').catch(() => undefined);
       last = Date.now();
     });
     void page.send('Inspector.enable').catch(() => undefined);
@@ -123,22 +126,32 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
   async function load(address: string): Promise<void> {
     const { page } = await opened;
     ownAddress = address;
+    isLoading = true;
+    try {
+      const died = crashed.next(() => true).then(() => 'died');
+      // There is nothing to reload before the page has come, so it is sent there once more.
+      if ((await Promise.race([navigate(page, address), died])) === 'died') await navigate(page, address);
+    } finally {
+      isLoading = false;
+    }
+    // There is nothing to go back to.
+    void page.send('Page.resetNavigationHistory').catch(() => undefined);
+  }
+
+  async function navigate(page: Page, address: string): Promise<void> {
     const fail = (reason: string) => {
       throw new Error(`${address.slice(0, 200)} could not be loaded: ${reason}`);
     };
     const { loaderId, errorText } = await page.send('Page.navigate', { url: address });
     if (errorText) fail(errorText);
     // Without a new document only the fragment has changed.
-    if (loaderId && loaderId !== lastLoad) {
-      const patience = new AbortController();
-      await Promise.race([
-        loads.next((id) => id === loaderId),
-        setTimeout(LOAD_PATIENCE_MS, undefined, patience).then(() => fail('it took too long')),
-        page.closed.then(() => fail('the window was closed')),
-      ]).finally(() => patience.abort());
-    }
-    // There is nothing to go back to.
-    void page.send('Page.resetNavigationHistory').catch(() => undefined);
+    if (!loaderId || loaderId === lastLoad) return;
+    const patience = new AbortController();
+    await Promise.race([
+      loads.next((id) => id === loaderId),
+      setTimeout(LOAD_PATIENCE_MS, undefined, patience).then(() => fail('it took too long')),
+      page.closed.then(() => fail('the window was closed')),
+    ]).finally(() => patience.abort());
   }
 
   return {

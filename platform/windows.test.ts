@@ -3,6 +3,7 @@ import { readdirSync, readFileSync, readlinkSync } from 'node:fs';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { builtProgram } from '../scripts/testing/ask';
 import { openTestWindows, processesNaming, unlessGone } from './testing';
 import type { PageCall, Window } from './types';
 
@@ -16,6 +17,7 @@ let windows: Awaited<ReturnType<typeof openTestWindows>>;
 let main: Window;
 
 beforeAll(async () => {
+  await builtProgram();
   windows = await openTestWindows(PAGES);
   windows.rules.headers = (headers) => ({ ...headers, 'Content-Security-Policy': "connect-src 'none'" });
   main = windows.openWindow();
@@ -136,6 +138,24 @@ describe('a page', () => {
     another.destroy();
     expect(await windows.run(window, `return 'before' in globalThis`)).toBe(false);
     window.destroy();
+  });
+
+  test.each([
+    ['before it has come', 1],
+    ['while it loads', 2],
+  ])('is loaded once more when its process dies %s', async (_, request) => {
+    const own = await openTestWindows(PAGES);
+    let requests = 0;
+    own.rules.headers = (headers) => {
+      requests += 1;
+      if (requests === request)
+        for (const id of processesNaming(own.folder, '--type=renderer')) unlessGone(() => process.kill(id));
+      return headers;
+    };
+    const window = own.openWindow();
+    await window.load(own.address('index.html'));
+    expect(await own.run(window, 'return moduleRan')).toBe(true);
+    await own.close();
   });
 
   test('cannot be a file outside the pages, nor go or open anything on its own', async () => {

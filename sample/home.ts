@@ -2,8 +2,8 @@ import { resolvePaths } from '../main/shell/data-root';
 import { acknowledgeCard, createInstallation } from '../main/shell/first-run';
 import { state } from '../main/state';
 import { platform } from '../platform';
-import { fillWithSample, nowIn } from '.';
 import { setClock } from './clock';
+import { fillWithSample, nowIn } from './fill';
 import type { Size } from './sample';
 
 /** Sets the program up in its data folder, as a first run would, and puts the sample there. No window opens. Answers when it is there. */

@@ -1,11 +1,11 @@
 /* biome-ignore-all lint/style/noRestrictedImports: runs in Node, for the tests. */
-import { existsSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
-import { vi } from 'vitest';
 import { IPC_EVENTS } from '#shared/ipc/channels';
 import { onlyUsedIcons } from '../../scripts/icons.mjs';
+import { sharedBrowser } from '../../scripts/testing/ask';
+import { keepPicturesOfFailures } from '../../scripts/testing/failures';
 
 /**
  * Opens a page of the program in the real browser, with a stand-in for the main process: a function
@@ -24,15 +24,15 @@ export interface OpenPage {
   push: (event: string, payload: unknown) => Promise<void>;
 }
 
-// A busy computer takes its time to open a browser.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-
 type Options = Pick<BrowserContextOptions, 'viewport' | 'colorScheme' | 'deviceScaleFactor'>;
 
 const ORIGIN = 'http://orvane.test';
 const renderer = fileURLToPath(new URL('..', import.meta.url));
 let browser: Promise<Browser> | undefined;
+const pages = new Set<Page>();
 const built = new Map<string, Promise<Map<string, Uint8Array>>>();
+
+keepPicturesOfFailures(() => pages);
 
 /** Opens one of the pages, by the path of its script in this folder: `openPage('index')`. */
 export const openPage = (path: string, answers?: Answers, options?: Options) =>
@@ -47,10 +47,12 @@ export const openScreen = (path: string, component: string, answers?: Answers, o
   );
 
 async function open(source: string, answers: Answers = {}, options: Options = {}): Promise<OpenPage> {
-  browser ??= chromium.launch({ executablePath: findBrowser() });
+  browser ??= sharedBrowser().then((address) => chromium.connect(address));
   const files = await (built.get(source) ?? bundle(source));
   const context = await (await browser).newContext({ viewport: { width: 1280, height: 860 }, ...options });
   const page = await context.newPage();
+  pages.add(page);
+  page.on('close', () => pages.delete(page));
   const calls: OpenPage['calls'] = [];
 
   await page.exposeFunction('answerCall', async (channel: string, payload: unknown) => {
@@ -99,11 +101,6 @@ function standInBridge(events: typeof IPC_EVENTS): void {
       return () => window.removeEventListener(`main:${event}`, heard);
     },
   };
-}
-
-function findBrowser(): string {
-  const places = ['/usr/lib/chromium/chromium', '/usr/bin/chromium', '/usr/bin/google-chrome'];
-  return places.find(existsSync) ?? 'chromium';
 }
 
 function bundle(source: string): Promise<Map<string, Uint8Array>> {
