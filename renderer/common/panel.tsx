@@ -35,7 +35,9 @@ export function Panel(props: PanelProps) {
   useEffect(() => {
     if (leaving) return;
     const start = goOnAt.current === undefined ? null : document.getElementById(goOnAt.current);
-    (start ?? document.getElementById(panelId))?.focus();
+    // Without fields it leaves the focus where it was, unless what had it has gone.
+    if (start) start.focus();
+    else if (document.activeElement === document.body) document.getElementById(panelId)?.focus();
   }, [leaving, panelId]);
 
   const running = busy();
