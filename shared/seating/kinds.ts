@@ -12,6 +12,30 @@ export const ITEM_KINDS = [
 ] as const;
 export type ItemKind = (typeof ITEM_KINDS)[number];
 
+/** What an item brings along unless it is told otherwise. */
+export const SEATS_PER_KIND: Record<ItemKind, number> = {
+  desk: 1,
+  pair: 2,
+  table: 4,
+  'teacher-desk': 0,
+  door: 0,
+  rug: 0,
+  whiteboard: 0,
+  other: 0,
+};
+
+/** In cells. */
+export const WIDTH_PER_KIND: Record<ItemKind, number> = {
+  desk: 1,
+  pair: 2,
+  table: 4,
+  'teacher-desk': 3,
+  door: 1,
+  rug: 3,
+  whiteboard: 3,
+  other: 1,
+};
+
 export const ROTATIONS = [0, 90, 180, 270] as const;
 export type Rotation = (typeof ROTATIONS)[number];
 

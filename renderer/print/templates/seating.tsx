@@ -1,3 +1,102 @@
+import './seating.css';
+import type { ReactNode } from 'react';
+import type { Printed } from '#shared/print/templates';
+import type { PrintedSeat } from '#shared/seating/print';
+import { areaOf, NameOnSeat, Room, RoomFixtures } from '../../common/room';
+import { Photo } from '../child';
+import { Sheet } from '../sheet';
 import type { DocumentTemplates } from '../templates';
 
-export const seatingTemplates = {} satisfies Partial<DocumentTemplates>;
+type Seated = PrintedSeat & { goesBy: string };
+
+interface PlanProps {
+  className: string;
+  params: Printed<'seating-wall'>['params'];
+  seats: readonly PrintedSeat[] | undefined;
+  /** What stands on the seat of a child. */
+  draw: (seat: Seated) => ReactNode;
+  foot: string;
+}
+
+function Plan({ className, params, seats, draw, foot }: PlanProps) {
+  if (!Array.isArray(seats) || seats.length === 0)
+    return (
+      <Sheet title="Seating chart">
+        <p>Nothing to print: this layout has no seats in it.</p>
+      </Sheet>
+    );
+  const {
+    chartLabel,
+    sectionName,
+    layoutName,
+    generatedOn,
+    gridCols = 16,
+    gridRows = 12,
+    items = [],
+  } = params;
+  return (
+    <Sheet
+      className={`seating ${className}`}
+      title={chartLabel ?? 'Seating chart'}
+      meta={[sectionName, layoutName, `printed ${generatedOn}`]}
+    >
+      <Room layout={{ gridCols, gridRows, items, seats }}>
+        <RoomFixtures items={items} />
+        {seats.map((seat) => (
+          <div key={seat.seatId} className={seat.goesBy ? 'seat' : 'seat free'} style={areaOf(seat)}>
+            {seat.goesBy && draw(seat as Seated)}
+          </div>
+        ))}
+      </Room>
+      <p className="foot">{foot}</p>
+    </Sheet>
+  );
+}
+
+function SeatingWall({ payload, params }: Printed<'seating-wall'>) {
+  return (
+    <Plan
+      className="on-wall"
+      params={params}
+      seats={payload['ID-GN']?.seats}
+      draw={({ goesBy }) => <NameOnSeat>{goesBy}</NameOnSeat>}
+      foot="Front of the room is at the top."
+    />
+  );
+}
+
+function SeatingSub({ payload, params }: Printed<'seating-sub'>) {
+  if (params.noChart) {
+    const { sectionName, targetDate = 'this day', generatedOn } = params;
+    return (
+      <Sheet title="Seating chart" meta={[sectionName, `for ${targetDate}`, `printed ${generatedOn}`]}>
+        <p>
+          No seating chart for {targetDate}. The class sits as it sits. To put one in the packet, make a chart
+          on the Seating screen for this day and save the packet again.
+        </p>
+      </Sheet>
+    );
+  }
+  const photos = new Map(payload['ID-P']?.photos.map(({ seatId, dataUri }) => [seatId, dataUri]));
+  const marked = new Set(payload['HLT-M']?.markers.map(({ seatId }) => seatId));
+  return (
+    <Plan
+      className="for-sub"
+      params={params}
+      seats={payload['ID-GN']?.seats}
+      draw={({ seatId, goesBy }) => (
+        <>
+          <Photo src={photos.get(seatId)} goesBy={goesBy} />
+          <NameOnSeat>{goesBy}</NameOnSeat>
+          {marked.has(seatId) && <b className="alert">✚</b>}
+        </>
+      )}
+      foot="Front of the room is at the top. ✚ marks a health alert — see the health page for the details; they are deliberately not on this chart."
+    />
+  );
+}
+
+export const seatingTemplates = {
+  'seating-wall': SeatingWall,
+  'seating-sub': SeatingSub,
+} satisfies Partial<DocumentTemplates>;

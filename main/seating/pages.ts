@@ -1,0 +1,76 @@
+import type { DocumentData } from '#shared/print/templates';
+import type { PrintedRoom, PrintedSeat } from '#shared/seating/print';
+import { todayIso } from '#shared/time';
+import type { BlobStore } from '../blobs/store';
+import type { Db } from '../db/sql';
+import { sectionName } from '../db/year';
+import { goesByNames, healthFlagsOf, studentPhotos } from '../roster/students';
+import { readChart } from './charts';
+import { SeatingStoreError } from './error';
+import { readLayout } from './layouts';
+
+/** A chart as a plan of the room, with everybody who was put on it, whoever has left since. */
+
+export function seatingWallData(db: Db, chartId: string): DocumentData<'seating-wall'> {
+  const { seats, params } = plan(db, chartId);
+  return { payload: { 'ID-GN': { seats } }, params };
+}
+
+/** For somebody who knows nobody: with faces, and a sign where there is a health alert. */
+export function seatingSubData(db: Db, chartId: string, blobs?: BlobStore): DocumentData<'seating-sub'> {
+  const { seats, params, taken } = plan(db, chartId);
+  const studentIds = taken.map(({ studentId }) => studentId);
+  const photos = studentPhotos(db, studentIds, blobs);
+  const flagsFor = healthFlagsOf(db, studentIds);
+  return {
+    payload: {
+      'ID-GN': { seats },
+      'ID-P': {
+        photos: taken.map(({ seatId, studentId }) => ({ seatId, dataUri: photos.get(studentId) ?? null })),
+      },
+      'HLT-M': {
+        markers: taken
+          .filter(({ studentId }) => flagsFor(studentId).length > 0)
+          .map(({ seatId }) => ({ seatId, label: 'health alert — see health page' })),
+      },
+    },
+    params,
+  };
+}
+
+interface Plan {
+  seats: PrintedSeat[];
+  /** Who sits where, in the order of the seats. */
+  taken: { seatId: string; studentId: string }[];
+  params: PrintedRoom;
+}
+
+function plan(db: Db, chartId: string): Plan {
+  const chart = readChart(db, chartId);
+  if (!chart) throw new SeatingStoreError('That seating chart no longer exists.');
+  const layout = readLayout(db, chart.layoutId);
+  if (!layout) throw new SeatingStoreError('That seating chart’s layout no longer exists.');
+
+  const childOn = new Map(chart.assignments.map(({ seatId, studentId }) => [seatId, studentId]));
+  const nameOf = goesByNames(db, [...childOn.values()]);
+  const seats = layout.seats.map(({ id: seatId, col, row }) => {
+    const studentId = childOn.get(seatId);
+    return { seatId, col, row, goesBy: studentId === undefined ? null : nameOf(studentId) };
+  });
+  return {
+    seats,
+    taken: seats.flatMap(({ seatId }) => {
+      const studentId = childOn.get(seatId);
+      return studentId === undefined ? [] : [{ seatId, studentId }];
+    }),
+    params: {
+      sectionName: sectionName(db, chart.sectionId),
+      layoutName: layout.name,
+      chartLabel: chart.name ?? `Seating from ${chart.fromDate}`,
+      generatedOn: todayIso(),
+      gridCols: layout.gridCols,
+      gridRows: layout.gridRows,
+      items: layout.items.map(({ rotation, sort, ...item }) => item),
+    },
+  };
+}

@@ -1,0 +1,169 @@
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import type { SeatingClash, SeatingRule } from '#shared/seating/replies';
+import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { DocumentExit } from '../common/document-exit';
+import { Notice } from '../common/notice';
+import { usePress } from '../common/press';
+import { ProjectorOverlay } from '../common/projector-overlay';
+import { BrokenRules, KeptRules } from './broken-rules';
+import { ChartRoom } from './chart-room';
+import type { Move } from './moves';
+import { useChart } from './use-chart';
+import type { RoomProps, StartChart } from './view';
+
+interface ChartEditorProps extends RoomProps {
+  chartId: string;
+  start: StartChart;
+}
+
+/** Who sits where from a day on. */
+export function ChartEditor({ chartId, start, ...room }: ChartEditorProps) {
+  const { date, roster, layout, nameOf } = room;
+  const { chart: read, error, reload, move } = useChart(chartId);
+  const { press, answerFor, busy, outcome } = usePress();
+  // Its own, so that the outcome above stays where it is while children are moved.
+  const seats = usePress<'seat'>();
+  const [clashes, setClashes] = useState<SeatingClash[]>([]);
+  const [onTheWall, setOnTheWall] = useState(false);
+  if (!read) return error && <Notice kind="error">{error}</Notice>;
+
+  const { chart, violations, kept } = read;
+  const { assignments, fromDate } = chart;
+  const makeMove = (made: Move) => void seats.press('seat', () => move(made));
+
+  const arrange = (button: string, keepPinned: boolean) =>
+    press(button, async () => {
+      setClashes([]);
+      const reply = await invokeMain(IPC.seatingAuto, { chartId, date, keepPinned });
+      if (!reply.ok) {
+        setClashes(reply.clashes);
+        return undefined;
+      }
+      await reload();
+      return reply.unseated.length > 0
+        ? `Seated everyone who fits. ${reply.unseated.length} left in the tray — the room has fewer seats than children.`
+        : 'Everyone is seated, and nothing is broken.';
+    });
+  const apply = () =>
+    press('apply', async () => {
+      await invokeMain(IPC.seatingApplyChart, { chartId, date: fromDate });
+      await reload();
+      return `Applied from ${fromDate}. The previous chart is now history.`;
+    });
+  const keep = (rule: SeatingRule, where: string) =>
+    press(where, async () => {
+      const students =
+        rule.rule === 'pair' ? { studentA: rule.a, studentB: rule.b } : { studentA: rule.studentId };
+      await invokeMain(IPC.seatingOverride, { chartId, kind: rule.kind, ...students });
+      await reload();
+      return 'Recorded. This one will not be flagged again on this chart.';
+    });
+  const flagAgain = (overrideId: string, names: string) =>
+    press(overrideId, async () => {
+      await invokeMain(IPC.seatingClearOverride, { overrideId });
+      await reload();
+      return `${names} will be flagged again on this chart.`;
+    });
+
+  const working = busy('auto') || busy('shuffle') || busy('apply');
+  const paper = (what: string, templateId: string) => (
+    <DocumentExit
+      what={what}
+      templateId={templateId}
+      params={{ chartId }}
+      busy={working}
+      onDelivered={(sentence) => void press('paper', async () => sentence)}
+    />
+  );
+  const isOlder = fromDate < date && layout.active === 1;
+  const childOn = new Map(assignments.map(({ seatId, studentId }) => [seatId, studentId]));
+  return (
+    <>
+      {error && <Notice kind="error">{error}</Notice>}
+      <ReasonLineToolbar
+        note={
+          <>
+            {assignments.length} of {roster.length} seated · {layout.seats.length} seats
+            {isOlder && ` · This chart began on ${fromDate}, and a change here counts from that day on.`}
+            {outcome && <b> · {outcome}</b>}
+          </>
+        }
+      >
+        <ReasonedButton
+          reason={null}
+          busy={working}
+          afterPress={answerFor('auto')}
+          onClick={() => arrange('auto', false)}
+        >
+          Auto-arrange
+        </ReasonedButton>
+        <ReasonedButton
+          reason={null}
+          busy={working}
+          afterPress={answerFor('shuffle')}
+          onClick={() => arrange('shuffle', true)}
+        >
+          Shuffle unlocked
+        </ReasonedButton>
+        <ReasonedButton
+          className={chart.appliedAt ? 'btn' : 'btn main'}
+          reason={null}
+          busy={working}
+          afterPress={answerFor('apply')}
+          onClick={apply}
+        >
+          {chart.appliedAt ? 'Re-apply' : 'Apply this chart'}
+        </ReasonedButton>
+        {isOlder && (
+          <ReasonedButton
+            reason={null}
+            busy={working || start.busy}
+            afterPress={start.answer}
+            onClick={() => start.run(assignments.filter(({ studentId }) => nameOf(studentId) !== undefined))}
+          >
+            New chart from {date}
+          </ReasonedButton>
+        )}
+        <button type="button" className="btn" onClick={() => setOnTheWall(true)}>
+          Project
+        </button>
+        {paper('the wall chart', 'seating-wall')}
+        {paper('the substitute’s chart', 'seating-sub')}
+      </ReasonLineToolbar>
+      {clashes.length > 0 && (
+        <Notice kind="warn">
+          <b>These rules cannot all be met in this room.</b>
+          {clashes.map(({ message }) => (
+            <p key={message}>{message}</p>
+          ))}
+          <p>Nothing was changed. Add seats to the layout, or drop one of the rules.</p>
+        </Notice>
+      )}
+      <ChartRoom
+        {...room}
+        assignments={assignments}
+        flagged={new Set(violations.flatMap(({ studentIds }) => studentIds))}
+        onMove={makeMove}
+        answer={<RefusalHint sentence={seats.answerFor('seat')} />}
+      />
+      <BrokenRules violations={violations} answerFor={answerFor} busy={busy} onKeep={keep} />
+      <KeptRules kept={kept} answerFor={answerFor} busy={busy} onFlagAgain={flagAgain} />
+      {onTheWall && (
+        <ProjectorOverlay
+          title={chart.name ?? 'Seating'}
+          subtitle={`${layout.name} · front of the room first`}
+          columns={[...new Set(layout.seats.map(({ row }) => row))].map((row) => ({
+            key: String(row),
+            label: `Row ${row + 1}`,
+            names: layout.seats
+              .filter((seat) => seat.row === row)
+              .map(({ id }) => nameOf(childOn.get(id) ?? '') ?? '—'),
+          }))}
+          onClose={() => setOnTheWall(false)}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,49 @@
+import type { SeatAssignment } from '#shared/seating/replies';
+import type { Cell } from '#shared/seating/room';
+import { cellByArrow } from '../common/moving';
+
+/** What a hand does to a chart. */
+export type Move =
+  | { to: 'seat'; studentId: string; seatId: string }
+  | { to: 'tray'; studentId: string }
+  | { to: 'pin'; studentId: string; pinned: boolean };
+
+/** The chart as it will be: whoever sat there takes the seat that the child leaves, if there is one. */
+export function afterMove(assignments: SeatAssignment[], move: Move): SeatAssignment[] {
+  const { studentId } = move;
+  if (move.to === 'pin')
+    return assignments.map((each) =>
+      each.studentId === studentId ? { ...each, pinned: move.pinned } : each,
+    );
+  const others = assignments.filter((each) => each.studentId !== studentId);
+  if (move.to === 'tray') return others;
+
+  const { seatId } = move;
+  const former = assignments.find((each) => each.studentId === studentId);
+  const occupant = others.find((each) => each.seatId === seatId);
+  return [
+    ...others.filter((each) => each !== occupant),
+    { seatId, studentId, pinned: false },
+    ...(occupant && former ? [{ ...occupant, seatId: former.seatId, pinned: false }] : []),
+  ];
+}
+
+/** The seat that an arrow key leads to: the nearest one in its direction, best straight ahead. */
+export function seatByArrow<Seat extends Cell>(
+  key: string,
+  from: Cell,
+  seats: readonly Seat[],
+): Seat | undefined {
+  const step = cellByArrow(key, { col: 1, row: 1 });
+  if (!step) return undefined;
+  const [right, down] = [step.col - 1, step.row - 1];
+  const distance = ({ col, row }: Cell) => {
+    const [across, along] = [col - from.col, row - from.row];
+    const ahead = across * right + along * down;
+    const aside = Math.abs(across * down) + Math.abs(along * right);
+    return ahead > 0 ? ahead + 3 * aside : Number.POSITIVE_INFINITY;
+  };
+  return seats
+    .filter((seat) => distance(seat) < Number.POSITIVE_INFINITY)
+    .sort((a, b) => distance(a) - distance(b))[0];
+}

@@ -1,0 +1,191 @@
+import './seating.css';
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import type { SeatAssignment } from '#shared/seating/replies';
+import { todayIso } from '#shared/time';
+import { useAskPanel } from '../common/ask-panel';
+import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import { invokeMain } from '../common/client';
+import { EmptyState } from '../common/empty-state';
+import { ChoiceField, DateField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { useAnswer, useSteady } from '../common/load';
+import { Notice } from '../common/notice';
+import { usePress } from '../common/press';
+import { Tabs } from '../common/tabs';
+import { ChartEditor } from './chart-editor';
+import { LayoutDesigner } from './layout-designer';
+import { SeatNeeds } from './seat-needs';
+import { SeatingHistory } from './seating-history';
+import { ThisRoom } from './this-room';
+import { type RoomProps, readClassInRoom, type StartChart } from './view';
+
+const TABS = [
+  { key: 'seating', label: 'Seating' },
+  { key: 'designer', label: 'Layout designer' },
+  { key: 'needs', label: 'Seating needs' },
+  { key: 'history', label: 'History' },
+] as const;
+
+const NAME = 'Seating charts';
+
+/** Where everybody sits: the rooms of a class, and its charts day by day. */
+export function Seating() {
+  const where = useYearAndClass();
+  if (!where.year) return <ScreenWithoutYear name="Seating" from={where} />;
+  return <SeatingOfYear yearId={where.year.id} where={where} />;
+}
+
+function SeatingOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
+  const sectionId = where.chosen?.id;
+  const [date, setDate] = useState(todayIso);
+  const [tab, setTab] = useState<(typeof TABS)[number]['key']>('seating');
+  const [picked, pick] = useState<{ sectionId: string; layoutId: string } | null>(null);
+  const layoutPicked = picked?.sectionId === sectionId ? (picked?.layoutId ?? null) : null;
+  const read = useAnswer(sectionId ? [sectionId, date, layoutPicked].join(' ') : null, () =>
+    readClassInRoom(sectionId ?? '', date, layoutPicked),
+  );
+  const view = useSteady(read);
+  const layout = view?.layout;
+
+  // A chart that was started stays on screen, whichever one is in force.
+  const [started, setStarted] = useState<{ at: string; chartId: string } | null>(null);
+  const here = [view?.sectionId, view?.date, layout?.id].join(' ');
+  const chartId = started?.at === here ? started.chartId : view?.chartId;
+  const { press, answerFor, busy } = usePress<'start'>();
+  const startChart = (carriedOver: SeatAssignment[] = []) =>
+    press('start', async () => {
+      if (!view || !layout) return;
+      const { chart } = await invokeMain(IPC.seatingCreateChart, {
+        ...{ yearId, sectionId: view.sectionId, layoutId: layout.id, date: view.date },
+      });
+      const on = { chartId: chart.id };
+      await Promise.all(
+        carriedOver.map(({ seatId, studentId }) =>
+          invokeMain(IPC.seatingAssign, { ...on, seatId, studentId }),
+        ),
+      );
+      await Promise.all(
+        carriedOver
+          .filter(({ pinned }) => pinned)
+          .map(({ studentId }) => invokeMain(IPC.seatingPin, { ...on, studentId, pinned: true })),
+      );
+      setStarted({ at: here, chartId: chart.id });
+    });
+  const start: StartChart = { run: startChart, busy: busy('start'), answer: answerFor('start') };
+
+  const { ask, panel } = useAskPanel();
+  const showLayout = (layoutId: string) => sectionId && pick({ sectionId, layoutId });
+  const newLayout = () =>
+    sectionId &&
+    ask({
+      aria: 'Naming a new layout',
+      title: 'A new layout for this class',
+      keeps:
+        'A layout is the room itself — desks, tables, the door. Once it exists you can seat the class on it and keep a chart per day.',
+      fields: [
+        {
+          id: 'se-layout-name',
+          label: 'What do you call this arrangement of the room?',
+          missing: 'a name',
+          ...limitsOf(IPC.seatingCreateLayout, 'name'),
+          example: 'Tables, or Test rows',
+        },
+      ],
+      confirm: 'Make this layout',
+      run: async (typed) => {
+        const name = typed['se-layout-name'].trim();
+        const made = await invokeMain(IPC.seatingCreateLayout, { sectionId, name });
+        showLayout(made.layout.id);
+        setTab('designer');
+      },
+    });
+
+  const error = where.error ?? read.error;
+  const room = view && layout && { ...view, layout };
+  return (
+    <>
+      <header className="screen-head">
+        <h1>{NAME}</h1>
+        <ClassPicker from={where} id="se-section" evenEmpty />
+        <ChoiceField
+          id="se-layout"
+          label="Layout"
+          inline
+          choose={view && view.layouts.length > 0 ? undefined : '— none yet —'}
+          options={(view?.layouts ?? []).map(({ id, name, active }) => ({
+            value: id,
+            label: active ? name : `${name} (retired)`,
+          }))}
+          value={layout?.id ?? ''}
+          onChange={showLayout}
+        />
+        {/* Everything here needs a date, so an emptied field goes back to the last one. */}
+        <DateField
+          id="se-date"
+          label="Date"
+          inline
+          value={date}
+          onChange={(typed) => setDate(typed || date)}
+        />
+        {sectionId && (
+          <button type="button" className="btn" id="se-new" onClick={newLayout}>
+            New layout…
+          </button>
+        )}
+      </header>
+      <div className="stack">
+        {error && <Notice kind="error">{error}</Notice>}
+        {room && (
+          <ThisRoom
+            key={`${room.layout.id} ${room.layout.name}`}
+            layout={room.layout}
+            date={room.date}
+            reload={read.reload}
+          />
+        )}
+        <Tabs label={NAME} tabs={TABS} chosen={tab} onChoose={setTab} />
+        {where.classes.length === 0 && <p>Add a class on the “Year & classes” screen first.</p>}
+        {view && !layout && (
+          <EmptyState
+            kind="not-set-up"
+            message="No layout yet."
+            whatItWillShow="A layout is the room itself — desks, tables, the door. Once one exists you can seat the class on it and keep a chart per day."
+            action={{ id: 'se-first', label: 'Create a layout…', onClick: newLayout }}
+          />
+        )}
+        {room && (
+          <div className="stack" role="tabpanel" aria-label={TABS.find(({ key }) => key === tab)?.label}>
+            {tab === 'seating' &&
+              (chartId ? (
+                <ChartEditor key={chartId} {...room} chartId={chartId} start={start} />
+              ) : (
+                <NoChart {...room} start={start} />
+              ))}
+            {tab === 'designer' && (
+              <LayoutDesigner key={room.layout.id} layout={room.layout} reload={read.reload} />
+            )}
+            {tab === 'needs' && <SeatNeeds key={room.sectionId} {...room} />}
+            {tab === 'history' && <SeatingHistory sectionId={room.sectionId} />}
+          </div>
+        )}
+      </div>
+      {panel}
+    </>
+  );
+}
+
+function NoChart({ date, layout, start }: RoomProps & { start: StartChart }) {
+  const message = `No chart for ${date} on this layout.`;
+  const why =
+    'A chart says who sat where on a given day, so a change mid-year does not erase what came before it.';
+  if (!layout.active) return <EmptyState kind="allClear" message={message} detail={why} />;
+  return (
+    <EmptyState
+      kind="not-set-up"
+      message={message}
+      whatItWillShow={why}
+      action={{ label: 'Start a chart', onClick: () => start.run(), afterPress: start.answer }}
+    />
+  );
+}

@@ -1,0 +1,126 @@
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import type { LayoutRecord, LayoutRetirePreview } from '#shared/seating/replies';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
+import { CheckedForm, SendButton } from '../common/checked-form';
+import { invokeMain } from '../common/client';
+import { Consequence } from '../common/consequence';
+import { EntryForm } from '../common/entry-form';
+import { TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { Notice } from '../common/notice';
+import { usePress } from '../common/press';
+
+interface ThisRoomProps {
+  layout: LayoutRecord;
+  date: string;
+  reload: () => Promise<void>;
+}
+
+/** What the room is called, and whether it is still offered. */
+export function ThisRoom({ layout, date, reload }: ThisRoomProps) {
+  const { id: layoutId, name } = layout;
+  const [typed, setTyped] = useState(name);
+  const [retiring, setRetiring] = useState<LayoutRetirePreview | null>(null);
+  const { press, answerFor, busy } = usePress<'rename' | 'look' | 'active'>();
+
+  const refusal = () => {
+    if (!typed.trim()) return 'Type the new name above and this will rename it.';
+    return typed.trim() === name ? 'That is already what it is called.' : null;
+  };
+  const sentence = refusal();
+  const rename = () =>
+    press('rename', async () => {
+      await invokeMain(IPC.seatingRenameLayout, { layoutId, name: typed.trim() });
+      await reload();
+    });
+  const look = () =>
+    press('look', async () => {
+      const { consequence } = await invokeMain(IPC.seatingPreviewRetireLayout, { layoutId, asOf: date });
+      setRetiring(consequence);
+    });
+  const setActive = (active: boolean) =>
+    press('active', async () => {
+      await invokeMain(IPC.seatingSetLayoutActive, { layoutId, active });
+      setRetiring(null);
+      await reload();
+    });
+
+  return (
+    <fieldset className="this-room" aria-label="This room">
+      <CheckedForm
+        refusal={sentence ? { sentence, focus: 'se-rename' } : null}
+        busy={busy('rename')}
+        onSend={rename}
+      >
+        <ReasonLineToolbar className="strip">
+          <TextField
+            id="se-rename"
+            label="Its name"
+            inline
+            hint="This name changes everywhere this layout appears, including charts already applied. A different room is a different layout."
+            {...limitsOf(IPC.seatingRenameLayout, 'name')}
+            value={typed}
+            onChange={setTyped}
+          />
+          <SendButton className="btn" waitsForPress busy={busy('rename')} afterPress={answerFor('rename')}>
+            Rename this layout
+          </SendButton>
+          {layout.active ? (
+            <ReasonedButton
+              id="se-retire"
+              reason={null}
+              busy={busy('look')}
+              afterPress={answerFor('look')}
+              onClick={look}
+            >
+              Retire this layout…
+            </ReasonedButton>
+          ) : (
+            <ReasonedButton
+              id="se-retire"
+              reason={null}
+              busy={busy('active')}
+              afterPress={answerFor('active')}
+              onClick={() => setActive(true)}
+            >
+              Put it back in use
+            </ReasonedButton>
+          )}
+        </ReasonLineToolbar>
+      </CheckedForm>
+      {retiring && (
+        <EntryForm
+          opened={{
+            startAt: 'se-retire-keeps',
+            leave: 'Keep using it',
+            onLeave: () => setRetiring(null),
+            label: `Retiring ${name}`,
+          }}
+          confirm="Retire it"
+          busy={busy('active')}
+          afterPress={answerFor('active')}
+          onSubmit={() => setActive(false)}
+        >
+          <Consequence id="se-retire-keeps" keeps={retiring.keeps} />
+          {retiring.charts.length > 0 && (
+            <ul className="rows">
+              {retiring.charts.map((chart) => (
+                <li key={chart.fromDate}>
+                  {chart.name ?? 'Unnamed chart'} · {chart.fromDate} → {chart.untilDate ?? 'now'}
+                </li>
+              ))}
+            </ul>
+          )}
+          <Consequence changes={retiring.changes} />
+        </EntryForm>
+      )}
+      {!layout.active && !retiring && (
+        <Notice>
+          “{name}” is retired: it is not offered for a new chart. Every chart drawn on it still opens, and the
+          class can still be sitting on it.
+        </Notice>
+      )}
+    </fieldset>
+  );
+}

@@ -1,0 +1,55 @@
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import type { ChartWithViolations, OverrideEntry } from '#shared/seating/replies';
+import { invokeMain } from '../common/client';
+import { useAnswer } from '../common/load';
+import { afterMove, type Move } from './moves';
+
+interface Chart extends ChartWithViolations {
+  /** Broken rules that the teacher keeps. */
+  kept: OverrideEntry[];
+}
+
+/**
+ * The chart on screen. A move shows at once, on top of the newest answer, until main has made it; main answers in the
+ * order in which it is asked, so the newest answer is the last one to come.
+ */
+export function useChart(chartId: string) {
+  const [answer, setAnswer] = useState<Chart | null>(null);
+  const [moves, setMoves] = useState<Move[]>([]);
+  const { error, reload } = useAnswer(chartId, async () => {
+    const [chart, { overrides }] = await Promise.all([
+      invokeMain(IPC.seatingChart, { chartId }),
+      invokeMain(IPC.seatingOverrides, { chartId }),
+    ]);
+    setAnswer({ ...chart, kept: overrides });
+  });
+
+  const move = async (made: Move) => {
+    setMoves((others) => [...others, made]);
+    try {
+      const reply = await send(chartId, made);
+      setAnswer((now) => now && { ...now, ...(reply ?? { chart: moved(now.chart, [made]) }) });
+    } catch (refusal) {
+      await reload();
+      throw refusal;
+    } finally {
+      setMoves((others) => others.filter((each) => each !== made));
+    }
+  };
+  return { chart: answer && { ...answer, chart: moved(answer.chart, moves) }, error, reload, move };
+}
+
+const moved = (chart: Chart['chart'], moves: Move[]) => ({
+  ...chart,
+  assignments: moves.reduce(afterMove, chart.assignments),
+});
+
+/** The chart as main has it now, or nothing where a move changes no seat. */
+async function send(chartId: string, move: Move): Promise<ChartWithViolations | null> {
+  const { studentId } = move;
+  if (move.to === 'seat') return invokeMain(IPC.seatingAssign, { chartId, studentId, seatId: move.seatId });
+  if (move.to === 'tray') return invokeMain(IPC.seatingUnassign, { chartId, studentId });
+  await invokeMain(IPC.seatingPin, { chartId, studentId, pinned: move.pinned });
+  return null;
+}

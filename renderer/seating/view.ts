@@ -1,0 +1,60 @@
+import type { GroupsRosterEntry } from '#shared/groups/replies';
+import { IPC } from '#shared/ipc/channels';
+import { toldApart } from '#shared/roster/names';
+import type { LayoutRecord, LayoutSummary, SeatAssignment, SeatFact } from '#shared/seating/replies';
+import { invokeMain } from '../common/client';
+
+/** A class in one of its rooms on one day, read together so that no press can mix two of them up. */
+export interface ClassInRoom {
+  sectionId: string;
+  date: string;
+  /** The class on that date. */
+  roster: GroupsRosterEntry[];
+  layouts: LayoutSummary[];
+  layout: LayoutRecord | null;
+  /** What each seat is like. */
+  facts: ReadonlyMap<string, SeatFact>;
+  /** How the class sits that day, when that is in this room. */
+  chartId: string | null;
+  /** By the name the class uses, and by the full one where two share it. Nothing for a child who is not on the roster. */
+  nameOf: (studentId: string) => string | undefined;
+}
+
+/** In the room that was picked, or else where the class sits that day. */
+export async function readClassInRoom(
+  sectionId: string,
+  date: string,
+  picked: string | null,
+): Promise<ClassInRoom> {
+  const [{ students: roster }, { layouts }, { chart }] = await Promise.all([
+    invokeMain(IPC.groupsRoster, { sectionId, date }),
+    invokeMain(IPC.seatingLayouts, { sectionId }),
+    invokeMain(IPC.seatingChartOn, { sectionId, date }),
+  ]);
+  // Those in use come first in the list.
+  const wanted = [picked, chart?.layoutId].find((id) => layouts.some((layout) => layout.id === id));
+  const layoutId = wanted ?? layouts[0]?.id;
+  const { layout, facts } = layoutId
+    ? await invokeMain(IPC.seatingLayout, { layoutId })
+    : { layout: null, facts: [] };
+
+  const apart = toldApart(roster);
+  const names = new Map(roster.map(({ id }, index) => [id, apart[index]]));
+  return {
+    ...{ sectionId, date, roster, layouts, layout },
+    facts: new Map(facts.map((fact) => [fact.id, fact])),
+    chartId: chart && chart.layoutId === layoutId ? chart.id : null,
+    nameOf: (studentId) => names.get(studentId),
+  };
+}
+
+export interface RoomProps extends ClassInRoom {
+  layout: LayoutRecord;
+}
+
+/** A new chart from the day on screen, empty or with those who stay where they are. */
+export interface StartChart {
+  run: (carriedOver?: SeatAssignment[]) => void;
+  busy: boolean;
+  answer: string | null;
+}
