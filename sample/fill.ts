@@ -47,9 +47,9 @@ const FEATURES: Record<string, (sample: Sample) => void> = {
   files,
   examImport,
   documents,
-  admin,
   conferences,
   forms,
+  admin,
   subFolder,
   insights,
 };

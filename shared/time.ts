@@ -1,4 +1,4 @@
-import { civilDate, civilParts } from './schedule/cycle';
+import { civilDate, civilParts, daysInMonth } from './schedule/cycle';
 
 /**
  * The wall clock of the classroom. Stored times are local and carry no zone: the program runs on one
@@ -33,6 +33,14 @@ export const isValidTime = (text: string): boolean => TIME_RE.test(text);
 /** The date so many days later, or earlier for a negative number. */
 export function addDays(date: string, days: number): string {
   return new Date(utcMidnight(date) + days * DAY).toISOString().slice(0, 10);
+}
+
+/** The same day so many months later; the last day of a month that is too short for it. */
+export function addMonths(date: string, months: number): string {
+  const [year, month, day] = civilParts(date);
+  const count = year * 12 + month - 1 + months;
+  const [toYear, toMonth] = [Math.floor(count / 12), (count % 12) + 1];
+  return civilDate(toYear, toMonth, Math.min(day, daysInMonth(toYear, toMonth)));
 }
 
 /** Whole days from the first date to the second, negative when the second is earlier. */

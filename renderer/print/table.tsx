@@ -16,11 +16,13 @@ interface TableProps<Row> {
   rows: readonly Row[];
   /** Stands below the headings when there are no rows. */
   empty?: ReactNode;
+  /** The last row: what is added up, and the sum below the last column. */
+  total?: readonly [label: ReactNode, sum: ReactNode];
   className?: string;
 }
 
 /** A list on paper. Its first column says what each row is about. */
-export function Table<Row>({ columns, rows, empty, className }: TableProps<Row>) {
+export function Table<Row>({ columns, rows, empty, total, className }: TableProps<Row>) {
   return (
     <table className={className}>
       <thead>
@@ -51,6 +53,16 @@ export function Table<Row>({ columns, rows, empty, className }: TableProps<Row>)
         {rows.length === 0 && empty && (
           <tr>
             <td colSpan={columns.length}>{empty}</td>
+          </tr>
+        )}
+        {total && (
+          <tr>
+            <th colSpan={columns.length - 1} scope="row">
+              {total[0]}
+            </th>
+            <td className={columns.at(-1)?.[2]}>
+              <b>{total[1]}</b>
+            </td>
           </tr>
         )}
       </tbody>

@@ -7,3 +7,17 @@ export type PaymentMethod = (typeof PAYMENT_METHODS)[number];
 /** How often a to-do comes back. */
 export const RECURRENCES = ['weekly', 'monthly'] as const;
 export type Recurrence = (typeof RECURRENCES)[number];
+
+/** The dates on other screens that become to-dos when the teacher asks for it. */
+export const GENERATED_SOURCES = [
+  'contact',
+  'conference',
+  'behavior',
+  'support',
+  'form',
+  'deadline',
+  'grading-period',
+] as const;
+export type GeneratedSource = (typeof GENERATED_SOURCES)[number];
+
+export type TodoSource = 'manual' | GeneratedSource | 'insight';

@@ -1,34 +1,225 @@
-/** What each channel of this feature answers. */
-export type AdminReplies = Record<never, never>;
+import type { GeneratedSource, MoneyKind, PaymentMethod, Recurrence, TodoSource } from './kinds';
 
-/** Still to come. A channel that answers moves from here into the replies; the compiler keeps the two apart. */
-export type AdminToCome =
-  | 'todo:list'
-  | 'todo:create'
-  | 'todo:update'
-  | 'todo:complete'
-  | 'todo:reopen'
-  | 'todo:void'
-  | 'todo:sweep'
-  | 'todo:from-insight'
-  | 'todo:for-insights'
-  | 'todo:overdue-count'
-  | 'pd:categories'
-  | 'pd:create-category'
-  | 'pd:entries'
-  | 'pd:add-entry'
-  | 'pd:void-entry'
-  | 'pd:attach-certificate'
-  | 'pd:windows'
-  | 'pd:create-window'
-  | 'pd:remove-window'
-  | 'pd:summary'
-  | 'money:collections'
-  | 'money:create-collection'
-  | 'money:charge-students'
-  | 'money:standings'
-  | 'money:add-entry'
-  | 'money:void-entry'
-  | 'money:pending-deposit'
-  | 'money:mark-deposited'
-  | 'money:deposits';
+/* ---- To-dos ---- */
+
+export interface Todo {
+  id: string;
+  title: string;
+  dueDate: string;
+  /** The teacher has flagged it. */
+  priority: boolean;
+  /** Null while it is open. */
+  doneAt: string | null;
+  source: TodoSource;
+  /** The one thing it came from; null for what she typed. */
+  sourceKey: string | null;
+  studentId: string | null;
+  sectionId: string | null;
+  recurrence: Recurrence | null;
+}
+
+/** What became of an insight on her list. */
+export interface TodoInsightState {
+  open?: Todo;
+  /** The latest first. */
+  completed: Pick<Todo, 'id' | 'title' | 'dueDate' | 'doneAt'>[];
+}
+
+export interface CompletionResult {
+  todo: Todo | undefined;
+  /** The next one of its series. */
+  next: Todo | null;
+}
+
+export interface SweepResult {
+  created: number;
+  bySource: Record<GeneratedSource, number>;
+}
+
+/* ---- Classroom money ---- */
+
+export interface Collection {
+  id: string;
+  yearId: string;
+  name: string;
+  formId: string | null;
+  dueDate: string;
+  /** What each child is charged. */
+  amountCents: number;
+  note: string | null;
+  sectionIds: string[];
+}
+
+/** One thing that happened to a child's money. */
+export interface LedgerEntry {
+  id: string;
+  studentId: string;
+  kind: MoneyKind;
+  amountCents: number;
+  /** What it does to what the family owes. */
+  effectCents: number;
+  date: string;
+  method: PaymentMethod | null;
+  checkNumber: string | null;
+  reason: string | null;
+  correctsEntryId: string | null;
+  refundsPaymentId: string | null;
+  voidedAt: string | null;
+  voidReason: string | null;
+}
+
+interface NamedChild {
+  goesBy: string;
+  lastName: string;
+}
+
+/** Where one child stands in a collection. */
+export interface StudentStanding extends NamedChild {
+  studentId: string;
+  balanceCents: number;
+  /** Payments less refunds. */
+  paidCents: number;
+  /** Voided ones too, oldest first. */
+  entries: LedgerEntry[];
+}
+
+export interface MoneyTotals {
+  chargedCents: number;
+  collectedCents: number;
+  outstandingCents: number;
+  outstandingStudents: number;
+  settledStudents: number;
+}
+
+/** Cash or a check that is ready for the envelope. */
+export interface DepositCandidate {
+  payment: LedgerEntry;
+  /** Handed back before the money went anywhere. */
+  refunds: LedgerEntry[];
+  netCents: number;
+}
+
+export interface PendingDeposit {
+  collectionId: string;
+  candidates: (DepositCandidate & NamedChild)[];
+  totalCents: number;
+}
+
+export interface DepositItem {
+  entryId: string;
+  role: 'payment' | 'pre-deposit-refund';
+  netCents: number;
+  studentId: string;
+  goesBy: string;
+  method: PaymentMethod | null;
+  checkNumber: string | null;
+  date: string;
+  refundsPaymentId: string | null;
+}
+
+/** An envelope that went to the office. It never changes. */
+export interface Deposit {
+  id: string;
+  depositedOn: string;
+  note: string | null;
+  totalCents: number;
+  items: DepositItem[];
+}
+
+/* ---- Professional development ---- */
+
+export interface PdCategory {
+  id: string;
+  name: string;
+  sort: number;
+  active: boolean;
+}
+
+export interface PdEntry {
+  id: string;
+  date: string;
+  hoursHundredths: number;
+  category: string;
+  provider: string | null;
+  topic: string | null;
+  note: string | null;
+  /** The certificate. */
+  attachmentId: string | null;
+  voidedAt: string | null;
+}
+
+/** Both days count. */
+export interface DateRange {
+  from: string;
+  to: string;
+}
+
+/** Hours that a license asks for between two dates. */
+export interface PdWindow extends DateRange {
+  id: string;
+  label: string;
+  targetHundredths: number;
+}
+
+export interface WindowProgress extends Omit<PdWindow, 'id'> {
+  doneHundredths: number;
+  remainingHundredths: number;
+  percent: number;
+  met: boolean;
+}
+
+export interface CategoryTotal {
+  category: string;
+  hoursHundredths: number;
+  entries: number;
+}
+
+export interface YearTotal extends DateRange {
+  yearId: string;
+  label: string;
+  hoursHundredths: number;
+}
+
+export interface PdSummary {
+  byYear: YearTotal[];
+  windows: WindowProgress[];
+  categories: CategoryTotal[];
+  totalHundredths: number;
+}
+
+type Ok = { ok: true };
+
+/** What each channel of this feature answers. */
+export interface AdminReplies {
+  'todo:list': { todos: Todo[]; students: { id: string; name: string }[]; asOf: string };
+  'todo:create': { todo: Todo };
+  'todo:update': { todo: Todo | undefined };
+  'todo:complete': CompletionResult;
+  'todo:reopen': { todo: Todo | undefined };
+  'todo:void': Ok;
+  'todo:sweep': SweepResult;
+  'todo:from-insight': { todo: Todo };
+  'todo:for-insights': { states: Record<string, TodoInsightState> };
+  'todo:overdue-count': { count: number };
+  'money:collections': { collections: Collection[] };
+  'money:create-collection': { collection: Collection };
+  'money:charge-students': { created: number };
+  'money:standings': { standings: StudentStanding[]; totals: MoneyTotals };
+  'money:add-entry': { entry: LedgerEntry };
+  'money:void-entry': { entry: LedgerEntry };
+  'money:pending-deposit': PendingDeposit;
+  'money:mark-deposited': { deposit: Deposit | null };
+  'money:deposits': { deposits: Deposit[] };
+  'pd:categories': { categories: PdCategory[] };
+  'pd:create-category': { category: PdCategory };
+  'pd:entries': { entries: PdEntry[] };
+  'pd:add-entry': { entry: PdEntry };
+  'pd:void-entry': Ok;
+  'pd:attach-certificate': { entry: PdEntry };
+  'pd:windows': { windows: PdWindow[] };
+  'pd:create-window': { window: PdWindow };
+  'pd:remove-window': Ok;
+  'pd:summary': { summary: PdSummary };
+}
+
+export type AdminToCome = never;

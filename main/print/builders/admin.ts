@@ -1,3 +1,9 @@
+import { collectionData, depositData, pdLogData } from '../../admin/pages';
+import { requireDb } from '../../state';
 import type { Builders } from '../document';
 
-export const adminDocuments = {} satisfies Partial<Builders>;
+export const adminDocuments = {
+  'money-collection': ({ collectionId = '', ...asked }) => collectionData(requireDb(), collectionId, asked),
+  'deposit-record': ({ depositId = '' }) => depositData(requireDb(), depositId),
+  'pd-log': (range) => pdLogData(requireDb(), range),
+} satisfies Partial<Builders>;

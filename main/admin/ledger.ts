@@ -1,0 +1,120 @@
+import { randomUUID } from 'node:crypto';
+import { balanceOf, collectedOf, effectOf, problemsWith, totalsFor, voidRefusal } from '#shared/admin/ledger';
+import type { LedgerEntry, MoneyTotals, StudentStanding } from '#shared/admin/replies';
+import type { Payload } from '#shared/ipc/contract';
+import { goesBy } from '#shared/roster/names';
+import { nowIso } from '#shared/time';
+import { type Db, sql } from '../db/sql';
+import { assertYearOpen } from '../db/year';
+import { resolveCanonical, rowsByChild } from '../roster/aliases';
+import { collectionRoster, requireCollection } from './collections';
+import { MoneyError } from './error';
+
+/** What happened to each child's money. Entries are written and voided, never edited and never deleted. */
+
+const COLUMNS = `id, student_id AS studentId, kind, amount_cents AS amountCents, effect_cents AS effectCents,
+  entry_date AS date, method, check_number AS checkNumber, reason, corrects_entry_id AS correctsEntryId,
+  refunds_payment_id AS refundsPaymentId, voided_at AS voidedAt, void_reason AS voidReason`;
+
+const OLDEST_FIRST = 'ORDER BY entry_date, created_at, rowid';
+
+/** The ledgers of these children, each with what stands under records that were merged into theirs. */
+const ledgersOf = (db: Db, collectionId: string, studentIds: string[]): ((id: string) => LedgerEntry[]) =>
+  rowsByChild<LedgerEntry>(
+    db,
+    studentIds,
+    `SELECT ${COLUMNS}, student_id AS owner FROM money_entry
+     WHERE student_id IN (SELECT value FROM json_each(?)) AND collection_id = ? ${OLDEST_FIRST}`,
+    collectionId,
+  );
+
+export const ledgerFor = (db: Db, collectionId: string, studentId: string): LedgerEntry[] =>
+  ledgersOf(db, collectionId, [studentId])(studentId);
+
+/** Of every child, also of those who are in none of its classes any more. */
+export const collectionEntries = (db: Db, collectionId: string): LedgerEntry[] =>
+  sql<LedgerEntry>(db, `SELECT ${COLUMNS} FROM money_entry WHERE collection_id = ? ${OLDEST_FIRST}`).all(
+    collectionId,
+  );
+
+export function standingsAndTotals(
+  db: Db,
+  collectionId: string,
+  asOf?: string,
+): { standings: StudentStanding[]; totals: MoneyTotals } {
+  const roster = collectionRoster(db, requireCollection(db, collectionId), asOf);
+  const ledgerOf = ledgersOf(
+    db,
+    collectionId,
+    roster.map(({ id }) => id),
+  );
+  const standings = roster.map((student) => {
+    const entries = ledgerOf(student.id);
+    return {
+      studentId: student.id,
+      goesBy: goesBy(student),
+      lastName: student.last_name,
+      balanceCents: balanceOf(entries),
+      paidCents: collectedOf(entries),
+      entries,
+    };
+  });
+  return { standings, totals: totalsFor(standings.map(({ entries }) => entries)) };
+}
+
+/** The one place where an entry is written, and its effect worked out. */
+export function writeEntry(db: Db, entry: Payload<'money:add-entry'>): string {
+  const { collectionId, studentId, kind, amountCents, date } = entry;
+  const id = randomUUID();
+  sql(
+    db,
+    `INSERT INTO money_entry (id, collection_id, student_id, kind, amount_cents, effect_cents, entry_date, method,
+                              check_number, reason, corrects_entry_id, refunds_payment_id, created_at)
+     VALUES (:id, :collectionId, :studentId, :kind, :amountCents, :effectCents, :date, :method,
+             :checkNumber, :reason, :correctsEntryId, :refundsPaymentId, :now)`,
+  ).run({
+    ...{ id, collectionId, studentId, kind, amountCents, date },
+    effectCents: effectOf(kind, amountCents),
+    method: entry.method ?? null,
+    checkNumber: entry.checkNumber?.trim() || null,
+    reason: entry.reason?.trim() || null,
+    correctsEntryId: entry.correctsEntryId ?? null,
+    refundsPaymentId: entry.refundsPaymentId ?? null,
+    now: nowIso(),
+  });
+  return id;
+}
+
+export function addEntry(db: Db, entry: Payload<'money:add-entry'>): LedgerEntry {
+  const { yearId } = requireCollection(db, entry.collectionId);
+  assertYearOpen(db, yearId);
+  const studentId = resolveCanonical(db, entry.studentId);
+  const problems = problemsWith(entry, ledgerFor(db, entry.collectionId, studentId));
+  if (problems.length > 0) throw new MoneyError(problems.join(' '));
+  return requireEntry(db, writeEntry(db, { ...entry, studentId }));
+}
+
+function requireEntry(db: Db, entryId: string): LedgerEntry {
+  const entry = sql<LedgerEntry>(db, `SELECT ${COLUMNS} FROM money_entry WHERE id = ?`).get(entryId);
+  if (!entry) throw new MoneyError('That entry no longer exists.');
+  return entry;
+}
+
+export function voidEntry(db: Db, entryId: string, reason: string): LedgerEntry {
+  const entry = requireEntry(db, entryId);
+  if (!reason.trim()) throw new MoneyError('Voiding an entry needs a reason.');
+  const { collectionId, isDeposited } = sql<{ collectionId: string; isDeposited: 0 | 1 }>(
+    db,
+    `SELECT collection_id AS collectionId,
+            EXISTS (SELECT 1 FROM money_deposit_item WHERE entry_id = money_entry.id) AS isDeposited
+     FROM money_entry WHERE id = ?`,
+  ).get(entryId) as { collectionId: string; isDeposited: 0 | 1 };
+  const refusal = voidRefusal(entry, ledgerFor(db, collectionId, entry.studentId), isDeposited === 1);
+  if (refusal) throw new MoneyError(refusal);
+  sql(db, 'UPDATE money_entry SET voided_at = ?, void_reason = ? WHERE id = ?').run(
+    nowIso(),
+    reason.trim(),
+    entryId,
+  );
+  return requireEntry(db, entryId);
+}

@@ -1,0 +1,59 @@
+import { randomUUID } from 'node:crypto';
+import type { Collection } from '#shared/admin/replies';
+import type { Payload } from '#shared/ipc/contract';
+import { nowIso } from '#shared/time';
+import { type Db, inTransaction, sql } from '../db/sql';
+import { assertYearOpen } from '../db/year';
+import { collectionRoster, requireCollection } from './collections';
+import { MoneyError } from './error';
+import { writeEntry } from './ledger';
+
+/** Every child gets an opening charge at once. A collection without its charges would be one too many. */
+export function createCollection(db: Db, draft: Payload<'money:create-collection'>): Collection {
+  const { yearId, dueDate, amountCents, formId = null } = draft;
+  assertYearOpen(db, yearId);
+  const name = draft.name.trim();
+  if (!name) throw new MoneyError('A collection needs a name.');
+  if (!Number.isSafeInteger(amountCents) || amountCents <= 0)
+    throw new MoneyError('A collection needs an amount in whole cents.');
+  const sectionIds = new Set(draft.sectionIds);
+  if (sectionIds.size === 0) throw new MoneyError('A collection has to cover at least one class.');
+
+  const [id, now] = [randomUUID(), nowIso()];
+  return inTransaction(db, () => {
+    sql(
+      db,
+      `INSERT INTO money_collection (id, year_id, name, form_id, due_date, amount_cents, note, created_at, updated_at)
+       VALUES (:id, :yearId, :name, :formId, :dueDate, :amountCents, :note, :now, :now)`,
+    ).run({ id, yearId, name, formId, dueDate, amountCents, note: draft.note?.trim() || null, now });
+    for (const sectionId of sectionIds)
+      sql(
+        db,
+        'INSERT INTO money_collection_section (id, collection_id, section_id, created_at) VALUES (?, ?, ?, ?)',
+      ).run(randomUUID(), id, sectionId, now);
+    chargeStudents(db, id);
+    return requireCollection(db, id);
+  });
+}
+
+/** Charges everybody who has no charge that counts. How many there were. */
+export function chargeStudents(db: Db, collectionId: string, asOf?: string): number {
+  const collection = requireCollection(db, collectionId);
+  assertYearOpen(db, collection.yearId);
+  const { amountCents, dueDate: date } = collection;
+  return inTransaction(db, () => {
+    const charged = new Set(
+      sql<{ id: string }>(
+        db,
+        `SELECT student_id AS id FROM money_entry
+         WHERE collection_id = ? AND kind = 'charge' AND voided_at IS NULL`,
+      )
+        .all(collectionId)
+        .map(({ id }) => id),
+    );
+    const due = collectionRoster(db, collection, asOf).filter(({ id }) => !charged.has(id));
+    for (const { id: studentId } of due)
+      writeEntry(db, { collectionId, studentId, kind: 'charge', amountCents, date });
+    return due.length;
+  });
+}

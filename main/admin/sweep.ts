@@ -1,0 +1,158 @@
+import { GENERATED_SOURCES, type GeneratedSource } from '#shared/admin/kinds';
+import type { SweepResult } from '#shared/admin/replies';
+import { DEFAULT_LEAD_TIMES, TITLES } from '#shared/admin/todos';
+import { addDays } from '#shared/time';
+import { type Db, inTransaction, sql } from '../db/sql';
+import { assertYearOpen } from '../db/year';
+import { aliasSetsFor } from '../roster/aliases';
+import { readSetting } from '../settings';
+import { createTodo } from './todos';
+
+/** Makes to-dos of the dates that were entered on other screens. It only reads what is there. */
+
+interface GeneratedItem {
+  source: GeneratedSource;
+  sourceKey: string;
+  /** Other keys under which the same thing may be on the list already. */
+  formerKeys?: string[];
+  title: string;
+  dueDate: string;
+  studentId?: string;
+  sectionId?: string | null;
+}
+
+type Generator = (db: Db, yearId: string) => GeneratedItem[];
+
+const itemOf = (source: GeneratedSource, identity: string, name?: string) => ({
+  source,
+  sourceKey: `${source}:${identity}`,
+  title: name === undefined ? TITLES[source] : `${TITLES[source]}: ${name}`,
+});
+
+const contactFollowUps: Generator = (db, yearId) =>
+  sql<{ id: string; studentId: string; dueDate: string; isConference: 0 | 1 }>(
+    db,
+    `SELECT entry.id, student_id AS studentId, follow_up_date AS dueDate,
+            EXISTS (SELECT 1 FROM contact_entry_topic
+                    WHERE entry_id = entry.id AND topic = 'conference') AS isConference
+     FROM contact_entry AS entry JOIN contact_call ON contact_call.id = call_id
+     WHERE year_id = ? AND voided_at IS NULL AND follow_up_date IS NOT NULL`,
+  )
+    .all(yearId)
+    .map(({ id, isConference, ...about }) => ({
+      ...itemOf(isConference ? 'conference' : 'contact', id),
+      ...about,
+    }));
+
+const behaviorFollowUps: Generator = (db, yearId) => {
+  const rows = sql<{ entryId: string; studentId: string; dueDate: string }>(
+    db,
+    `SELECT entry_id AS entryId, student_id AS studentId, follow_up_date AS dueDate
+     FROM behavior_entry_student JOIN behavior_entry AS entry ON entry.id = entry_id
+     WHERE year_id = ? AND voided_at IS NULL AND follow_up_date IS NOT NULL`,
+  ).all(yearId);
+  const recordsOf = aliasSetsFor(
+    db,
+    rows.map(({ studentId }) => studentId),
+  );
+  return rows.map(({ entryId, ...about }) => ({
+    ...itemOf('behavior', `${entryId}:${about.studentId}`),
+    // The item may have been made before this record and another of the child became one.
+    formerKeys: recordsOf.get(about.studentId)?.map((id) => `behavior:${entryId}:${id}`),
+    ...about,
+  }));
+};
+
+const supportDates: Generator = (db, yearId) => {
+  const lead = leadDays(db, 'todo.supportLeadWeeks', DEFAULT_LEAD_TIMES.supportLeadWeeks, 7);
+  return sql<{ id: string; studentId: string; review: string | null; renewal: string | null }>(
+    db,
+    `SELECT id, student_id AS studentId, review_date AS review, renewal_date AS renewal
+     FROM support_designation WHERE year_id = ? AND voided_at IS NULL`,
+  )
+    .all(yearId)
+    .flatMap(({ id, studentId, ...dates }) =>
+      Object.entries(dates).flatMap(([which, date]) =>
+        date ? { ...itemOf('support', `${id}:${which}`), dueDate: addDays(date, -lead), studentId } : [],
+      ),
+    );
+};
+
+type Named = { id: string; name: string; dueDate: string; sectionId: string | null };
+
+const named =
+  (source: GeneratedSource, query: string): Generator =>
+  (db, yearId) =>
+    sql<Named>(db, query)
+      .all(yearId)
+      .map(({ id, name, ...about }) => ({ ...itemOf(source, id, name), ...about }));
+
+const formDueDates = named(
+  'form',
+  `SELECT id, title AS name, due_date AS dueDate,
+          (SELECT min(section_id) FROM form_section WHERE form_id = form.id) AS sectionId
+   FROM form WHERE year_id = ? AND voided_at IS NULL`,
+);
+
+const deadlineEvents = named(
+  'deadline',
+  `SELECT id, title AS name, day_date AS dueDate, section_id AS sectionId
+   FROM schedule_event WHERE year_id = ? AND kind = 'deadline' AND voided_at IS NULL`,
+);
+
+const periodEnds = named(
+  'grading-period',
+  'SELECT id, label AS name, end_date AS dueDate, NULL AS sectionId FROM grading_period WHERE year_id = ?',
+);
+
+const gradingPeriodEnds: Generator = (db, yearId) => {
+  const lead = leadDays(db, 'todo.gradesDueLeadDays', DEFAULT_LEAD_TIMES.gradesDueLeadDays);
+  return periodEnds(db, yearId).map((item) => ({ ...item, dueDate: addDays(item.dueDate, -lead) }));
+};
+
+const TEN_YEARS = 3650;
+
+/** A setting can hold anything; what no calendar could hold counts as not set. */
+function leadDays(db: Db, key: string, usual: number, daysInUnit = 1): number {
+  const value = readSetting(db, key);
+  const days = typeof value === 'number' ? Math.round(value * daysInUnit) : Number.NaN;
+  return Math.abs(days) <= TEN_YEARS ? days : usual * daysInUnit;
+}
+
+const GENERATORS = [
+  contactFollowUps,
+  behaviorFollowUps,
+  supportDates,
+  formDueDates,
+  deadlineEvents,
+  gradingPeriodEnds,
+];
+
+/**
+ * One item for each date, ever: one that is done keeps its key here, so that it does not come back. Only a removed
+ * item makes room for a new one.
+ */
+export function sweep(db: Db, yearId: string): SweepResult {
+  assertYearOpen(db, yearId);
+  return inTransaction(db, () => {
+    const items = GENERATORS.flatMap((generate) => generate(db, yearId));
+    const taken = new Set(
+      sql<{ key: string }>(
+        db,
+        'SELECT source_key AS key FROM todo WHERE source_key IS NOT NULL AND voided_at IS NULL',
+      )
+        .all()
+        .map(({ key }) => key),
+    );
+    const bySource = Object.fromEntries(
+      GENERATED_SOURCES.map((source) => [source, 0]),
+    ) as SweepResult['bySource'];
+    for (const { formerKeys = [], ...item } of items) {
+      if ([item.sourceKey, ...formerKeys].some((key) => taken.has(key))) continue;
+      createTodo(db, { yearId, ...item });
+      taken.add(item.sourceKey);
+      bySource[item.source] += 1;
+    }
+    return { created: Object.values(bySource).reduce((sum, count) => sum + count), bySource };
+  });
+}

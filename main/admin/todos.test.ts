@@ -1,0 +1,230 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { type Classroom, classroom, insertRow, testDatabase } from '../db/testing';
+import { closeYear } from '../db/year';
+import { mergeStudents } from '../roster/merge';
+import { writeSetting } from '../settings';
+import { createFromInsight, todosForInsights } from './insight-todos';
+import { sweep } from './sweep';
+import {
+  completeTodo,
+  createTodo,
+  listTodos,
+  namesFor,
+  overdueCount,
+  reopenTodo,
+  updateTodo,
+  voidTodo,
+} from './todos';
+
+/** A Monday. */
+const TODAY = '2027-03-01';
+
+let db: ReturnType<typeof testDatabase>;
+let room: Classroom;
+let yearId: string;
+
+beforeEach(() => {
+  db = testDatabase();
+  room = classroom(db);
+  yearId = room.yearId;
+});
+
+const add = (title: string, dueDate = TODAY, more = {}) =>
+  createTodo(db, { yearId, title, dueDate, ...more });
+const titles = (view?: 'today' | 'week' | 'all' | 'done', more = {}) =>
+  listTodos(db, { yearId, asOf: TODAY, view, ...more }).map(({ title }) => title);
+
+describe('the list', () => {
+  it('shows what is due, flagged and overdue first', () => {
+    add('next Tuesday', '2027-03-09');
+    add('next Monday', '2027-03-08');
+    add('écrire', TODAY);
+    add('Zoo', TODAY);
+    add('call', TODAY);
+    add('missed', '2027-02-20');
+    add('flagged', '2027-04-01', { priority: true });
+    expect(titles('today')).toEqual(['missed', 'call', 'écrire', 'Zoo']);
+    expect(titles('week')).toEqual(['missed', 'call', 'écrire', 'Zoo', 'next Monday']);
+    expect(titles()).toEqual(['flagged', ...titles('week'), 'next Tuesday']);
+    expect(overdueCount(db, { yearId, asOf: TODAY })).toBe(1);
+  });
+
+  it('keeps what is done by its due date, and nothing that was removed', () => {
+    const [late, early, gone] = [add('late', '2027-03-05', { priority: true }), add('early'), add('gone')];
+    for (const { id } of [late, early, gone]) completeTodo(db, id);
+    voidTodo(db, gone.id, 'not needed');
+    expect(titles('done')).toEqual(['early', 'late']);
+    reopenTodo(db, early.id);
+    expect(titles('all')).toEqual(['early']);
+  });
+
+  it('finds and names a child who was entered twice under either record', () => {
+    const [ana, benny] = room.studentIds;
+    add('about Benny', TODAY, { studentId: benny });
+    mergeStudents(db, { survivorId: ana, mergedId: benny });
+    add('about both', TODAY, { studentId: benny });
+    for (const studentId of [ana, benny]) expect(titles('all', { studentId })).toHaveLength(2);
+    expect(namesFor(db, listTodos(db, { yearId, asOf: TODAY }))).toEqual([{ id: ana, name: 'Ana Alvarez' }]);
+  });
+});
+
+describe('a to-do', () => {
+  it('changes only in what is named', () => {
+    const { id } = add(' Order paper ', TODAY, { recurrence: 'weekly' });
+    expect(updateTodo(db, id, { priority: true })).toMatchObject({
+      ...{ title: 'Order paper', priority: true, recurrence: 'weekly' },
+    });
+    expect(updateTodo(db, id, { recurrence: null, title: 'Order ink' })).toMatchObject({
+      ...{ title: 'Order ink', dueDate: TODAY, priority: true, recurrence: null },
+    });
+    expect(() => updateTodo(db, id, { title: ' ' })).toThrow('A todo needs a title.');
+  });
+
+  it('comes back once, a step after it was due', () => {
+    const { id } = add('Order paper', '2027-01-31', { recurrence: 'monthly', priority: true });
+    const { todo, next } = completeTodo(db, id, '2027-03-20T10:00:00');
+    expect(todo?.doneAt).toBe('2027-03-20T10:00:00');
+    expect(next).toMatchObject({ dueDate: '2027-02-28', priority: true, recurrence: 'monthly' });
+    expect(completeTodo(db, id)).toEqual({ todo, next: null });
+    expect(titles('all')).toEqual(['Order paper']);
+  });
+
+  it('keeps the first reason for which it was removed', () => {
+    const { id } = add('Order paper');
+    expect(() => voidTodo(db, id, ' ')).toThrow('Removing a todo needs a reason.');
+    voidTodo(db, id, 'not needed');
+    voidTodo(db, id, 'pressed again');
+    expect(db.prepare('SELECT void_reason FROM todo').pluck().all()).toEqual(['not needed']);
+    for (const act of [completeTodo, (...args: [typeof db, string]) => voidTodo(...args, 'x')])
+      expect(() => act(db, 'nobody')).toThrow('That todo no longer exists.');
+    expect(() => completeTodo(db, id)).toThrow('That todo no longer exists.');
+  });
+});
+
+it('makes one open item of an insight, and remembers those that were done', () => {
+  const [studentId] = room.studentIds;
+  const occurrenceKey = `missing-work|${studentId}||2027-02-01|2027-02-20`;
+  const fromInsight = (dueDate: string) =>
+    createFromInsight(db, { yearId, occurrenceKey, title: 'Ask about the reading log', dueDate });
+  expect(() => fromInsight(TODAY)).toThrow('That insight is not one this app has shown.');
+  insertRow(db, 'insight_occurrence', {
+    ...{ occurrence_key: occurrenceKey, detector: 'missing-work', severity: 'low' },
+    ...{ student_id: studentId, year_id: yearId, section_id: room.sectionId },
+    ...{ window_from: '2027-02-01', window_to: '2027-02-20' },
+    ...{ first_seen_on: TODAY, last_seen_on: TODAY },
+  });
+  const first = fromInsight(TODAY);
+  expect(fromInsight('2027-03-05')).toEqual(first);
+  completeTodo(db, first.id);
+  const second = fromInsight('2027-03-05');
+  expect(todosForInsights(db, [occurrenceKey, 'another'])).toEqual(
+    new Map([[occurrenceKey, { open: second, completed: [expect.objectContaining({ id: first.id })] }]]),
+  );
+  expect(() => reopenTodo(db, first.id)).toThrow();
+});
+
+describe('the sweep', () => {
+  const swept = () => {
+    const { created, bySource } = sweep(db, yearId);
+    expect(Object.values(bySource).reduce((sum, count) => sum + count)).toBe(created);
+    return created;
+  };
+  const items = () =>
+    listTodos(db, { yearId, asOf: '2026-01-01' }).map(({ title, dueDate }) => `${dueDate} ${title}`);
+  const of = (more: object) => ({ year_id: yearId, ...more });
+
+  /** Ana and Benny in one incident; only they are followed up. */
+  function incident() {
+    const entry = {
+      kind: 'incident',
+      occurred_at: '2026-10-01T10:00:00',
+      recorded_at: '2026-10-01T10:00:00',
+    };
+    const entry_id = insertRow(db, 'behavior_entry', of(entry));
+    for (const [place, student_id] of room.studentIds.entries())
+      insertRow(db, 'behavior_entry_student', {
+        ...{ entry_id, student_id, follow_up_date: place < 2 ? `2026-10-0${place + 5}` : null },
+      });
+  }
+
+  it('makes an item of each date, once', () => {
+    const { sectionId } = room;
+    const [student_id] = room.studentIds;
+    const call = { occurred_at: '2026-10-01T15:00:00', method: 'call', direction: 'out', tone: 'neutral' };
+    for (const topic of ['academic', 'conference']) {
+      const follow_up_date = topic === 'academic' ? '2026-10-08' : '2026-10-09';
+      const call_id = insertRow(db, 'contact_call', of(call));
+      const entry_id = insertRow(db, 'contact_entry', { call_id, student_id, follow_up_date });
+      db.prepare('INSERT INTO contact_entry_topic VALUES (?, ?, ?)').run(topic, entry_id, topic);
+    }
+    incident();
+    const dates = { review_date: '2026-10-30', renewal_date: '2027-03-01' };
+    insertRow(db, 'support_designation', of({ student_id, kind: 'iep', ...dates }));
+    const form_id = insertRow(
+      db,
+      'form',
+      of({ title: 'Zoo trip', sent_date: '2026-10-01', due_date: '2026-10-20' }),
+    );
+    db.prepare('INSERT INTO form_section VALUES (?, ?, ?, ?)').run('f', form_id, sectionId, TODAY);
+    const event = { day_date: '2026-10-21', title: 'Progress reports' };
+    insertRow(db, 'schedule_event', of({ ...event, kind: 'deadline' }));
+    insertRow(db, 'schedule_event', of({ ...event, kind: 'picture-day' }));
+
+    expect(sweep(db, yearId)).toEqual({
+      created: 9,
+      bySource: {
+        ...{ contact: 1, conference: 1, behavior: 2, support: 2, form: 1, deadline: 1 },
+        'grading-period': 1,
+      },
+    });
+    expect(items()).toEqual([
+      '2026-10-02 Support plan review coming up',
+      '2026-10-05 Follow up on a behavior entry',
+      '2026-10-06 Follow up on a behavior entry',
+      '2026-10-08 Follow up on a contact home',
+      '2026-10-09 Follow up after the conference',
+      '2026-10-20 Form due back: Zoo trip',
+      '2026-10-21 Deadline: Progress reports',
+      '2026-11-11 Grades due: Q1',
+      '2027-02-01 Support plan review coming up',
+    ]);
+    expect(swept()).toBe(0);
+  });
+
+  it('leaves alone what is done, and brings back what was only removed', () => {
+    incident();
+    swept();
+    const [done, removed] = listTodos(db, { yearId, asOf: TODAY });
+    completeTodo(db, done?.id ?? '');
+    voidTodo(db, removed?.id ?? '', 'not needed');
+    expect(swept()).toBe(1);
+    expect(swept()).toBe(0);
+  });
+
+  it('knows a follow-up again after the child’s two records became one', () => {
+    const [ana, benny, chloe, dev] = room.studentIds;
+    incident();
+    swept();
+    db.prepare('DELETE FROM behavior_entry_student WHERE student_id IN (?, ?)').run(chloe, dev);
+    mergeStudents(db, { survivorId: chloe, mergedId: ana });
+    mergeStudents(db, { survivorId: dev, mergedId: benny });
+    expect(swept()).toBe(0);
+  });
+
+  it.each([
+    [{ 'todo.gradesDueLeadDays': 0 }, '2026-11-14'],
+    [{ 'todo.gradesDueLeadDays': 1.6 }, '2026-11-12'],
+    [{ 'todo.gradesDueLeadDays': 'soon' }, '2026-11-11'],
+    [{ 'todo.gradesDueLeadDays': 1e300 }, '2026-11-11'],
+  ])('takes its lead time from the settings: %j', (settings, due) => {
+    for (const [key, value] of Object.entries(settings)) writeSetting(db, key, value);
+    swept();
+    expect(items()).toEqual([`${due} Grades due: Q1`]);
+  });
+
+  it('makes nothing for a closed year', () => {
+    closeYear(db, yearId);
+    expect(() => sweep(db, yearId)).toThrow('school year is closed');
+    expect(items()).toEqual([]);
+  });
+});

@@ -1,0 +1,165 @@
+import { randomUUID } from 'node:crypto';
+import type { TodoSource } from '#shared/admin/kinds';
+import type { CompletionResult, Todo } from '#shared/admin/replies';
+import { isThisWeek, isToday, nextOccurrence, sortTodos } from '#shared/admin/todos';
+import type { Payload } from '#shared/ipc/contract';
+import { displayName } from '#shared/roster/names';
+import { nowIso } from '#shared/time';
+import { voidRow, withChanges } from '../db/rows';
+import { type Db, sql } from '../db/sql';
+import { assertYearOpen } from '../db/year';
+import { resolveCanonical } from '../roster/aliases';
+import { studentNames } from '../roster/names';
+import { TodoError } from './error';
+
+/** The teacher's own list. A done item stays as history; a removed one is never shown again. */
+
+const COLUMNS = `id, title, due_date AS dueDate, priority, done_at AS doneAt, source, source_key AS sourceKey,
+  student_id AS studentId, section_id AS sectionId, recurrence`;
+
+type Row = Omit<Todo, 'priority'> & { priority: 0 | 1 };
+
+const todoOf = (row: Row): Todo => ({ ...row, priority: row.priority === 1 });
+
+/** Those still on file that meet a condition. */
+export const findTodos = (db: Db, condition: string, values: object): Todo[] =>
+  sql<Row>(db, `SELECT ${COLUMNS} FROM todo WHERE voided_at IS NULL AND ${condition}`)
+    .all(values)
+    .map(todoOf);
+
+const readTodo = (db: Db, id: string): Todo | undefined => findTodos(db, 'id = :id', { id })[0];
+
+const IN_VIEW = { today: isToday, week: isThisWeek, all: () => true };
+
+export function listTodos(db: Db, { yearId, asOf, view = 'all', studentId }: Payload<'todo:list'>): Todo[] {
+  const child = studentId ? resolveCanonical(db, studentId) : null;
+  const todos = findTodos(
+    db,
+    `year_id = :yearId AND done_at IS ${view === 'done' ? 'NOT NULL' : 'NULL'}
+     AND (:child IS NULL OR student_id = :child) ORDER BY due_date, title`,
+    { yearId, child },
+  );
+  if (view === 'done') return todos;
+  return sortTodos(
+    todos.filter((todo) => IN_VIEW[view](todo, asOf)),
+    asOf,
+  );
+}
+
+/** The children that these items are about. */
+export function namesFor(db: Db, todos: readonly Todo[]): { id: string; name: string }[] {
+  const ids = new Set(todos.flatMap(({ studentId }) => studentId ?? []));
+  if (ids.size === 0) return [];
+  return [...studentNames(db, [...ids])].map(([id, student]) => ({ id, name: displayName(student) }));
+}
+
+export function overdueCount(db: Db, { yearId, asOf }: Payload<'todo:overdue-count'>): number {
+  const { count } = sql<{ count: number }>(
+    db,
+    `SELECT count(*) AS count FROM todo
+     WHERE year_id = ? AND done_at IS NULL AND due_date < ? AND voided_at IS NULL`,
+  ).get(yearId, asOf) as { count: number };
+  return count;
+}
+
+type NewTodo = Payload<'todo:create'> & { source?: TodoSource; sourceKey?: string | null };
+
+/** At most one open item comes from one thing: a second press answers the first item. */
+export function createTodo(db: Db, draft: NewTodo): Todo {
+  const { yearId, dueDate, priority = false, source = 'manual', studentId, sectionId, recurrence } = draft;
+  assertYearOpen(db, yearId);
+  const title = draft.title.trim();
+  if (!title) throw new TodoError('A todo needs a title.');
+  const sourceKey = source === 'manual' ? null : draft.sourceKey || undefined;
+  if (sourceKey === undefined) throw new TodoError('A generated todo has to say what it came from.');
+  const held = sourceKey && openTodoForSourceKey(db, sourceKey);
+  if (held) return held;
+
+  const id = randomUUID();
+  sql(
+    db,
+    `INSERT INTO todo (id, year_id, title, due_date, priority, source, source_key, student_id, section_id,
+                       recurrence, created_at, updated_at)
+     VALUES (:id, :yearId, :title, :dueDate, :priority, :source, :sourceKey, :studentId, :sectionId,
+             :recurrence, :now, :now)`,
+  ).run({
+    ...{ id, yearId, title, dueDate, source, sourceKey },
+    priority: Number(priority),
+    studentId: studentId ? resolveCanonical(db, studentId) : null,
+    sectionId: sectionId ?? null,
+    recurrence: recurrence ?? null,
+    now: nowIso(),
+  });
+  return readTodo(db, id) as Todo;
+}
+
+/** The condition is that of the unique index: a key is taken while an open item holds it. */
+const openTodoForSourceKey = (db: Db, key: string): Todo | undefined =>
+  findTodos(db, 'source_key = :key AND done_at IS NULL', { key })[0];
+
+interface Stored {
+  todo: Todo;
+  yearId: string;
+  isRemoved: boolean;
+}
+
+/** In whatever state it is. */
+function requireTodo(db: Db, id: string): Stored {
+  const row = sql<Row & { yearId: string; voidedAt: string | null }>(
+    db,
+    `SELECT ${COLUMNS}, year_id AS yearId, voided_at AS voidedAt FROM todo WHERE id = ?`,
+  ).get(id);
+  if (!row) throw new TodoError('That todo no longer exists.');
+  const { yearId, voidedAt, ...todo } = row;
+  return { todo: todoOf(todo), yearId, isRemoved: voidedAt !== null };
+}
+
+export function updateTodo(
+  db: Db,
+  id: string,
+  changes: Omit<Payload<'todo:update'>, 'todoId'>,
+): Todo | undefined {
+  const { title, dueDate, priority, recurrence } = withChanges(requireTodo(db, id).todo, changes);
+  if (!title.trim()) throw new TodoError('A todo needs a title.');
+  sql(
+    db,
+    `UPDATE todo SET title = :title, due_date = :dueDate, priority = :priority, recurrence = :recurrence,
+            updated_at = :now
+     WHERE id = :id`,
+  ).run({ id, title: title.trim(), dueDate, priority: Number(priority), recurrence, now: nowIso() });
+  return readTodo(db, id);
+}
+
+const markDone = (db: Db, id: string, doneAt: string | null) =>
+  sql(db, 'UPDATE todo SET done_at = :doneAt, updated_at = :now WHERE id = :id').run({
+    ...{ id, doneAt },
+    now: nowIso(),
+  });
+
+/** The next item of a series is made here and nowhere else, so a series goes on only as the teacher does. */
+export function completeTodo(db: Db, id: string, at = nowIso()): CompletionResult {
+  const { todo, yearId, isRemoved } = requireTodo(db, id);
+  if (isRemoved) throw new TodoError('That todo no longer exists.');
+  if (todo.doneAt) return { todo, next: null };
+  markDone(db, id, at);
+  const { title, dueDate, priority, studentId, sectionId, recurrence } = todo;
+  const next =
+    recurrence &&
+    createTodo(db, {
+      ...{ yearId, title, priority, studentId, sectionId, recurrence },
+      dueDate: nextOccurrence(dueDate, recurrence),
+    });
+  return { todo: readTodo(db, id), next };
+}
+
+export function reopenTodo(db: Db, id: string): Todo | undefined {
+  markDone(db, id, null);
+  return readTodo(db, id);
+}
+
+/** What it came from is free again: as long as the date stands there, the next sweep makes a new item of it. */
+export function voidTodo(db: Db, id: string, reason: string): void {
+  requireTodo(db, id);
+  if (!reason.trim()) throw new TodoError('Removing a todo needs a reason.');
+  voidRow(db, 'todo', id, reason);
+}

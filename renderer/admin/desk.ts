@@ -1,0 +1,19 @@
+import { useEffect } from 'react';
+import type { SchoolClass } from '../common/classes';
+
+/** What the screen gives each of its tabs. */
+export interface Desk {
+  yearId: string;
+  classes: SchoolClass[];
+  /** Says above the tabs what a press came to. */
+  onDone: (sentence: string) => void;
+  /** Says there why something could not be read, until it can. */
+  onFailedRead: (sentence: string | null) => void;
+}
+
+export function useFailedRead({ onFailedRead }: Desk, error: string | null): void {
+  useEffect(() => onFailedRead(error), [onFailedRead, error]);
+}
+
+/** More than any class pays, and few enough digits to notice a key that was held down. */
+export const MOST_DOLLARS = 100_000;

@@ -1,0 +1,192 @@
+import { useState } from 'react';
+import type { Collection } from '#shared/admin/replies';
+import { IPC } from '#shared/ipc/channels';
+import { formatCents } from '#shared/text/money';
+import { todayIso } from '#shared/time';
+import { ReasonedButton } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { DocumentExit } from '../common/document-exit';
+import { EntryForm } from '../common/entry-form';
+import { ChoiceField, DateField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { useAnswer, useSteady } from '../common/load';
+import { type Press, usePress } from '../common/press';
+import { type Desk, useFailedRead } from './desk';
+import { Envelopes } from './envelopes';
+import { NewCollection } from './new-collection';
+import { StudentStandingPanel } from './standing-panel';
+
+export function MoneyTab(desk: Desk) {
+  const { yearId, onDone } = desk;
+  const [chosenId, choose] = useState<string | null>(null);
+  const [isStarting, setStarting] = useState(false);
+
+  const lists = useAnswer(yearId, async () => ({
+    ...(await invokeMain(IPC.moneyCollections, { yearId })),
+    ...(await invokeMain(IPC.moneyDeposits, { yearId })),
+  }));
+  const collections = lists.data?.collections ?? [];
+  const chosen = collections.find(({ id }) => id === chosenId) ?? collections[0];
+  const standing = useAnswer(chosen?.id ?? null, () => standingOf(chosen as Collection));
+  useFailedRead(desk, lists.error ?? standing.error);
+  // Each child's panel stays, with what is typed into it, when another collection is chosen.
+  const shown = useSteady(standing);
+  const reload = () => Promise.all([lists.reload(), standing.reload()]);
+  const actions = usePress(reload);
+
+  const chargeAnyoneNew = (collectionId: string) =>
+    actions.press('charge', async () => {
+      const { created } = await invokeMain(IPC.moneyChargeStudents, { collectionId });
+      onDone(
+        created === 0
+          ? 'Everyone on the roster already has their opening charge.'
+          : `${created} opening ${created === 1 ? 'charge' : 'charges'} written.`,
+      );
+    });
+
+  return (
+    <>
+      <div className="toolbar">
+        <ChoiceField
+          id="collection"
+          label="Collection"
+          inline
+          value={chosen?.id ?? ''}
+          options={
+            collections.length > 0
+              ? collections.map(({ id, name }) => ({ value: id, label: name }))
+              : [{ value: '', label: '— none yet —' }]
+          }
+          onChange={choose}
+        />
+        {!isStarting && (
+          <button type="button" id="new-collection" className="btn" onClick={() => setStarting(true)}>
+            New collection…
+          </button>
+        )}
+        {chosen && (
+          <ReasonedButton
+            reason={null}
+            busy={actions.busy('charge')}
+            afterPress={actions.answerFor('charge')}
+            onClick={() => chargeAnyoneNew(chosen.id)}
+          >
+            Charge anyone new
+          </ReasonedButton>
+        )}
+      </div>
+      {isStarting && (
+        <NewCollection
+          {...desk}
+          onClose={() => setStarting(false)}
+          onStarted={async ({ id }) => {
+            choose(id);
+            await reload();
+          }}
+        />
+      )}
+      {shown && (
+        <>
+          <Headline {...shown} onDone={onDone} />
+          {shown.pending.candidates.length > 0 && (
+            <NextEnvelope {...shown} actions={actions} onDone={onDone} />
+          )}
+          <section className="card">
+            <ul className="rows">
+              {shown.standings.map((each) => (
+                <StudentStandingPanel
+                  key={each.studentId}
+                  {...each}
+                  collectionId={shown.collection.id}
+                  onChanged={reload}
+                  onDone={onDone}
+                />
+              ))}
+            </ul>
+          </section>
+        </>
+      )}
+      {lists.data && <Envelopes deposits={lists.data.deposits} onDone={onDone} />}
+    </>
+  );
+}
+
+async function standingOf(collection: Collection) {
+  const collectionId = collection.id;
+  return {
+    collection,
+    ...(await invokeMain(IPC.moneyStandings, { collectionId })),
+    pending: await invokeMain(IPC.moneyPendingDeposit, { collectionId }),
+  };
+}
+
+type Shown = Awaited<ReturnType<typeof standingOf>>;
+
+function Headline({ collection, totals, onDone }: Shown & Pick<Desk, 'onDone'>) {
+  const { collectedCents, outstandingCents, outstandingStudents: count } = totals;
+  return (
+    <div className="headline">
+      <p>
+        <b>{formatCents(collectedCents)}</b> in · {formatCents(outstandingCents)} outstanding from {count}{' '}
+        {count === 1 ? 'child' : 'children'} · {formatCents(collection.amountCents)} each, due{' '}
+        {collection.dueDate}
+      </p>
+      <div className="toolbar">
+        <DocumentExit
+          what="where it stands"
+          templateId="money-collection"
+          params={{ collectionId: collection.id }}
+          onDelivered={onDone}
+        />
+      </div>
+    </div>
+  );
+}
+
+function NextEnvelope({
+  collection,
+  pending,
+  actions: { press, busy, answerFor },
+  onDone,
+}: Shown & { actions: Press; onDone: Desk['onDone'] }) {
+  const [depositedOn, setDepositedOn] = useState(todayIso);
+  const mark = () =>
+    press('deposit', async () => {
+      const { deposit } = await invokeMain(IPC.moneyMarkDeposited, {
+        collectionId: collection.id,
+        depositedOn,
+      });
+      onDone(
+        deposit
+          ? 'Counted. Print the record below and send it down with the envelope.'
+          : 'Nothing was eligible — no envelope was recorded.',
+      );
+    });
+  return (
+    <EntryForm
+      confirm="Mark deposited"
+      busy={busy('deposit')}
+      afterPress={answerFor('deposit')}
+      onSubmit={mark}
+    >
+      <div className="envelope one-line">
+        <div>
+          <p>
+            <b>{formatCents(pending.totalCents)}</b> of cash and cheques is waiting to go to the office.
+          </p>
+          <p className="hint">
+            Physical money only. Anything paid online counts toward the balances and is not in the envelope.
+          </p>
+        </div>
+        <DateField
+          id="deposited-on"
+          label="Going down on"
+          inline
+          {...limitsOf(IPC.moneyMarkDeposited, 'depositedOn')}
+          value={depositedOn}
+          onChange={setDepositedOn}
+        />
+      </div>
+    </EntryForm>
+  );
+}

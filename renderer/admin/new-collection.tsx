@@ -1,0 +1,83 @@
+import type { Collection } from '#shared/admin/replies';
+import { IPC } from '#shared/ipc/channels';
+import { dollarsToCents } from '#shared/text/money';
+import { todayIso } from '#shared/time';
+import { invokeMain } from '../common/client';
+import { useDraft } from '../common/draft';
+import { EntryForm } from '../common/entry-form';
+import { DateField, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { MoneyField } from '../common/number-fields';
+import { usePress } from '../common/press';
+import { stillNeeds } from '../common/refusal';
+import { TickGroup } from '../common/tick-group';
+import { type Desk, MOST_DOLLARS } from './desk';
+
+interface NewCollectionProps extends Desk {
+  onClose: () => void;
+  onStarted: (collection: Collection) => Promise<void>;
+}
+
+export function NewCollection({ yearId, classes, onDone, onClose, onStarted }: NewCollectionProps) {
+  const { press, busy, answerFor } = usePress();
+  const { draft, field } = useDraft('collection', {
+    name: '',
+    dueDate: todayIso(),
+    each: '',
+    sectionIds: classes.slice(0, 1).map(({ id }) => id),
+  });
+  const { name, dueDate, each, sectionIds } = draft;
+  const needs = stillNeeds('This collection', [
+    { missing: !name.trim(), words: 'a name', field: field('name').id },
+    { missing: !each.trim(), words: 'the amount each child owes', field: field('each').id },
+    {
+      missing: sectionIds.length === 0,
+      words: 'at least one class to collect from',
+      field: field('sectionIds').id,
+    },
+  ]);
+  const start = () =>
+    press('start', async () => {
+      const { collection } = await invokeMain(IPC.moneyCreateCollection, {
+        ...{ yearId, name, dueDate, sectionIds },
+        amountCents: dollarsToCents(each),
+      });
+      onDone('Collection started, and everyone charged.');
+      onClose();
+      await onStarted(collection);
+    });
+
+  return (
+    <EntryForm
+      title="New collection"
+      refusal={needs}
+      waitsForPress
+      confirm="Start this collection"
+      busy={busy('start')}
+      afterPress={answerFor('start')}
+      onSubmit={start}
+      opened={{ startAt: field('name').id, leave: 'Never mind', onLeave: onClose }}
+    >
+      <div className="field-row">
+        <TextField
+          className="long"
+          label="Name"
+          hint="Example: Field trip – Science Centre"
+          {...field('name')}
+          {...limitsOf(IPC.moneyCreateCollection, 'name')}
+        />
+        <DateField
+          label="Money due"
+          {...field('dueDate')}
+          {...limitsOf(IPC.moneyCreateCollection, 'dueDate')}
+        />
+        <MoneyField label="Each" min={0} max={MOST_DOLLARS} {...field('each')} />
+      </div>
+      <TickGroup
+        label="Classes"
+        options={classes.map(({ id, name: label }) => ({ value: id, label }))}
+        {...field('sectionIds')}
+      />
+    </EntryForm>
+  );
+}

@@ -1,0 +1,61 @@
+import { useState } from 'react';
+import { formatHours } from '#shared/admin/pd';
+import type { CategoryTotal } from '#shared/admin/replies';
+import { IPC } from '#shared/ipc/channels';
+import { invokeMain } from '../common/client';
+import { Disclosure } from '../common/disclosure';
+import { EntryForm } from '../common/entry-form';
+import { TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { usePress } from '../common/press';
+
+interface PdCategoriesProps {
+  /** Of those that have hours. */
+  totals: CategoryTotal[];
+  reload: () => Promise<unknown>;
+}
+
+export function PdCategories({ totals, reload }: PdCategoriesProps) {
+  const { press, busy, answerFor } = usePress(reload);
+  const [name, setName] = useState('');
+  const add = () =>
+    press('add', async () => {
+      await invokeMain(IPC.pdCreateCategory, { name });
+      setName('');
+    });
+  return (
+    <Disclosure title="Categories">
+      <EntryForm
+        inCard
+        refusal={
+          name.trim()
+            ? null
+            : { sentence: 'Name the category and this will add it.', focus: 'pd-new-category' }
+        }
+        waitsForPress
+        confirm="Add"
+        busy={busy('add')}
+        afterPress={answerFor('add')}
+        onSubmit={add}
+      >
+        <TextField
+          id="pd-new-category"
+          label="New category"
+          {...limitsOf(IPC.pdCreateCategory, 'name')}
+          value={name}
+          onChange={setName}
+        />
+      </EntryForm>
+      <ul className="rows">
+        {totals.map(({ category, hoursHundredths, entries }) => (
+          <li key={category}>
+            <b>{category}</b>
+            <span className="hint">
+              {formatHours(hoursHundredths)} h over {entries} {entries === 1 ? 'entry' : 'entries'}
+            </span>
+          </li>
+        ))}
+      </ul>
+    </Disclosure>
+  );
+}

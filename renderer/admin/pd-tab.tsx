@@ -1,0 +1,59 @@
+import { formatHours } from '#shared/admin/pd';
+import type { PdSummary } from '#shared/admin/replies';
+import { IPC } from '#shared/ipc/channels';
+import { Bar } from '../common/bars';
+import { invokeMain } from '../common/client';
+import { DocumentExit } from '../common/document-exit';
+import { useAnswer } from '../common/load';
+import { usePress } from '../common/press';
+import { type Desk, useFailedRead } from './desk';
+import { LogHours } from './log-hours';
+import { PdCategories } from './pd-categories';
+import { PdEntries } from './pd-entries';
+import { PdWindows } from './pd-windows';
+
+const NO_HOURS: PdSummary = { byYear: [], windows: [], categories: [], totalHundredths: 0 };
+
+/** Her own record, which a license or the district asks for. It belongs to no school year. */
+export function PdTab(desk: Desk) {
+  // In this order: the first one makes the categories that she begins with.
+  const loaded = useAnswer('hours', async () => ({
+    ...(await invokeMain(IPC.pdCategories, {})),
+    ...(await invokeMain(IPC.pdEntries, {})),
+    ...(await invokeMain(IPC.pdWindows)),
+    ...(await invokeMain(IPC.pdSummary, {})),
+  }));
+  useFailedRead(desk, loaded.error);
+  const actions = usePress(loaded.reload);
+  const { onDone } = desk;
+  const { categories = [], entries, windows = [], summary = NO_HOURS } = loaded.data ?? {};
+  const changes = { actions, onDone, reload: loaded.reload };
+  return (
+    <>
+      <section className="card">
+        <p>
+          <b>{formatHours(summary.totalHundredths)}</b> hours on record, across every year you have taught
+        </p>
+        <ul className="progress">
+          {summary.windows.map((window, place) => (
+            <li key={windows[place]?.id ?? place}>
+              <b>{window.label}</b>
+              <span className="hint">
+                {formatHours(window.doneHundredths)} of {formatHours(window.targetHundredths)} ·{' '}
+                {window.met ? 'met' : `${formatHours(window.remainingHundredths)} to go`}
+              </span>
+              <Bar percent={window.percent} />
+            </li>
+          ))}
+        </ul>
+        <div className="toolbar">
+          <DocumentExit what="the log" templateId="pd-log" params={{}} onDelivered={onDone} />
+        </div>
+      </section>
+      <LogHours categories={categories} {...changes} />
+      {entries && <PdEntries yearId={desk.yearId} entries={entries} {...changes} />}
+      <PdWindows windows={windows} {...changes} />
+      <PdCategories totals={summary.categories} reload={loaded.reload} />
+    </>
+  );
+}

@@ -1,0 +1,106 @@
+import { formatHours, parseHours } from '#shared/admin/pd';
+import type { PdWindow } from '#shared/admin/replies';
+import { IPC } from '#shared/ipc/channels';
+import { ReasonedButton } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { Disclosure } from '../common/disclosure';
+import { useDraft } from '../common/draft';
+import { EntryForm } from '../common/entry-form';
+import { DateField, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { usePress } from '../common/press';
+import { RecordRow } from '../common/record-row';
+import { stillNeeds } from '../common/refusal';
+import type { Changes } from './log-hours';
+
+/** What a license or the district asks for, and by when. */
+export function PdWindows({ windows, ...changes }: Changes & { windows: PdWindow[] }) {
+  const { actions, onDone } = changes;
+  return (
+    <Disclosure title={`Licensure windows (${windows.length})`}>
+      <AddWindow {...changes} />
+      <ul className="rows">
+        {windows.map(({ id: windowId, label, from, to, targetHundredths }) => (
+          <RecordRow
+            key={windowId}
+            about={
+              <>
+                <b>{label}</b>
+                <p className="hint">
+                  {from} – {to} · {formatHours(targetHundredths)} hours
+                </p>
+              </>
+            }
+          >
+            <ReasonedButton
+              className="btn in-row"
+              aria-label={`Remove ${label}`}
+              reason={null}
+              busy={actions.busy(windowId)}
+              afterPress={actions.answerFor(windowId)}
+              onClick={() =>
+                actions.press(windowId, async () => {
+                  await invokeMain(IPC.pdRemoveWindow, { windowId });
+                  onDone('Window removed. Your logged hours are untouched.');
+                })
+              }
+            >
+              Remove
+            </ReasonedButton>
+          </RecordRow>
+        ))}
+      </ul>
+    </Disclosure>
+  );
+}
+
+/** The dates stay: the next body often asks for the same years. */
+const CLEARED = { label: '', target: '' };
+
+function AddWindow({ onDone, reload }: Changes) {
+  const { press, busy, answerFor } = usePress(reload);
+  const { draft, field, change } = useDraft('window', { ...CLEARED, from: '', to: '' });
+  const { label, from, to, target } = draft;
+  const targetHundredths = parseHours(target);
+  const needs = stillNeeds('This window', [
+    { missing: !label.trim(), words: 'a label', field: field('label').id },
+    { missing: !from, words: 'the day it opens', field: field('from').id },
+    { missing: !to, words: 'the day it closes', field: field('to').id },
+    { missing: !target.trim(), words: 'a target number of hours', field: field('target').id },
+  ]);
+  const refusal =
+    needs ??
+    (targetHundredths
+      ? null
+      : { sentence: 'The target is a number of hours — 90 for ninety.', focus: field('target').id });
+  const add = () =>
+    press('add', async () => {
+      if (!targetHundredths) return;
+      await invokeMain(IPC.pdCreateWindow, { label, from, to, targetHundredths });
+      change(CLEARED);
+      onDone('Window added.');
+    });
+  return (
+    <EntryForm
+      inCard
+      refusal={refusal}
+      waitsForPress
+      confirm="Add window"
+      busy={busy('add')}
+      afterPress={answerFor('add')}
+      onSubmit={add}
+    >
+      <div className="field-row">
+        <TextField
+          label="Label"
+          hint="Example: 90 hrs by June 2028"
+          {...field('label')}
+          {...limitsOf(IPC.pdCreateWindow, 'label')}
+        />
+        <DateField label="Window opens" {...field('from')} />
+        <DateField label="Window closes" notBefore={field('from').id} {...field('to')} />
+        <TextField label="Target hours" {...field('target')} />
+      </div>
+    </EntryForm>
+  );
+}

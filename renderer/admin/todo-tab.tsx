@@ -1,0 +1,144 @@
+import { useState } from 'react';
+import type { Recurrence } from '#shared/admin/kinds';
+import { IPC } from '#shared/ipc/channels';
+import { todayIso } from '#shared/time';
+import { ReasonedButton } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { useDraft } from '../common/draft';
+import { EmptyState } from '../common/empty-state';
+import { EntryForm } from '../common/entry-form';
+import { ChoiceField, DateField, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { useLoad, useSteady } from '../common/load';
+import { type Press, usePress } from '../common/press';
+import { Segments } from '../common/tabs';
+import { useFrame } from '../frame/context';
+import { type Desk, useFailedRead } from './desk';
+import { byStudent, TODO_VIEWS, type TodoView } from './todo-list';
+import { TodoRow } from './todo-row';
+
+export function TodoTab(desk: Desk) {
+  const { yearId, onDone } = desk;
+  const [view, setView] = useState<TodoView>('today');
+  const loaded = useLoad(IPC.todoList, {
+    yearId,
+    asOf: todayIso(),
+    view: view === 'student' ? 'all' : view,
+  });
+  useFailedRead(desk, loaded.error);
+  const list = useSteady(loaded);
+  const { countAgain } = useFrame();
+  const actions = usePress(() => {
+    countAgain('admin');
+    return loaded.reload();
+  });
+
+  const sweep = () =>
+    actions.press('sweep', async () => {
+      const { created } = await invokeMain(IPC.todoSweep, { yearId });
+      onDone(
+        created === 0
+          ? 'Nothing new — every date you have entered already has an item.'
+          : `${created} item${created === 1 ? '' : 's'} picked up from your other screens.`,
+      );
+    });
+
+  const groups =
+    list && view === 'student' ? byStudent(list) : [{ id: 'all', heading: null, todos: list?.todos ?? [] }];
+  return (
+    <>
+      <div className="toolbar">
+        <Segments label="Which items" tabs={TODO_VIEWS} chosen={view} onChoose={setView} />
+        <ReasonedButton
+          reason={null}
+          busy={actions.busy('sweep')}
+          afterPress={actions.answerFor('sweep')}
+          onClick={sweep}
+        >
+          Pick up dates from everywhere
+        </ReasonedButton>
+      </div>
+      <AddTodo yearId={yearId} actions={actions} />
+      {list?.todos.length === 0 && <NothingThere view={view} onShowAll={() => setView('all')} />}
+      {list && list.todos.length > 0 && (
+        <section className="card">
+          {groups.map(({ id, heading, todos }) => (
+            <div key={id} className="todos">
+              {heading && <h2>{heading}</h2>}
+              <ul className="rows wordy">
+                {todos.map((todo) => (
+                  <TodoRow key={todo.id} todo={todo} {...list} actions={actions} onDone={onDone} />
+                ))}
+              </ul>
+            </div>
+          ))}
+        </section>
+      )}
+    </>
+  );
+}
+
+function NothingThere({ view, onShowAll }: { view: TodoView; onShowAll: () => void }) {
+  if (view === 'all')
+    return (
+      <EmptyState
+        kind="allClear"
+        message="Nothing on your list."
+        detail="Dates you enter elsewhere — follow-ups, renewals, deadlines — arrive here when you press “Pick up dates from everywhere”."
+      />
+    );
+  const label = TODO_VIEWS.find(({ key }) => key === view)?.label ?? '';
+  return (
+    <EmptyState
+      kind="filtered"
+      message="Nothing on this view."
+      excludedBy={`Showing ${label.toLowerCase()} only.`}
+      onClear={{ label: 'Show everything', onClick: onShowAll }}
+    />
+  );
+}
+
+const REPEATS: { value: Recurrence | 'once'; label: string }[] = [
+  { value: 'once', label: 'once' },
+  { value: 'weekly', label: 'weekly' },
+  { value: 'monthly', label: 'monthly' },
+];
+
+/** The date stays for the next one. */
+const CLEARED = { title: '', repeats: 'once' as Recurrence | 'once' };
+
+function AddTodo({ yearId, actions: { press, busy, answerFor } }: { yearId: string; actions: Press }) {
+  const { draft, field, change } = useDraft('todo', { ...CLEARED, dueDate: todayIso() });
+  const { title, dueDate, repeats } = draft;
+  const add = () =>
+    press('add', async () => {
+      const recurrence = repeats !== 'once' && { recurrence: repeats };
+      await invokeMain(IPC.todoCreate, { yearId, title, dueDate, ...recurrence });
+      change(CLEARED);
+    });
+  return (
+    <EntryForm
+      refusal={
+        title.trim()
+          ? null
+          : { sentence: 'Give the item a name and this will add it.', focus: field('title').id }
+      }
+      waitsForPress
+      confirm="Add"
+      busy={busy('add')}
+      afterPress={answerFor('add')}
+      onSubmit={add}
+    >
+      <div className="field-row one-line">
+        <TextField
+          className="long"
+          label="New item"
+          {...field('title')}
+          {...limitsOf(IPC.todoCreate, 'title')}
+        />
+        <DateField label="Due" {...field('dueDate')} {...limitsOf(IPC.todoCreate, 'dueDate')} />
+        <ChoiceField label="Repeats" options={REPEATS} {...field('repeats')} />
+      </div>
+    </EntryForm>
+  );
+}
