@@ -3,6 +3,7 @@ import type { LiveReplies, ProjectorStatus } from '#shared/live/replies';
 import { listInterruptionCategories, seedChipVocabulary } from '../losttime/categories';
 import { requireDb } from '../state';
 import { presentationController } from '../windows';
+import { endInterruption, openInterruption, startInterruption } from './interruptions';
 
 export const liveChannels = {
   'live:interruption-categories': () => {
@@ -10,6 +11,11 @@ export const liveChannels = {
     seedChipVocabulary(db);
     return { categories: listInterruptionCategories(db) };
   },
+  'live:start-interruption': (place) => ({ interruption: startInterruption(requireDb(), place) }),
+  'live:end-interruption': (ending) => ({ interruption: endInterruption(requireDb(), ending) }),
+  'live:open-interruption': ({ sectionId }) => ({
+    interruption: openInterruption(requireDb(), sectionId) ?? null,
+  }),
   'projector:open': async () => {
     await presentationController().open();
     return projectorStatus();

@@ -4,6 +4,7 @@ import type { LostTimeCategory } from '#shared/losttime/replies';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { hasSetting, writeSetting } from '../settings';
+import { LostTimeError } from './error';
 
 /** What a class can lose time to. The live lesson and the lost-time report share one list, so that their totals agree. */
 
@@ -88,4 +89,49 @@ export function listCategories(db: Db, includeRetired = false): LostTimeCategory
   )
     .all(Number(includeRetired))
     .map((row) => ({ ...row, active: row.active === 1 }));
+}
+
+export function createCategory(db: Db, name: string): LostTimeCategory {
+  const id = randomUUID();
+  sql(
+    db,
+    `INSERT INTO interruption_category (id, name, sort, created_at, updated_at)
+     VALUES (:id, :name, (SELECT COALESCE(MAX(sort) + 1, 0) FROM interruption_category), :now, :now)`,
+  ).run({ id, name: freeName(db, name), now: nowIso() });
+  return requireCategory(db, id);
+}
+
+/** What is filed under it moves along with a new name, and stays when it is retired. */
+export function updateCategory(
+  db: Db,
+  categoryId: string,
+  { name, active }: { name?: string; active?: boolean },
+): LostTimeCategory {
+  const category = requireCategory(db, categoryId);
+  if (name === undefined && active === undefined) return category;
+  sql(
+    db,
+    'UPDATE interruption_category SET name = :name, active = :active, updated_at = :now WHERE id = :id',
+  ).run({
+    id: categoryId,
+    name: name === undefined ? category.name : freeName(db, name, categoryId),
+    active: Number(active ?? category.active),
+    now: nowIso(),
+  });
+  return requireCategory(db, categoryId);
+}
+
+/** One that is retired will do. */
+export function requireCategory(db: Db, categoryId: string): LostTimeCategory {
+  const category = listCategories(db, true).find(({ id }) => id === categoryId);
+  if (!category) throw new LostTimeError('That category no longer exists.');
+  return category;
+}
+
+function freeName(db: Db, typed: string, ownId = ''): string {
+  const name = typed.trim();
+  if (!name) throw new LostTimeError('A category needs a name.');
+  const taken = sql(db, 'SELECT 1 FROM interruption_category WHERE name = ? AND id <> ?').get(name, ownId);
+  if (taken) throw new LostTimeError(`There is already a category called “${name}”.`);
+  return name;
 }

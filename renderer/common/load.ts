@@ -81,3 +81,7 @@ export function useSteady<T>({ data, loading }: Loaded<T>): T | undefined {
   if (data !== undefined || !loading) last.current = data;
   return last.current;
 }
+
+/** As `useSteady`, and what was there also stays under the line that says why the new one did not come. */
+export const useKept = <T>(loaded: Loaded<T>): T | undefined =>
+  useSteady({ ...loaded, loading: loaded.loading || loaded.error !== null });

@@ -5,7 +5,7 @@ import { todayIso } from '#shared/time';
 import { weekRange } from '#shared/week';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
 import { DateField } from '../common/fields';
-import { type Loaded, useLoad, useSteady } from '../common/load';
+import { useKept, useLoad } from '../common/load';
 import { Answer, Notice } from '../common/notice';
 import { studentOptions } from '../common/student-choice';
 import { Tabs } from '../common/tabs';
@@ -27,10 +27,6 @@ export function PullOuts() {
   if (!where.year) return <ScreenWithoutYear name="Pull-outs" from={where} />;
   return <PullOutsOfYear yearId={where.year.id} where={where} />;
 }
-
-/** A list keeps what it held while the next is on its way, and under the error line when that fails. */
-const useKept = <List,>(list: Loaded<List>) =>
-  useSteady({ ...list, loading: list.loading || list.error !== null });
 
 function PullOutsOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
   const [date, setDate] = useState(todayIso);

@@ -4,7 +4,7 @@ import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
 import { type SchoolClass, ScreenWithoutYear, useYearAndClass } from '../common/classes';
 import { CheckField, ChoiceField, DateField } from '../common/fields';
-import { useLoad, useSteady } from '../common/load';
+import { useKept, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { StepButtons } from '../common/step-buttons';
 import { Segments } from '../common/tabs';
@@ -37,8 +37,7 @@ function ScheduleOfYear({ yearId, classes }: { yearId: string; classes: SchoolCl
   const shown = { yearId, ...range, ...(sectionId && { sectionId }) };
   const loaded = useLoad(IPC.scheduleRange, shown);
   const overlay = useLoad(IPC.pulloutWeek, withPullOuts ? shown : null);
-  // What was on screen stays while the next days are on their way, and under the error line when they fail.
-  const days = useSteady({ ...loaded, loading: loaded.loading || loaded.error !== null })?.days;
+  const days = useKept(loaded)?.days;
   const cycle = useLoad(IPC.scheduleCycle, { yearId });
   const templates = useLoad(IPC.scheduleTemplates, { yearId });
   const reload = async () => {

@@ -7,6 +7,19 @@ export interface InterruptionCategory {
   sort: number;
 }
 
+/** Lost time while its clock runs, and once it is filed. */
+export interface Interruption {
+  id: string;
+  /** Null when the whole school lost it. */
+  sectionId: string | null;
+  /** Null while it runs, as its name and its end. */
+  categoryId: string | null;
+  categoryName: string | null;
+  startedAt: string;
+  endedAt: string | null;
+  note: string | null;
+}
+
 export interface ProjectorStatus {
   open: boolean;
   /** What is on the wall, or goes up when the projector opens. */
@@ -15,6 +28,9 @@ export interface ProjectorStatus {
 
 export interface LiveReplies {
   'live:interruption-categories': { categories: InterruptionCategory[] };
+  'live:start-interruption': { interruption: Interruption };
+  'live:end-interruption': { interruption: Interruption };
+  'live:open-interruption': { interruption: Interruption | null };
   'projector:open': ProjectorStatus;
   'projector:close': { open: false };
   'projector:status': ProjectorStatus;

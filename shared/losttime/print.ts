@@ -1,5 +1,30 @@
-/** What each document of this feature is made of. */
-export type LostTimeDocuments = Record<never, never>;
+import type { Grain, Lost } from './totals';
 
-/** Documents still to come. One that is built moves from here into the type above. */
-export type LostTimePapersToCome = 'lost-time-summary';
+/** Minutes as a number and in words. */
+type Told = Lost & { label: string };
+
+export interface LostTimeDocuments {
+  'lost-time-summary': {
+    payload: Record<never, never>;
+    params: {
+      schoolName: string;
+      teacherName: string;
+      yearLabel: string;
+      scopeLabel: string;
+      from: string;
+      to: string;
+      grain: Grain;
+      totalMinutes: number;
+      totalLabel: string;
+      totalEntries: number;
+      buckets: (Told & { key: string })[];
+      categories: (Told & { name: string; percent: number })[];
+      notableDays: { date: string; minutes: number; label: string; categories: string[] }[];
+      /** How many were captured while they lasted, and how many were written down later. */
+      timedEntries: number;
+      enteredEntries: number;
+    };
+  };
+}
+
+export type LostTimePapersToCome = never;

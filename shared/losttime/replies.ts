@@ -1,4 +1,5 @@
 import type { InterruptionCategory } from '../live/replies';
+import type { LostTimeTotals } from './totals';
 
 export interface LostTimeCategory extends InterruptionCategory {
   /** False once retired: no chip any more, while what was filed under it goes on counting. */
@@ -7,20 +8,35 @@ export interface LostTimeCategory extends InterruptionCategory {
   entries: number;
 }
 
-export interface LostTimeReplies {
-  'losttime:categories': { categories: LostTimeCategory[] };
+export interface LostTimeEntry {
+  id: string;
+  date: string;
+  /** 0 while it runs. */
+  minutes: number;
+  categoryId: string | null;
+  /** Empty without a category. */
+  categoryName: string;
+  /** Null when the whole school lost it. */
+  sectionId: string | null;
+  note: string | null;
+  /** `live` between two taps; `entered` afterwards, and then its times mean nothing but its length. */
+  source: 'live' | 'entered';
+  startedAt: string;
+  endedAt: string | null;
 }
 
-/** Still to come. A channel that answers moves from here into the replies; the compiler keeps the two apart. */
-export type LostTimeToCome =
-  | 'losttime:create-category'
-  | 'losttime:update-category'
-  | 'losttime:add'
-  | 'losttime:update'
-  | 'losttime:void'
-  | 'losttime:entries'
-  | 'losttime:voided'
-  | 'losttime:summary'
-  | 'live:start-interruption'
-  | 'live:end-interruption'
-  | 'live:open-interruption';
+export type VoidedLostTime = LostTimeEntry & { voidReason: string };
+
+export interface LostTimeReplies {
+  'losttime:categories': { categories: LostTimeCategory[] };
+  'losttime:create-category': { category: LostTimeCategory };
+  'losttime:update-category': { category: LostTimeCategory };
+  'losttime:add': { entry: LostTimeEntry };
+  'losttime:update': { entry: LostTimeEntry };
+  'losttime:void': { ok: true };
+  'losttime:entries': { entries: LostTimeEntry[] };
+  'losttime:voided': { entries: VoidedLostTime[] };
+  'losttime:summary': { summary: LostTimeTotals };
+}
+
+export type LostTimeToCome = never;

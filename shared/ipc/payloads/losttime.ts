@@ -1,3 +1,4 @@
+import { MAX_MINUTES, MIN_MINUTES } from '../../losttime/limits';
 import {
   date,
   dateRange,
@@ -13,7 +14,7 @@ import {
   wholeFrom,
 } from '../rules';
 
-const minutes = wholeFrom(1, 600);
+const minutes = wholeFrom(MIN_MINUTES, MAX_MINUTES);
 const range = { yearId: id, ...dateRange, sectionId: nullable(id) };
 
 export const losttimePayloads = {

@@ -1,0 +1,100 @@
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { minutesFault } from '#shared/losttime/limits';
+import type { LostTimeCategory, LostTimeEntry } from '#shared/losttime/replies';
+import { invokeMain } from '../common/client';
+import { EntryForm } from '../common/entry-form';
+import { CHOOSE, ChoiceField, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { NumberField } from '../common/number-fields';
+import { usePress } from '../common/press';
+
+interface EntryFormProps {
+  entry: LostTimeEntry;
+  onClose: () => void;
+  reload: () => Promise<unknown>;
+}
+
+export function CorrectEntry({
+  entry,
+  categories,
+  onClose,
+  reload,
+}: EntryFormProps & { categories: readonly LostTimeCategory[] }) {
+  const { press, busy, answerFor } = usePress(reload);
+  const existing = String(entry.minutes);
+  const [minutes, setMinutes] = useState(existing);
+  const [categoryId, setCategoryId] = useState(entry.categoryId ?? '');
+  // What the clock has counted may be more or less than she could enter, and need not change.
+  const isChanged = minutes !== existing;
+
+  const save = () =>
+    press('save', async () => {
+      await invokeMain(IPC.lostTimeUpdate, {
+        entryId: entry.id,
+        ...(isChanged && { minutes: Number(minutes) }),
+        ...(categoryId && { categoryId }),
+      });
+      onClose();
+    });
+  return (
+    <EntryForm
+      inCard
+      confirm="Save changes"
+      busy={busy()}
+      afterPress={answerFor('save')}
+      onSubmit={save}
+      opened={{ startAt: 'entry-minutes', leave: 'Cancel', onLeave: onClose, label: 'Correct this entry' }}
+    >
+      <div className="field-row">
+        <NumberField
+          id="entry-minutes"
+          label="Minutes"
+          required
+          fault={minutes && isChanged ? minutesFault(Number(minutes)) : null}
+          value={minutes}
+          onChange={setMinutes}
+        />
+        <ChoiceField
+          id="entry-category"
+          label="Category"
+          {...(!entry.categoryId && { choose: CHOOSE })}
+          value={categoryId}
+          options={categories
+            .filter(({ id, active }) => active || id === entry.categoryId)
+            .map(({ id, name }) => ({ value: id, label: name }))}
+          onChange={setCategoryId}
+        />
+      </div>
+    </EntryForm>
+  );
+}
+
+export function VoidEntry({ entry, onClose, reload }: EntryFormProps) {
+  const { press, busy, answerFor } = usePress(reload);
+  const [reason, setReason] = useState('');
+  const remove = () =>
+    press('void', async () => {
+      await invokeMain(IPC.lostTimeVoid, { entryId: entry.id, reason });
+      onClose();
+    });
+  return (
+    <EntryForm
+      inCard
+      confirm="Void this entry"
+      busy={busy()}
+      afterPress={answerFor('void')}
+      onSubmit={remove}
+      opened={{ startAt: 'void-reason', leave: 'Cancel', onLeave: onClose, label: 'Void this entry' }}
+    >
+      <TextField
+        id="void-reason"
+        label="Why is this being removed?"
+        {...limitsOf(IPC.lostTimeVoid, 'reason')}
+        required="Say why it is being voided. The entry stays on the record with your reason beside it."
+        value={reason}
+        onChange={setReason}
+      />
+    </EntryForm>
+  );
+}

@@ -1,0 +1,108 @@
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { MAX_MINUTES, MIN_MINUTES, minutesFault } from '#shared/losttime/limits';
+import type { LostTimeCategory } from '#shared/losttime/replies';
+import { formatMinutes } from '#shared/losttime/totals';
+import { ReasonLineToolbar } from '../common/buttons';
+import { Chips } from '../common/chips';
+import { invokeMain } from '../common/client';
+import { DateField, TextField } from '../common/fields';
+import { NumberField } from '../common/number-fields';
+import type { Press } from '../common/press';
+
+const MINUTE_CHIPS = [5, 10, 15, 30].map((minutes) => ({ value: String(minutes), label: `${minutes} min` }));
+
+interface LogTimeProps {
+  yearId: string;
+  /** Absent for the whole school. */
+  sectionId?: string;
+  today: string;
+  categories: readonly LostTimeCategory[];
+  logging: Press;
+  onMessage: (sentence: string | null) => void;
+}
+
+/** For what was not caught while it lasted: the day, how long, and what it was. The last of them files it. */
+export function LogTime({ yearId, sectionId, today, categories, logging, onMessage }: LogTimeProps) {
+  const [otherDay, setOtherDay] = useState<string | null>(null);
+  const [chip, setChip] = useState<string | null>(null);
+  const [custom, setCustom] = useState('');
+  const [note, setNote] = useState('');
+  const date = otherDay ?? today;
+  const minutes = Number(chip ?? custom);
+
+  const chooseLength = (chosen: string | null, typed: string) => {
+    setChip(chosen);
+    setCustom(typed);
+  };
+  const file = (categoryId: string) => {
+    onMessage(null);
+    return logging.press(categoryId, async () => {
+      const text = note.trim() && { note };
+      await invokeMain(IPC.lostTimeAdd, {
+        yearId,
+        sectionId: sectionId ?? null,
+        categoryId,
+        date,
+        minutes,
+        ...text,
+      });
+      onMessage(`Logged ${formatMinutes(minutes)} on ${date}.`);
+      chooseLength(null, '');
+      setNote('');
+    });
+  };
+
+  return (
+    <section className="card form">
+      <p className="hint">
+        The fastest way to log an interruption is the button on the Live classroom screen — one tap starts the
+        clock, the category chip stops it. This is for the ones you did not catch at the time.
+      </p>
+      {/* An entry needs a day, so an emptied field goes back to the last one. */}
+      <div className="field-row">
+        <DateField id="lost-time-day" label="Day" value={date} onChange={(day) => day && setOtherDay(day)} />
+      </div>
+
+      <h2>How long?</h2>
+      <Chips
+        label="How long?"
+        chips={MINUTE_CHIPS}
+        chosen={chip}
+        onPress={(length) => chooseLength(length, '')}
+      >
+        <NumberField
+          id="custom-minutes"
+          label={<span className="unseen">Custom minutes</span>}
+          inline
+          placeholder="custom"
+          min={MIN_MINUTES}
+          max={MAX_MINUTES}
+          value={custom}
+          onChange={(typed) => chooseLength(null, typed)}
+        />
+      </Chips>
+
+      <h2>What was it?</h2>
+      <ReasonLineToolbar className="toolbar what">
+        {minutes > 0 ? (
+          <Chips
+            label="What was it?"
+            chips={categories.map(({ id, name }) => ({ value: id, label: name }))}
+            onPress={file}
+            busy={logging.busy()}
+            also={(categoryId) => ({
+              reason: minutesFault(minutes),
+              waitsForPress: true,
+              focusOnRefusal: 'custom-minutes',
+              afterPress: logging.answerFor(categoryId),
+            })}
+          />
+        ) : (
+          <p className="hint">Choose how long first — the category chip files the entry.</p>
+        )}
+      </ReasonLineToolbar>
+      <TextField id="lost-time-note" label="Note (optional)" value={note} onChange={setNote} />
+    </section>
+  );
+}

@@ -1,0 +1,138 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { classroom, testDatabase } from '../../main/db/testing';
+import { seedChipVocabulary } from '../../main/losttime/categories';
+import { listEntries, listVoided } from '../../main/losttime/entries';
+import { accessibilityFaults } from '../testing/accessibility';
+import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+
+afterAll(closeBrowser);
+
+/** Sunday 2026-10-11, in a class of its own year. */
+async function openLostTime(look?: Parameters<typeof openPage>[2]) {
+  const db = testDatabase();
+  const room = classroom(db);
+  seedChipVocabulary(db);
+  const { page, calls } = await openPage('index', answersFrom(db), look);
+  page.setDefaultTimeout(15_000);
+  onTestFinished(() => page.context().close());
+  await page.clock.install({ time: new Date('2026-10-11T10:15:00') });
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await button('Lost time').click();
+  const year = { yearId: room.yearId, from: '2026-09-01', to: '2027-06-30' };
+  return {
+    ...room,
+    page,
+    calls,
+    button,
+    field: (name: string) => page.getByLabel(name, { exact: true }).filter({ visible: true }),
+    openTab: (name: string) => page.getByRole('tab', { name }).click(),
+    sees: (text: string) => page.getByText(text).filter({ visible: true }).first().waitFor(),
+    stored: () => listEntries(db, year),
+    removed: () => listVoided(db, year),
+  };
+}
+
+test('the last tap files what was not caught, for the class that is chosen or for the whole school', async () => {
+  const { page, button, field, sees, stored, sectionId } = await openLostTime();
+  await sees('Choose how long first — the category chip files the entry.');
+  await button('15 min').click();
+  await field('Custom minutes').fill('700');
+  await field('Note (optional)').fill('Fire marshal');
+  await button('Drill').click();
+  await sees('A lost-time entry is between 1 and 600 minutes.');
+  // She is led to what is wrong with it.
+  await page.keyboard.press('Control+A');
+  await page.keyboard.type('20');
+  await button('Drill').click();
+  await sees('Logged 20 min on 2026-10-11.');
+  await sees('Choose how long first');
+  expect(await field('Note (optional)').inputValue()).toBe('');
+
+  await field('Class').selectOption('Room 12');
+  await field('Day').fill('2026-10-09');
+  await button('5 min').click();
+  await button('Intercom').click();
+  await sees('Logged 5 min on 2026-10-09.');
+  expect(stored()).toMatchObject([
+    { date: '2026-10-11', minutes: 20, sectionId: null, categoryName: 'Drill', note: 'Fire marshal' },
+    { date: '2026-10-09', minutes: 5, sectionId, categoryName: 'Intercom', note: null },
+  ]);
+});
+
+test('what is on the record is added up, corrected and taken off it', async () => {
+  const { page, button, field, openTab, sees, stored, removed } = await openLostTime();
+  for (const [length, name] of [
+    ['30 min', 'Drill'],
+    ['10 min', 'Assembly'],
+  ] as const) {
+    await button(length).click();
+    await button(name).click();
+    await sees(`Logged ${length}`);
+  }
+  await openTab('Report');
+  await sees('40 min over 2 entries · 75% to drill');
+  await button('This week').click();
+  const bars = page.getByRole('list', { name: 'Lost time by week' }).getByRole('listitem');
+  await expect.poll(() => bars.allInnerTexts()).toEqual(['2026-10-05\n40 min']);
+
+  await openTab('Entries');
+  await button('Edit the 10 min on 2026-10-11…').click();
+  await field('Minutes').fill('0');
+  await page.keyboard.press('Enter');
+  await sees('A lost-time entry is between 1 and 600 minutes.');
+  await field('Minutes').fill('12');
+  await field('Category').selectOption('Other');
+  await page.keyboard.press('Enter');
+  await expect.poll(stored).toMatchObject([{ minutes: 12, categoryName: 'Other' }, { minutes: 30 }]);
+
+  await button('Void the 30 min on 2026-10-11…').click();
+  await button('Void this entry').click();
+  await sees('Say why it is being voided. The entry stays on the record with your reason beside it.');
+  await page.keyboard.type('Twice');
+  await button('Void this entry').click();
+  await sees('30 min — not counted');
+  expect(removed()).toMatchObject([{ minutes: 30, voidReason: 'Twice' }]);
+
+  await field('From').fill('2026-10-12');
+  await sees('“To” cannot be before “From”.');
+  await field('To').fill('2026-10-13');
+  await sees('Showing 2026-10-12 to 2026-10-13.');
+  await button('Widen to the whole year').click();
+  await openTab('Report');
+  await sees('12 min over 1 entry · 100% to other');
+  await button('By month').and(page.locator('[aria-pressed=true]')).waitFor();
+});
+
+test('a category that is retired is no chip any more', async () => {
+  const { button, field, openTab, sees } = await openLostTime();
+  await button('5 min').click();
+  await openTab('Categories');
+  await button('Retire Drill').click();
+  await button('Bring back Drill').waitFor();
+  await button('Add').click();
+  await sees('Name the category and this will add it.');
+  await field('Add a category').fill('Drill');
+  await button('Add').click();
+  await sees('There is already a category called “Drill”.');
+  await field('Add a category').fill('Picture day');
+  await button('Add').click();
+  await button('Retire Picture day').waitFor();
+  await openTab('Log time');
+  await button('Picture day').waitFor();
+  expect(await button('Drill').count()).toBe(0);
+});
+
+test.each(['light', 'dark'] as const)('every tab can be used by everybody (%s)', async (colorScheme) => {
+  const { page, button, openTab, sees } = await openLostTime({ colorScheme });
+  await button('30 min').click();
+  const faults = await accessibilityFaults(page);
+  await button('Drill').click();
+  await sees('Logged');
+  for (const tab of ['Report', 'Categories', 'Entries']) {
+    await openTab(tab);
+    if (tab === 'Entries') await button('Edit the 30 min on 2026-10-11…').click();
+    faults.push(...(await accessibilityFaults(page)));
+  }
+  expect(faults).toEqual([]);
+});
