@@ -5,6 +5,7 @@ import {
   UNASSIGNED_LABEL,
 } from '#shared/behavior/patterns';
 import { hasPlainNames, type RenderOptions, textForPrint, WITHHELD_TEXT } from '#shared/behavior/peer-refs';
+import type { BehaviorTotals } from '#shared/behavior/print';
 import type { BehaviorEntry } from '#shared/behavior/replies';
 import type { DocumentData } from '#shared/print/templates';
 import { displayName, goesBy } from '#shared/roster/names';
@@ -76,13 +77,11 @@ export function behaviorSummaryData(
   const ids = aliasSetFor(db, studentId);
   const gate = gateOf(db, yearId);
   const live = studentTimeline(db, studentId, yearId, range).filter(({ voided_at }) => voided_at === null);
-  const { total, byCategory, bySeverity } = patternCounts(classPatterns(live));
-  const positives = live.filter(({ kind }) => kind === 'positive').length;
   return {
     payload: {
       'ID-GN': student ? goesBy(student) : '',
       'ID-LN': student ? displayName(student) : '',
-      'BEH-C': { total, byCategory, bySeverity, incidents: total - positives, positives },
+      'BEH-C': behaviorTotals(live),
       'BEH-D': {
         entries: live.map((entry) => {
           const own = entry.students.find((each) => ids.includes(each.studentId));
@@ -100,6 +99,14 @@ export function behaviorSummaryData(
     },
     params: { generatedOn: todayIso(), sectionName: '' },
   };
+}
+
+/** Voided entries count nowhere. */
+export function behaviorTotals(entries: readonly BehaviorEntry[]): BehaviorTotals {
+  const live = entries.filter(({ voided_at }) => voided_at === null);
+  const { total, byCategory, bySeverity } = patternCounts(classPatterns(live));
+  const positives = live.filter(({ kind }) => kind === 'positive').length;
+  return { total, byCategory, bySeverity, incidents: total - positives, positives };
 }
 
 export const toPatternEntry = (entry: BehaviorEntry): PatternEntry => ({

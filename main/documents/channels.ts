@@ -3,6 +3,9 @@ import type { Handlers } from '#shared/ipc/contract';
 import { PULLOUT_SUB_WATCH, PULLOUT_TEACHER_WATCH } from '../pullout/watch';
 import { requireDb } from '../state';
 import { SUPPORT_CARD_WATCH } from '../support/watch';
+import { batchRoster } from './batch';
+import { makeClassSet } from './class-set';
+import { finaliseComment, getComment, listComments, saveComment } from './comments';
 import { type DocumentScope, documentFreshness } from './print-log';
 
 const BINDER_WATCHES = {
@@ -19,4 +22,18 @@ export const documentsChannels = {
         : { kind: 'section', id: sectionId, yearId };
     return { freshness: documentFreshness(requireDb(), BINDER_WATCHES[document], scope, today) };
   },
+
+  'documents:comment': ({ studentId, gradingPeriodId, kind }) => ({
+    comment: getComment(requireDb(), studentId, gradingPeriodId, kind) ?? null,
+  }),
+  'documents:save-comment': (comment) => ({ comment: saveComment(requireDb(), comment) }),
+  'documents:comments': ({ gradingPeriodId, kind }) => ({
+    comments: listComments(requireDb(), gradingPeriodId, kind),
+  }),
+  'documents:finalise-comment': ({ commentId }) => ({ comment: finaliseComment(requireDb(), commentId) }),
+
+  'documents:batch-roster': ({ sectionId, asOf }) => ({
+    students: batchRoster(requireDb(), sectionId, asOf),
+  }),
+  'documents:batch': makeClassSet,
 } satisfies Handlers<keyof DocumentsReplies>;

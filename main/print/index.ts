@@ -1,3 +1,4 @@
+import { askWhereToSave } from '../documents/save-location';
 import { state } from '../state';
 import { createHiddenPrintWindow, navigationPolicy, rendererDir } from '../windows';
 import { registry } from './catalogue';
@@ -14,4 +15,14 @@ export function requirePrintEngine(): PrintEngine {
     navigationPolicy: navigationPolicy(),
     classifierDeps: state.classifier,
   });
+}
+
+/** The first paper waits for a browser of its own to start; that can happen while the teacher looks for a folder. */
+export async function choosePlaceToSave(templateId: string): Promise<string | undefined> {
+  const early = createHiddenPrintWindow();
+  try {
+    return await askWhereToSave(templateId);
+  } finally {
+    early.destroy();
+  }
 }

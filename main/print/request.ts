@@ -1,8 +1,7 @@
 import type { Payload } from '#shared/ipc/contract';
 import type { PrintTemplateReply } from '#shared/print/replies';
-import { askWhereToSave, insideBackupFolder } from '../documents/save-location';
-import { createHiddenPrintWindow } from '../windows';
-import { requirePrintEngine } from '.';
+import { insideBackupFolder } from '../documents/save-location';
+import { choosePlaceToSave, requirePrintEngine } from '.';
 import { buildPrintPayload } from './build';
 
 /** One document, to a printer or into a file. What cannot be built is refused before the teacher is asked anything. */
@@ -14,7 +13,7 @@ export async function printTemplate({
 }: Payload<'print:template'>): Promise<PrintTemplateReply> {
   const engine = requirePrintEngine();
   const document = buildPrintPayload(templateId, asked);
-  const savePath = kind === 'save' ? named || (await chooseWhileBrowserStarts(templateId)) : undefined;
+  const savePath = kind === 'save' ? named || (await choosePlaceToSave(templateId)) : undefined;
   if (kind === 'save' && !savePath) {
     return { templateId, bytes: 0, stripped: [], delivery: null, cancelled: true };
   }
@@ -42,14 +41,4 @@ export async function printTemplate({
     savedInsideBackupFolder:
       templateId === 'recovery-card' && delivery.savedTo !== null && insideBackupFolder(delivery.savedTo),
   };
-}
-
-/** The first paper waits for a browser of its own to start; that can happen while the teacher looks for a folder. */
-async function chooseWhileBrowserStarts(templateId: string): Promise<string | undefined> {
-  const early = createHiddenPrintWindow();
-  try {
-    return await askWhereToSave(templateId);
-  } finally {
-    early.destroy();
-  }
 }

@@ -1,14 +1,27 @@
 import type { FreshnessReport } from '../print/freshness';
+import type { BatchResult, BatchStudent } from './batch';
+import type { CommentKind } from './kinds';
+
+/** What the teacher wrote about one child, for one grading period, on one document. */
+export interface ReportComment {
+  id: string;
+  studentId: string;
+  gradingPeriodId: string;
+  kind: CommentKind;
+  /** As it was typed; empty once it was cleared. */
+  body: string;
+  status: 'draft' | 'final';
+  updatedAt: string;
+}
 
 export interface DocumentsReplies {
   'documents:binder-freshness': { freshness: FreshnessReport };
+  'documents:comment': { comment: ReportComment | null };
+  'documents:save-comment': { comment: ReportComment };
+  'documents:comments': { comments: ReportComment[] };
+  'documents:finalise-comment': { comment: ReportComment };
+  'documents:batch-roster': { students: BatchStudent[] };
+  'documents:batch': BatchResult;
 }
 
-/** Still to come. A channel that answers moves from here into the replies; the compiler keeps the two apart. */
-export type DocumentsToCome =
-  | 'documents:comment'
-  | 'documents:save-comment'
-  | 'documents:comments'
-  | 'documents:finalise-comment'
-  | 'documents:batch-roster'
-  | 'documents:batch';
+export type DocumentsToCome = never;

@@ -1,0 +1,61 @@
+import type { BatchResult } from '#shared/documents/batch';
+import type { Payload } from '#shared/ipc/contract';
+import type { BlobStore } from '../blobs/store';
+import type { Db } from '../db/sql';
+import { choosePlaceToSave, requirePrintEngine } from '../print';
+import { requireDb, state } from '../state';
+import { supportCardData } from '../support/card';
+import { type BatchRequest, type BuildFor, batchAsOf, batchRoster, runBatch } from './batch';
+import { certificateData } from './class-papers';
+import { onePagerData, progressReportData, reportCardData } from './student-papers';
+
+/** A run that a screen asked for: a PDF for everybody goes where the teacher says. */
+export function runForScreen(request: BatchRequest, build: BuildFor): Promise<BatchResult> {
+  const engine = requirePrintEngine();
+  const askSavePath = () => choosePlaceToSave(request.templateId);
+  return runBatch(requireDb(), requireCabinet(), engine, { askSavePath, ...request }, build);
+}
+
+function requireCabinet(): BlobStore {
+  if (!state.blobs) throw new Error('The blob store is not ready.');
+  return state.blobs;
+}
+
+type Request = Payload<'documents:batch'>;
+
+/** One document for every child of a class. */
+export async function makeClassSet(request: Request): Promise<BatchResult> {
+  const db = requireDb();
+  const { sectionId, yearId, gradingPeriodId } = request;
+  const asOf = request.asOf ?? batchAsOf(db, gradingPeriodId);
+  return runForScreen(
+    { ...request, students: batchRoster(db, sectionId, asOf), params: { sectionId, yearId, asOf } },
+    builderFor(db, requireCabinet(), request),
+  );
+}
+
+function builderFor(db: Db, blobs: BlobStore, request: Request): BuildFor {
+  const { templateId, yearId, gradingPeriodId = '', sectionId, asOf } = request;
+  const scopeOf = (studentId: string) => ({ studentId, yearId, gradingPeriodId, sectionId });
+  const builders = new Map<string, BuildFor>([
+    ['report-card', (studentId) => reportCardData(db, scopeOf(studentId))],
+    ['progress-report', (studentId) => progressReportData(db, scopeOf(studentId))],
+    ['student-one-pager', (studentId) => onePagerData(db, scopeOf(studentId), blobs)],
+    [
+      'certificate',
+      (studentId) =>
+        certificateData(db, {
+          studentIds: [studentId],
+          title: request.certificateTitle ?? '',
+          reason: request.certificateReason ?? '',
+          date: asOf,
+          sectionId,
+        }),
+    ],
+    ['support-card', (studentId) => supportCardData(db, studentId, { asOf, sectionId, blobs })],
+  ]);
+  const refused: BuildFor = () => {
+    throw new Error(`${templateId} cannot be batched per student.`);
+  };
+  return builders.get(templateId) ?? refused;
+}

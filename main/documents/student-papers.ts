@@ -1,0 +1,173 @@
+import type { ReportedSubject } from '#shared/documents/print';
+import type { SubjectAcademics } from '#shared/gradebook/replies';
+import type { RenderedGrade } from '#shared/grades/scales';
+import type { DocumentData } from '#shared/print/templates';
+import { Refusal } from '#shared/refusal';
+import { goesBy, legalName } from '#shared/roster/names';
+import { describeDesignation } from '#shared/support/rules';
+import { byLocale } from '#shared/text/order';
+import { todayIso } from '#shared/time';
+import type { BlobStore } from '../blobs/store';
+import type { Db } from '../db/sql';
+import { periodLabel, sectionName } from '../db/year';
+import { listAdults } from '../family/adults';
+import { pickupForDocuments } from '../family/pickup';
+import { studentAcademics } from '../gradebook/academics';
+import { missingWork } from '../gradebook/compute';
+import { correctedCopyLine, getIssuance, latestIssuance } from '../gradebook/issuance';
+import { aliasSetFor } from '../roster/aliases';
+import { exportableNotes, studentPhotos } from '../roster/students';
+import { listDesignations } from '../support/designations';
+import { getComment } from './comments';
+import {
+  attendanceCounts,
+  behaviorCounts,
+  openFollowUps,
+  type StudentIdentityRow,
+  studentRow,
+} from './student-facts';
+
+/** The documents about one child. What a child does not have stays blank: nothing here is ever made up. */
+
+export class StudentNotOnFile extends Refusal {}
+
+export interface StudentDocumentScope {
+  studentId: string;
+  yearId: string;
+  /** Empty for none. */
+  gradingPeriodId: string;
+  sectionId?: string;
+}
+
+export function reportCardData(db: Db, scope: StudentDocumentScope): DocumentData<'report-card'> {
+  const { studentId, yearId, gradingPeriodId } = scope;
+  const student = requireStudent(db, studentId);
+  const subjects = subjectsOf(db, scope).map((subject) => ({
+    subject,
+    issued: latestIssuance(db, studentId, subject.subjectId, gradingPeriodId),
+  }));
+  const replacedId = subjects.find(({ issued }) => issued?.supersedes_id)?.issued?.supersedes_id;
+  const replaced = replacedId ? getIssuance(db, replacedId) : undefined;
+  return {
+    payload: {
+      ...namesOf(student),
+      GRD: {
+        subjects: subjects.map(({ subject, issued }): ReportedSubject => {
+          const grade = gradeOf(subject);
+          return {
+            ...grade,
+            // What went home is a fact: scores that changed since change nothing here.
+            ...(issued && { value: issued.scale_rendering || issued.computed_value, blank: false }),
+            section: subject.sectionName,
+            categories: subject.categories.map(({ name, appliedWeightPercent, rendered }) => ({
+              name,
+              weight: appliedWeightPercent,
+              value: shownAs(rendered),
+            })),
+          };
+        }),
+      },
+      ATT: attendanceCounts(db, studentId, yearId, gradingPeriodId),
+      CMT: getComment(db, studentId, gradingPeriodId, 'report-card')?.body ?? null,
+    },
+    params: { ...contextOf(db, scope), correctedCopyLine: replaced ? correctedCopyLine(replaced) : null },
+  };
+}
+
+export function progressReportData(db: Db, scope: StudentDocumentScope): DocumentData<'progress-report'> {
+  const { studentId, yearId, gradingPeriodId, sectionId } = scope;
+  const student = requireStudent(db, studentId);
+  const ids = aliasSetFor(db, studentId);
+  const missing = sectionId ? missingWork(db, sectionId, yearId) : [];
+  return {
+    payload: {
+      ...namesOf(student),
+      GRD: { subjects: subjectsOf(db, scope).map(gradeOf) },
+      ATT: attendanceCounts(db, studentId, yearId, gradingPeriodId),
+      'BEH-C': behaviorCounts(db, studentId, yearId),
+      MISS: missing
+        .filter((row) => ids.includes(row.studentId))
+        .map(({ subjectName, assignmentName, dueDate }) => ({
+          subject: subjectName,
+          assignment: assignmentName,
+          due: dueDate,
+        })),
+      CMT: getComment(db, studentId, gradingPeriodId, 'progress-report')?.body ?? null,
+    },
+    params: contextOf(db, scope),
+  };
+}
+
+const NOTES_SHOWN = 5;
+
+/** For the teacher alone. It says who may not collect the child, and never why. */
+export function onePagerData(
+  db: Db,
+  scope: StudentDocumentScope,
+  blobs?: BlobStore,
+): DocumentData<'student-one-pager'> {
+  const { studentId, yearId } = scope;
+  const student = requireStudent(db, studentId);
+  return {
+    payload: {
+      ...namesOf(student),
+      'ID-P': studentPhotos(db, [studentId], blobs).get(studentId) ?? null,
+      GRD: {
+        subjects: subjectsOf(db, scope).map((subject) => ({ ...gradeOf(subject), trend: subject.trend })),
+      },
+      ATT: attendanceCounts(db, studentId, yearId),
+      'BEH-C': behaviorCounts(db, studentId, yearId),
+      'SUP-L': listDesignations(db, studentId).map(describeDesignation),
+      'FAM-C': listAdults(db, studentId)
+        .filter(({ kind }) => kind === 'guardian')
+        .map(({ name, relationship, phones, email, preferredLanguage }) => ({
+          name,
+          relationship,
+          phone: phones[0]?.number ?? null,
+          email,
+          language: preferredLanguage,
+        })),
+      'FAM-PB': pickupForDocuments(db, studentId, todayIso())
+        .effective.filter(({ status }) => status === 'not-authorized')
+        .map(({ adult }) => adult.name)
+        .sort(byLocale),
+      OBS: exportableNotes(db, studentId, yearId)
+        .slice(0, NOTES_SHOWN)
+        .map(({ noted_on, body }) => ({ notedOn: noted_on, body })),
+      FUP: openFollowUps(db, aliasSetFor(db, studentId), yearId),
+    },
+    params: {
+      ...contextOf(db, scope),
+      handling: 'Internal — for the teacher’s own use. Not a handout.',
+    },
+  };
+}
+
+function requireStudent(db: Db, studentId: string): StudentIdentityRow {
+  const student = studentRow(db, studentId);
+  if (!student) throw new StudentNotOnFile('That student is not on file.');
+  return student;
+}
+
+const namesOf = (student: StudentIdentityRow) => ({
+  'ID-GN': goesBy(student),
+  'ID-LN': legalName(student),
+});
+
+const subjectsOf = (db: Db, { studentId, yearId, gradingPeriodId }: StudentDocumentScope) =>
+  studentAcademics(db, studentId, yearId, gradingPeriodId).subjects;
+
+const gradeOf = ({ subjectName, scaleName, current }: SubjectAcademics) => ({
+  subject: subjectName,
+  scale: scaleName,
+  value: shownAs(current),
+  blank: current.blank,
+});
+
+const shownAs = ({ label, percentText }: RenderedGrade): string | null => label ?? percentText;
+
+const contextOf = (db: Db, { sectionId = '', gradingPeriodId }: StudentDocumentScope) => ({
+  sectionName: sectionName(db, sectionId),
+  periodLabel: periodLabel(db, gradingPeriodId),
+  generatedOn: todayIso(),
+});
