@@ -69,9 +69,10 @@ async function show(page: Page, { dark, size }: View): Promise<void> {
 /** Presses what has this name, or fills in a field for `Name=text`. A document that this saves becomes pictures, too. */
 async function take(page: Page, step: string): Promise<string[]> {
   const [, field, text = ''] = /^([^=]+)=(.*)$/s.exec(step) ?? [];
-  const pdf = join(program.home, `${fileName(step)}.pdf`);
   const asked = program.asked.length;
-  program.choose(pdf);
+  const pdf = offered ?? join(program.home, `${fileName(step)}.pdf`);
+  if (!offered) program.choose(pdf);
+  offered = pdf;
   const place = page.locator('main, [role=dialog]');
   if (field) {
     const control = place.getByLabel(field).first();
@@ -89,8 +90,13 @@ async function take(page: Page, step: string): Promise<string[]> {
       .catch(() => nothingCalled(page, step));
   }
   await settled(page);
-  return program.asked.length > asked ? toPictures(pdf, fileName(step)) : [];
+  if (program.asked.length === asked) return [];
+  offered = undefined;
+  return toPictures(pdf, fileName(step));
 }
+
+/** Where the next document goes that a press saves. */
+let offered: string | undefined;
 
 async function nothingCalled(page: Page, name: string): Promise<never> {
   const path = join(FOLDER, 'failed.png');

@@ -68,6 +68,7 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
   const { once, running } = useOnce();
   const [reports, setReports] = useState<PlainNameReport[] | null>(null);
   const [failed, setFailed] = useState<string | null>(null);
+  const [startAt, setStartAt] = useState(student ? field('categoryId').id : SEARCH);
 
   const save = (acceptUnresolved: boolean) =>
     once(async () => {
@@ -109,7 +110,10 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
             const child = involved.find((each) => each.student.id === id)?.student;
             return child && displayName(child);
           }}
-          onConvert={() => setReports(null)}
+          onConvert={() => {
+            setStartAt(fieldOf(reports[0]) ?? startAt);
+            setReports(null);
+          }}
           onSaveAnyway={() =>
             save(true).catch((failure) => {
               setFailed(errorMessage(failure));
@@ -130,7 +134,7 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
       className="logger"
       label="Behavior entry"
       heading={draft.kind === 'positive' ? 'Recognition' : 'Incident'}
-      startAt={student ? field('categoryId').id : SEARCH}
+      startAt={startAt}
       refusal={refusalOf(yearId, involved.length, draft)}
       confirm={running ? 'Saving…' : 'Save (Ctrl+Enter)'}
       onConfirm={() => save(false)}
@@ -221,6 +225,13 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
     </CapturePanel>
   );
 }
+
+/** Where a name in plain words stands. */
+const fieldOf = (report: PlainNameReport | undefined) =>
+  report &&
+  { narrative: 'log-narrative', action: 'log-actionTaken', involvement: `log-note-${report.ownerStudentId}` }[
+    report.field
+  ];
 
 function refusalOf(
   yearId: string | null,

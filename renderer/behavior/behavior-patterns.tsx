@@ -62,7 +62,7 @@ function Comparison({ recent, prior, delta, recentFrom }: PatternComparison) {
     delta === 0 ? 'no change' : delta > 0 ? `${delta} more recently` : `${-delta} fewer recently`;
   return (
     <section className="card">
-      <b>Last 30 days vs the 30 before</b>
+      <h2>Last 30 days vs the 30 before</h2>
       <p>{`${recent.total} since ${recentFrom} · ${prior.total} in the period before that · ${change}.`}</p>
     </section>
   );

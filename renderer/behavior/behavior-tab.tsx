@@ -54,7 +54,7 @@ function Timeline({ student, yearId }: { student: OpenProfile['profile']['studen
 
   return (
     <>
-      <section className="card">
+      <section className="card timeline-head paper-row">
         <h2>Behavior</h2>
         {timeline.error && <Notice kind="error">{timeline.error}</Notice>}
         {entries && <p>{countLine(entries)}</p>}

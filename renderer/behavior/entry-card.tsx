@@ -67,40 +67,42 @@ export function BehaviorEntryCard({ entry: listed, studentId, roster, onVoided }
     <article className={`card behavior-entry ${entry.voided_at ? 'voided' : ''}`}>
       {failed && <Notice kind="error">{failed}</Notice>}
       <EntryText entry={entry} studentId={studentId} roster={roster} />
-      <ReasonLineToolbar className="toolbar paper-row">
-        {!entry.voided_at && open !== 'correction' && (
-          <button type="button" className="btn" onClick={() => setOpen('correction')}>
-            Correct this entry…
-          </button>
-        )}
-        <ReasonedButton
-          className="link"
-          reason={null}
-          busy={busy('history')}
-          afterPress={answerFor('history')}
-          onClick={() => void showHistory()}
-        >
-          {entry.edited ? 'edited — view history' : 'view history'}
-        </ReasonedButton>
-        {!entry.voided_at && (
-          <button
-            type="button"
+      <div className="paper-row">
+        <ReasonLineToolbar>
+          {!entry.voided_at && open !== 'correction' && (
+            <button type="button" className="btn" onClick={() => setOpen('correction')}>
+              Correct this entry…
+            </button>
+          )}
+          <ReasonedButton
             className="link"
-            aria-expanded={open === 'void'}
-            onClick={() => setOpen(open === 'void' ? null : 'void')}
+            reason={null}
+            busy={busy('history')}
+            afterPress={answerFor('history')}
+            onClick={() => void showHistory()}
           >
-            void…
+            {entry.edited ? 'edited — view history' : 'view history'}
+          </ReasonedButton>
+          {!entry.voided_at && (
+            <button
+              type="button"
+              className="link"
+              aria-expanded={open === 'void'}
+              onClick={() => setOpen(open === 'void' ? null : 'void')}
+            >
+              void…
+            </button>
+          )}
+          <button type="button" className="btn exit" onClick={() => ask(reportQuestion(entry, 'save'))}>
+            <FileDown className="icon" aria-hidden="true" />
+            Save incident report as a PDF…
           </button>
-        )}
-        <button type="button" className="btn exit" onClick={() => ask(reportQuestion(entry, 'save'))}>
-          <FileDown className="icon" aria-hidden="true" />
-          Save incident report as a PDF…
-        </button>
-        <button type="button" className="btn exit" onClick={() => ask(reportQuestion(entry, 'print'))}>
-          <Printer className="icon" aria-hidden="true" />
-          Print incident report…
-        </button>
-      </ReasonLineToolbar>
+          <button type="button" className="btn exit" onClick={() => ask(reportQuestion(entry, 'print'))}>
+            <Printer className="icon" aria-hidden="true" />
+            Print incident report…
+          </button>
+        </ReasonLineToolbar>
+      </div>
       {open === 'correction' && (
         <BehaviorEntryEditor
           entry={entry}

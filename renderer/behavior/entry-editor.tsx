@@ -99,7 +99,7 @@ export function BehaviorEntryEditor({
           Corrections are added, never written over. What the entry said before stays underneath it and shows
           under <em>edited — view history</em>, which is what makes this log worth bringing to a meeting.
         </p>
-        <div className="field-row">
+        <div className="field-row when">
           <DateField
             label="When it happened"
             hint={`Written up ${occurredText(entry.recorded_at)}.`}
@@ -122,6 +122,12 @@ export function BehaviorEntryEditor({
               {...field('severity')}
             />
           )}
+          <TextField
+            label="Location"
+            hint="Example: hallway, cafeteria, Room 12"
+            {...limitsOf(IPC.behaviorEditFields, 'location')}
+            {...field('location')}
+          />
           <ChoiceField
             label="Class context"
             choose={UNASSIGNED_LABEL}
@@ -129,12 +135,6 @@ export function BehaviorEntryEditor({
             {...field('sectionId')}
           />
         </div>
-        <TextField
-          label="Location"
-          hint="Example: hallway, cafeteria, Room 12"
-          {...limitsOf(IPC.behaviorEditFields, 'location')}
-          {...field('location')}
-        />
         <MentionField
           label="What happened"
           {...limitsOf(IPC.behaviorEditText, 'body')}

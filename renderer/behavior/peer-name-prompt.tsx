@@ -1,5 +1,5 @@
 import type { PlainNameReport } from '#shared/behavior/replies';
-import { ReasonedButton } from '../common/buttons';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { FocusInside } from '../common/focus-inside';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
@@ -61,7 +61,7 @@ export function PeerNamePrompt({ reports, nameOf, onConvert, onSaveAnyway }: Pee
           will leave out all of its text until the names are converted. Nothing is lost; it just does not
           leave the app.
         </Notice>
-        <div className="toolbar">
+        <ReasonLineToolbar>
           <button type="button" className="btn main" disabled={busy()} onClick={onConvert}>
             Go back and convert
           </button>
@@ -73,7 +73,7 @@ export function PeerNamePrompt({ reports, nameOf, onConvert, onSaveAnyway }: Pee
           >
             Save anyway, keep it out of print
           </ReasonedButton>
-        </div>
+        </ReasonLineToolbar>
       </FocusInside>
     </div>
   );

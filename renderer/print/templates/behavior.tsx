@@ -24,7 +24,7 @@ export function IncidentReport({ payload, params }: Printed<'incident-report'>) 
       className="behavior"
       title="Incident report"
       meta={[incident.sectionContext, `printed ${params.generatedOn}`]}
-      note={<p className="small">School records document</p>}
+      handling="School records document"
     >
       {incident.voided && (
         <p className="box">
@@ -88,6 +88,7 @@ export function BehaviorSummary({ payload, params }: Printed<'behavior-summary'>
       className="behavior"
       title={`Behavior summary — ${goesBy}`}
       meta={[fullName, `printed ${params.generatedOn}`]}
+      foot={fullName}
     >
       <Facts
         className="box"
@@ -97,8 +98,10 @@ export function BehaviorSummary({ payload, params }: Printed<'behavior-summary'>
           ['Incidents', totals.incidents],
         ]}
       />
-      <Counts title="By category" buckets={totals.byCategory} />
-      <Counts title="By severity" buckets={totals.bySeverity} wordOf={severityWord} />
+      <div className="halves">
+        <Counts title="By category" buckets={totals.byCategory} />
+        <Counts title="By severity" buckets={totals.bySeverity} wordOf={severityWord} />
+      </div>
       <h2>Entries</h2>
       {entries.length === 0 ? (
         <p>No entries were recorded in this period.</p>
@@ -121,10 +124,10 @@ interface CountsProps {
 
 const Counts = ({ title, buckets, wordOf = (label) => label }: CountsProps) =>
   buckets.length > 0 && (
-    <>
+    <div>
       <h2>{title}</h2>
       <Facts rows={buckets.map(({ label, count }) => [wordOf(label), count])} />
-    </>
+    </div>
   );
 
 const NothingToPrint = ({ what }: { what: string }) => (

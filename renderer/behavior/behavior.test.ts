@@ -1,0 +1,181 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { mentionToken } from '#shared/behavior/peer-refs';
+import { textHistory } from '../../main/behavior/corrections';
+import { studentTimeline } from '../../main/behavior/entries';
+import { createEntry } from '../../main/behavior/store';
+import { classroom, testDatabase } from '../../main/db/testing';
+import { listNotes } from '../../main/roster/notes';
+import { accessibilityFaults } from '../testing/accessibility';
+import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+
+afterAll(closeBrowser);
+
+async function open() {
+  const db = testDatabase();
+  const room = classroom(db);
+  const opened = await openPage('index', answersFrom(db));
+  const { page, calls } = opened;
+  page.setDefaultTimeout(15_000);
+  onTestFinished(() => page.context().close());
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await button('Open Ana Alvarez').waitFor();
+  const dialog = (name: string) => page.getByRole('dialog', { name });
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  return {
+    ...opened,
+    db,
+    ...room,
+    button,
+    dialog,
+    press,
+    type: (text: string) => page.keyboard.type(text),
+    field: (name: string) => page.getByLabel(name, { exact: true }).filter({ visible: true }),
+    sees: (text: string) => page.getByText(text).filter({ visible: true }).first().waitFor(),
+    asked: (channel: string) => calls.filter((call) => call.channel === channel),
+    entriesOf: (child: 0 | 1 | 2 | 3) => studentTimeline(db, room.studentIds[child], room.yearId),
+  };
+}
+
+test('logs an incident without the mouse, once, and asks about a name in plain words', async () => {
+  const { page, answers, press, type, field, dialog, sees, entriesOf, studentIds, asked } = await open();
+  await press('Control+b');
+  await type('ana');
+  await press('Enter');
+  await page.getByRole('group', { name: 'Ana Alvarez' }).waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  // Enter once too often, and the save that comes before the severity, file nothing.
+  await press('Enter', 'Control+Enter');
+  await sees('Say how serious it was.');
+  await type('Maj');
+
+  await field('What happened').focus();
+  await type('Hit @a');
+  const offered = page.getByRole('listbox', { name: 'Students' }).getByRole('option');
+  await expect.poll(() => offered.allTextContents()).toEqual(['Benny Brooks', 'Dev Desai']);
+  await press('Escape');
+  expect(await offered.count()).toBe(0);
+  await press('Backspace');
+  await type('ben');
+  await press('Control+Enter');
+  await type('and Chloe');
+  await sees('Prints as: Hit B.B. and Chloe');
+
+  const create = answers['behavior:create'];
+  let release = () => {};
+  answers['behavior:create'] = async (entry) => {
+    await new Promise<void>((done) => {
+      release = done;
+    });
+    return create?.(entry);
+  };
+  const save = async () => {
+    const before = asked('behavior:create').length;
+    await press('Control+Enter', 'Control+Enter');
+    await expect.poll(() => asked('behavior:create').length).toBe(before + 1);
+    release();
+  };
+  await save();
+  await dialog('Convert student names').getByText('In What happened: Chloe').waitFor();
+  await press('Escape');
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('log-narrative');
+  expect(await field('What happened').inputValue()).toBe(`Hit ${mentionToken(studentIds[1])} and Chloe`);
+  await save();
+  await page.getByRole('button', { name: 'Save anyway, keep it out of print' }).click();
+  await expect.poll(() => asked('behavior:create').length).toBe(3);
+  release();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(entriesOf(0)).toMatchObject([{ severity: 'major', unresolved: true }]);
+});
+
+test('files a quick note, or hands its words over to the logger, and loses none unasked', async () => {
+  const { db, press, type, field, dialog, sees, studentIds, yearId, entriesOf } = await open();
+  const chooseBenny = async () => {
+    await press('Control+k');
+    await type('benja');
+    await press('Enter');
+    await field('Note').waitFor();
+  };
+  await chooseBenny();
+  await press('Control+Enter');
+  await sees('Write the note and this will file it.');
+  await type('Read aloud');
+  await press('Control+Enter');
+  await dialog('Quick note').waitFor({ state: 'detached' });
+  expect(listNotes(db, studentIds[1], yearId)).toMatchObject([{ body: 'Read aloud', kind: 'observation' }]);
+
+  await chooseBenny();
+  await type('Helped tidy up');
+  await press('Control+b');
+  await dialog('Behavior entry').getByRole('group', { name: 'Benny Brooks' }).waitFor();
+  expect(await field('What happened').inputValue()).toBe('Helped tidy up');
+  await press('Escape');
+  await sees('Leave this without finishing?');
+  await press('Enter');
+  await field('Recognition or praise').check();
+  await press('Control+Enter');
+  await dialog('Behavior entry').waitFor({ state: 'detached' });
+  expect(entriesOf(1)).toMatchObject([{ kind: 'positive', narrative: 'Helped tidy up' }]);
+  expect(listNotes(db, studentIds[1], yearId)).toHaveLength(1);
+});
+
+test('corrects an entry part by part, sends none of them twice, and voids it with a reason', async () => {
+  const { page, db, answers, button, field, sees, yearId, studentIds, asked, entriesOf } = await open();
+  const [ana] = studentIds;
+  const { id } = createEntry(db, {
+    yearId,
+    kind: 'incident',
+    narrative: 'One',
+    students: [{ studentId: ana }],
+  });
+  await button('Open Ana Alvarez').click();
+  await page.getByRole('tab', { name: 'Behavior' }).click();
+  await sees('1 incident · 0 recognitions recorded this year.');
+
+  await button('Correct this entry…').click();
+  await button('Save the correction').click();
+  await sees('Nothing is different yet.');
+  await field('Location').fill('Hallway');
+  await field('What happened').fill('Chloe fell');
+  const editText = answers['behavior:edit-text'];
+  answers['behavior:edit-text'] = () => {
+    throw new Error('The disk is full.');
+  };
+  await button('Save the correction').click();
+  await sees('The disk is full.');
+  if (editText) answers['behavior:edit-text'] = editText;
+  await button('Save the correction').click();
+  await button('Save anyway, keep it out of print').click();
+  await button('edited — view history').click();
+  await sees('v1 ·');
+  expect(asked('behavior:edit-fields').map(({ payload }) => payload)).toEqual([
+    { entryId: id, location: 'Hallway' },
+  ]);
+  expect(textHistory(db, id, 'narrative').map(({ body }) => body)).toEqual(['Chloe fell', 'One']);
+
+  await button('void…').click();
+  await button('Void entry').click();
+  await page.keyboard.type('Wrong child\n');
+  await sees('Voided: Wrong child. It stays here');
+  await sees('0 incidents · 0 recognitions');
+  expect(entriesOf(0)).toMatchObject([{ severity: null, unresolved: true, void_reason: 'Wrong child' }]);
+
+  await field('Type').last().selectOption('Recognition');
+  await sees('Nothing recorded for Ana on these filters.');
+  await button('Clear the filters').click();
+  await sees('Voided: Wrong child.');
+});
+
+test('shows what happens where and when, never who', async () => {
+  const { page, db, button, sees, yearId, studentIds } = await open();
+  await button('Behavior').click();
+  await sees('Nothing recorded yet this year.');
+  createEntry(db, { yearId, kind: 'incident', severity: 'minor', students: [{ studentId: studentIds[0] }] });
+  await button('Roster').click();
+  await button('Behavior').click();
+  await page.getByRole('heading', { name: 'Unassigned (recess, hallway) — 1' }).waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  expect(await page.locator('main').innerText()).not.toContain('Ana');
+});

@@ -1,0 +1,32 @@
+import { expect, it, test } from 'vitest';
+import { mentionQuery, suggestedPeers } from './mentions';
+
+test.each([
+  ['hit @be', 7, { text: 'be', at: 4 }],
+  ['@', 1, { text: '', at: 0 }],
+  ['@be and', 3, { text: 'be', at: 0 }],
+  ['@be', 0, null],
+  ['a@b @c', 6, { text: 'c', at: 4 }],
+  ['@be ', 4, null],
+  ['@\nbe', 4, null],
+  ['@{1234', 6, null],
+  [`@${'x'.repeat(40)}`, 41, { text: 'x'.repeat(40), at: 0 }],
+  [`@${'x'.repeat(41)}`, 42, null],
+])('%j with the caret at %i', (text, caret, query) => {
+  expect(mentionQuery(text, caret)).toEqual(query);
+});
+
+it('offers the first eight who have the letters in any of their names', () => {
+  const roster = Array.from({ length: 12 }, (_, at) => ({
+    studentId: String(at),
+    goesBy: at === 11 ? 'Benny' : 'Ana',
+    legalFirst: at === 11 ? 'Benjamin' : 'Ana',
+    legalLast: 'Brooks',
+  }));
+  const found = (text: string, without: string[] = []) =>
+    suggestedPeers({ text, at: 0 }, roster, without).map(({ studentId }) => studentId);
+  expect(found('')).toEqual(['0', '1', '2', '3', '4', '5', '6', '7']);
+  expect(found('JAMIN')).toEqual(['11']);
+  expect(found('brooks', ['0', '2']).slice(0, 2)).toEqual(['1', '3']);
+  expect(suggestedPeers(null, roster, [])).toEqual([]);
+});
