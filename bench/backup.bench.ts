@@ -1,9 +1,9 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { linkSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { deflateRawSync } from 'node:zlib';
-import { createBackup } from '../main/backup/archive';
+import { type BackupRequest, createBackup } from '../main/backup/archive';
 import { openDatabase } from '../main/db/connection';
 import { loadMigrations, migrate } from '../main/db/migrate';
 import { inTransaction, sql } from '../main/db/sql';
@@ -53,7 +53,35 @@ function measure(folder: string): Figure[] {
       yardstick: { what: 'read, hash, deflate, write once', value: median(ROUNDS, touchOnce) },
       mark: { times: 1.5 },
     },
+    ...fullCabinet(folder, request),
   ];
+}
+
+/** Ten films of 200 MB. The program does nothing else meanwhile, so the window's calls wait as long. */
+function fullCabinet(folder: string, request: Omit<BackupRequest, 'destinationDir'>): Figure[] {
+  const blobDir = join(folder, 'films');
+  mkdirSync(blobDir);
+  const film = join(folder, 'film');
+  writeFileSync(film, randomBytes(200 * MIB));
+  const blobIds = Array.from({ length: 10 }, () => randomBytes(16).toString('hex'));
+  for (const id of blobIds) linkSync(film, join(blobDir, `${id}.orvblob`));
+
+  const before = performance.now();
+  const memory = mostMemory(() =>
+    createBackup({ ...request, blobDir, blobIds, destinationDir: join(folder, randomUUID()) }),
+  );
+  return [
+    { what: 'Back up 2 GB: the window’s calls wait', value: performance.now() - before },
+    { what: 'Back up 2 GB: the most memory', value: memory, unit: 'MB', mark: { atMost: 500 } },
+  ];
+}
+
+/** Of this whole process while the work went on, in MB. */
+function mostMemory(work: () => void): number {
+  // Forgets the most that there was so far.
+  writeFileSync('/proc/self/clear_refs', '5');
+  work();
+  return Number(/VmHWM:\s+(\d+)/.exec(readFileSync('/proc/self/status', 'utf8'))?.[1]) / 1024;
 }
 
 function fillDatabase(path: string, key: Uint8Array): void {

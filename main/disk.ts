@@ -66,6 +66,28 @@ export function readWholeFile(path: string): Buffer {
   }
 }
 
+const READ_AT_ONCE = 4 * 1024 ** 2;
+
+/**
+ * A part of a file, however large, in the memory of one piece: each holds only until the next one is asked for. A file
+ * that is shorter just ends.
+ */
+export function* readPieces(path: string, start = 0, length = Number.POSITIVE_INFINITY): Generator<Buffer> {
+  const file = openSync(path, 'r');
+  try {
+    const end = Math.min(start + length, fstatSync(file).size);
+    const piece = Buffer.allocUnsafe(Math.max(0, Math.min(READ_AT_ONCE, end - start)));
+    for (let at = start; at < end; ) {
+      const read = readInto(file, piece.subarray(0, end - at), at);
+      if (read === 0) return;
+      yield piece.subarray(0, read);
+      at += read;
+    }
+  } finally {
+    closeSync(file);
+  }
+}
+
 /** Fills the buffer from this place in the file, and answers how much the file had to give. */
 export function readInto(file: number, data: Uint8Array, position: number): number {
   let done = 0;

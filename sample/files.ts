@@ -1,5 +1,6 @@
 import type { Payload } from '#shared/ipc/contract';
 import type { AttachScope } from '#shared/ipc/payloads/files';
+import { onePage, pdfFile } from './pdf';
 import type { Child, Sample } from './sample';
 
 /** What parents and the school office sent so far, as they name their files. */
@@ -48,29 +49,19 @@ export function files({ ask, at, days, random, year, classes }: Sample): void {
 /** One page with a few lines on it. */
 function letter(title: string, about: string): Buffer {
   const lines = [
-    title.replace(/[()\\]|\.\w+$/g, ''),
+    title.replace(/[()\\]|\.\w+$/g, '').replace('–', '-'),
     '',
     'Maple Street Elementary School',
     `About a ${about}.`,
   ];
   const text = lines.map((line) => `(${line}) Tj T*`).join('\n');
-  const drawing = Buffer.from(`BT /F 16 Tf 26 TL 72 700 Td\n${text}\nET`, 'latin1');
-  const objects = [
-    '<< /Type /Catalog /Pages 2 0 R >>',
-    '<< /Type /Pages /Kids [3 0 R] /Count 1 >>',
-    '<< /Type /Page /Parent 2 0 R /MediaBox [0 0 612 792] /Contents 5 0 R /Resources << /Font << /F 4 0 R >> >> >>',
-    '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
-    `<< /Length ${drawing.length} >>\nstream\n${drawing.toString('latin1')}\nendstream`,
-  ];
-  let file = '%PDF-1.4\n';
-  const places = objects.map((object, index) => {
-    const place = file.length;
-    file += `${index + 1} 0 obj\n${object}\nendobj\n`;
-    return `${String(place).padStart(10, '0')} 00000 n \n`;
-  });
-  const size = objects.length + 1;
-  file += `xref\n0 ${size}\n0000000000 65535 f \n${places.join('')}trailer\n<< /Size ${size} /Root 1 0 R >>\nstartxref\n${file.length}\n%%EOF\n`;
-  return Buffer.from(file, 'latin1');
+  return pdfFile(
+    onePage(
+      `BT /F 16 Tf 26 TL 72 700 Td\n${text}\nET`,
+      '/Font << /F 5 0 R >>',
+      '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
+    ),
+  );
 }
 
 /** A photo of something round and red. */

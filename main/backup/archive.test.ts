@@ -4,20 +4,19 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { classroom, TEST_KEY, testDatabase } from '../db/testing';
 import type { SlotBObject } from '../keys/slot-b';
-import { type BackupRequest, createBackup, listArchives, verifyArchiveBytes } from './archive';
+import { type BackupRequest, createBackup, listArchives, verifyArchive, verifyArchiveFile } from './archive';
 import {
   archiveFilename,
   type BackupManifest,
+  digest,
   formatCreatedAt,
   parseArchiveFilename,
   parseManifest,
   serializeManifest,
-  sha256Hex,
   validateManifest,
 } from './manifest';
-import { type ArchiveEntry, readZip, writeZip } from './zip';
-
-const zip = (entries: readonly ArchiveEntry[]) => Buffer.concat(writeZip(entries));
+import { inMemory, unzip, zip } from './testing/archive';
+import { joined } from './zip';
 
 const SLOT_B: SlotBObject = {
   v: 1,
@@ -64,8 +63,8 @@ describe('making a backup', () => {
     expect(written.filename).toMatch(/^Orvane-20260916-235959Z-schema\d{3}-3fa9\.orvbak$/);
     expect(written.absentOptionalBlobs).toEqual([GONE]);
     expect(readdirSync(request.destinationDir)).toEqual([written.filename]);
-    const { manifest, entries } = verifyArchiveBytes(readFileSync(written.path));
-    expect(entries.map((entry) => entry.path)).toEqual(['manifest.json', 'db.sqlite3enc', blob(HERE)]);
+    const { manifest, entries } = verifyArchiveFile(written.path);
+    expect(entries.map((entry) => entry.path)).toEqual(['db.sqlite3enc', blob(HERE)]);
     expect(manifest.files.map((file) => file.path)).toEqual([blob(HERE), 'db.sqlite3enc']);
     expect(manifest.createdAt).toBe('2026-09-16T23:59:59Z');
   });
@@ -113,8 +112,8 @@ describe('making a backup', () => {
 describe('a damaged archive', () => {
   const data = Buffer.from('sealed database');
   const files = [
-    { path: blob(HERE), sha256: sha256Hex(data), bytes: data.length },
-    { path: 'db.sqlite3enc', sha256: sha256Hex(data), bytes: data.length },
+    { path: blob(HERE), ...digest([data]) },
+    { path: 'db.sqlite3enc', ...digest([data]) },
   ];
   const manifest: BackupManifest = {
     v: 1,
@@ -125,10 +124,11 @@ describe('a damaged archive', () => {
     files,
   };
   const description = { path: 'manifest.json', data: serializeManifest(manifest) };
-  const [sealedBlob, database] = files.map(({ path }) => ({ path, data, encrypted: true }));
+  const [sealedBlob, database] = files.map(({ path }) => ({ path, data }));
   const whole = zip([description, database as never, sealedBlob as never]);
+  const verify = (archive: Uint8Array) => verifyArchive(inMemory(archive));
   const flat = (archive: Uint8Array) =>
-    JSON.stringify(verifyArchiveBytes(archive).entries.map((entry) => [entry.path, [...entry.data]]));
+    JSON.stringify(verify(archive).entries.map((entry) => [entry.path, [...joined(entry.contents())]]));
 
   it('is refused, or gives back exactly what was saved, whichever byte was changed', () => {
     const saved = flat(whole);
@@ -148,7 +148,7 @@ describe('a damaged archive', () => {
 
   it('is refused wherever it was cut', () => {
     for (let length = 0; length < whole.length; length += 1)
-      expect(() => verifyArchiveBytes(whole.subarray(0, length)), `${length} bytes`).toThrow();
+      expect(() => verify(whole.subarray(0, length)), `${length} bytes`).toThrow();
   });
 
   it.each([
@@ -160,7 +160,7 @@ describe('a damaged archive', () => {
       'content does not match its hash: db.sqlite3enc; wrong size: db.sqlite3enc',
     ],
   ])('is refused when its contents are not the ones it describes: %#', (entries, message) => {
-    expect(() => verifyArchiveBytes(zip(entries as never))).toThrow(message);
+    expect(() => verify(zip(entries as never))).toThrow(message);
   });
 
   it.each<[Record<string, unknown>, string]>([
@@ -193,7 +193,7 @@ describe('a damaged archive', () => {
     const text = JSON.stringify(manifest, null, 2);
     expect(parseManifest(Buffer.from(text))).toEqual(manifest);
     expect(() => parseManifest(Buffer.from(`\ufeff${text}`))).toThrow('byte-order mark');
-    expect(readZip(whole)).toHaveLength(3);
+    expect(unzip(whole)).toHaveLength(3);
   });
 });
 

@@ -1,31 +1,37 @@
-import { randomBytes } from 'node:crypto';
+import { createHash, randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { Refusal } from '#shared/refusal';
 import { BLOB_EXTENSION } from '../blobs/store';
-import { readWholeFile, syncFolder, tidyAway, writeAndSync } from '../disk';
+import { readPieces, syncFolder, tidyAway, writeAndSync } from '../disk';
 import type { SlotBObject } from '../keys/slot-b';
 import {
   archiveFilename,
   type BackupManifest,
   checkClosure,
   describeClosureFailure,
+  digest,
   formatCreatedAt,
   MANIFEST_FILENAME,
   MANIFEST_VERSION,
+  type ManifestFile,
   parseArchiveFilename,
   parseManifest,
   SNAPSHOT_FILENAME,
   serializeManifest,
-  sha256Hex,
   sortManifestFiles,
 } from './manifest';
 import { buildSnapshot } from './snapshot';
 import {
-  type ArchiveEntry,
   ArchiveRejected,
+  crcOf,
+  joined,
+  onDisk,
+  type Pieces,
   readZip,
   readZipEntryFromFile,
+  type SealedFile,
+  type Source,
   within4GB,
   writeZip,
 } from './zip';
@@ -53,9 +59,10 @@ export interface PublishedBackup {
   absentOptionalBlobs: string[];
 }
 
+/** What an archive carries, without its description. The data is read from the archive again, and tested again. */
 export interface VerifiedArchive {
   manifest: BackupManifest;
-  entries: ArchiveEntry[];
+  entries: { path: string; contents: Pieces }[];
 }
 
 export interface ArchiveListing {
@@ -90,33 +97,31 @@ function publish(request: BackupRequest, workDir: string, now: Date, suffix: str
   const snapshotPath = join(workDir, SNAPSHOT_FILENAME);
   const { schemaVersion } = buildSnapshot({ ...request, tempPath: snapshotPath });
   const { blobs, absentOptionalBlobs } = collectBlobs(request);
-  const contents = [encryptedEntry(SNAPSHOT_FILENAME, readWholeFile(snapshotPath)), ...blobs];
+  const contents = [sealedFile(SNAPSHOT_FILENAME, snapshotPath), ...blobs];
   const manifest: BackupManifest = {
     v: MANIFEST_VERSION,
     appVersion: request.appVersion,
     schemaVersion,
     createdAt: formatCreatedAt(now),
     slotB: request.slotB,
-    files: sortManifestFiles(
-      contents.map(({ path, data }) => ({ path, sha256: sha256Hex(data), bytes: data.length })),
-    ),
+    files: sortManifestFiles(contents.map(({ path, sha256, bytes }) => ({ path, sha256, bytes }))),
   };
-  const archive = writeZip([{ path: MANIFEST_FILENAME, data: serializeManifest(manifest) }, ...contents]);
+  const description = { path: MANIFEST_FILENAME, data: serializeManifest(manifest) };
 
   const filename = archiveFilename(now, schemaVersion, suffix);
   const path = join(request.destinationDir, filename);
   if (existsSync(path))
     throw new BackupFailed(`an archive named ${filename} already exists — refusing to overwrite`);
   const staged = join(workDir, filename);
-  writeAndSync(staged, archive);
-  verifyArchiveBytes(archive);
+  writeAndSync(staged, writeZip([description, ...contents]));
+  verifyArchive(onDisk(staged));
+  const { size: bytes } = statSync(staged);
   renameSync(staged, path);
   syncFolder(request.destinationDir);
 
-  const bytes = archive.reduce((sum, part) => sum + part.length, 0);
-  const onDisk = statSync(path, { throwIfNoEntry: false })?.size;
-  if (onDisk !== bytes) {
-    const found = onDisk === undefined ? 'missing' : `${onDisk} bytes, expected ${bytes}`;
+  const published = statSync(path, { throwIfNoEntry: false })?.size;
+  if (published !== bytes) {
+    const found = published === undefined ? 'missing' : `${published} bytes, expected ${bytes}`;
     throw new BackupFailed(
       `the backup was assembled and verified, but ${filename} is not on disk as written (${found}). Nothing is claiming that backup exists.`,
     );
@@ -139,29 +144,54 @@ function collectBlobs({ blobDir, blobIds, optionalBlobIds = [] }: BackupRequest)
         `blob ${id} is referenced by the database but its file is missing. The backup was not written.`,
       );
   }
-  // Before they are read: what no archive can hold may be more than the computer's memory can.
+  // Before they are read, which takes its time.
   within4GB(containers.reduce((sum, { path }) => sum + statSync(path).size, 0));
-  const blobs = containers.map(({ name, path }) => encryptedEntry(`blobs/${name}`, readWholeFile(path)));
+  const blobs = containers.map(({ name, path }) => sealedFile(`blobs/${name}`, path));
   return { blobs, absentOptionalBlobs };
 }
 
-function encryptedEntry(path: string, data: Uint8Array): ArchiveEntry {
-  return { path, data, encrypted: true };
+/** Read once now for its description, and once more when the archive is written: no attachment stays in memory. */
+function sealedFile(path: string, file: string): SealedFile & ManifestFile {
+  let crc = 0;
+  const described = digest(
+    (function* () {
+      for (const piece of readPieces(file)) {
+        crc = crcOf(piece, crc);
+        yield piece;
+      }
+    })(),
+  );
+  return { path, crc, contents: () => readPieces(file), ...described };
 }
 
-export function verifyArchiveBytes(archive: Uint8Array | readonly Uint8Array[]): VerifiedArchive {
-  const entries = readZip(archive);
-  const description = entries.find((entry) => entry.path === MANIFEST_FILENAME);
+export function verifyArchive(source: Source): VerifiedArchive {
+  let description: Uint8Array | undefined;
+  const found: (ManifestFile & { contents: Pieces })[] = [];
+  for (const { path, contents } of readZip(source)) {
+    if (path === MANIFEST_FILENAME) description = joined(contents());
+    else found.push({ path, contents, ...digest(contents()) });
+  }
   if (!description) throw new ArchiveRejected(`archive has no ${MANIFEST_FILENAME}`);
-  const manifest = parseManifest(description.data);
-  const closure = checkClosure(manifest, entries);
+  const manifest = parseManifest(description);
+  const closure = checkClosure(manifest, found);
   if (!closure.ok)
     throw new ArchiveRejected(`archive failed its closure check — ${describeClosureFailure(closure)}`);
-  return { manifest, entries };
+  return { manifest, entries: found.map((file) => ({ path: file.path, contents: () => asVerified(file) })) };
+}
+
+/** A stick can be changed between the two readings. */
+function* asVerified({ path, sha256, contents }: ManifestFile & { contents: Pieces }): Generator<Uint8Array> {
+  const hash = createHash('sha256');
+  for (const piece of contents()) {
+    hash.update(piece);
+    yield piece;
+  }
+  if (hash.digest('hex') !== sha256)
+    throw new ArchiveRejected(`archive entry "${path}" changed while it was read`);
 }
 
 export function verifyArchiveFile(path: string): VerifiedArchive {
-  return verifyArchiveBytes(readWholeFile(path));
+  return verifyArchive(onDisk(path));
 }
 
 /** Reads the archive's directory and manifest only: a folder can hold a dozen archives of hundreds of megabytes. */

@@ -21,6 +21,7 @@ import { requireBlobs, requireDb, requirePaths, state } from '../state';
 import { listArchives } from './archive';
 import { backupChannels } from './channels';
 import { preMigrationBackup } from './pre-migration';
+import { unzip, zip } from './testing/archive';
 import {
   addChild,
   children,
@@ -31,9 +32,6 @@ import {
   turnOff,
   turnOn,
 } from './testing/computer';
-import { type ArchiveEntry, readZip, writeZip } from './zip';
-
-const zip = (entries: readonly ArchiveEntry[]) => Buffer.concat(writeZip(entries));
 
 const PASSPHRASE = 'copper window garden blanket';
 const NEW = 'silver teapot orchard lantern';
@@ -214,7 +212,7 @@ describe('restoring', () => {
   });
 
   const rewritten = (change: (manifest: Record<string, unknown>) => void) => {
-    const [description, ...rest] = readZip(readFileSync(newest()));
+    const [description, ...rest] = unzip(readFileSync(newest()));
     const manifest = JSON.parse(Buffer.from(description?.data ?? []).toString());
     change(manifest);
     return zip([{ path: 'manifest.json', data: Buffer.from(JSON.stringify(manifest)) }, ...rest]);

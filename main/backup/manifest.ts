@@ -1,9 +1,7 @@
 import { createHash } from 'node:crypto';
 import { Refusal } from '#shared/refusal';
-import { inPieces } from '../disk';
 import { canonicalJson } from '../keys/canonical-json';
 import { type SlotBObject, validateSlotBObject } from '../keys/slot-b';
-import type { ArchiveEntry } from './zip';
 
 /** An archive's name says when it was made and at which schema; its manifest describes every other entry. */
 
@@ -190,29 +188,34 @@ function extraKeys(value: object, known: readonly string[]): string {
 
 // ── The closure between manifest and archive ──
 
-export function sha256Hex(data: Uint8Array): string {
+/** What the manifest says of a file's data, which comes in any number of pieces. */
+export function digest(pieces: Iterable<Uint8Array>): Omit<ManifestFile, 'path'> {
   const hash = createHash('sha256');
-  for (const piece of inPieces(data)) hash.update(piece);
-  return hash.digest('hex');
+  let bytes = 0;
+  for (const piece of pieces) {
+    hash.update(piece);
+    bytes += piece.length;
+  }
+  return { sha256: hash.digest('hex'), bytes };
 }
 
 /** Every listed file is there as described, and nothing else is: a removed file and a smuggled one both show. */
-export function checkClosure(manifest: BackupManifest, entries: readonly ArchiveEntry[]): ClosureReport {
-  const found = new Map(entries.map((entry) => [entry.path, entry.data]));
-  found.delete(MANIFEST_FILENAME);
+export function checkClosure(manifest: BackupManifest, found: readonly ManifestFile[]): ClosureReport {
   const listed = new Set(manifest.files.map((file) => file.path));
-  const present = manifest.files.flatMap((file) => {
-    const data = found.get(file.path);
-    return data ? [{ file, data }] : [];
-  });
-  const pathsWhere = (differs: (file: ManifestFile, data: Uint8Array) => boolean) =>
-    present.filter(({ file, data }) => differs(file, data)).map(({ file }) => file.path);
+  const inArchive = new Map(found.map((file) => [file.path, file]));
+  const pathsWhere = (differs: (listed: ManifestFile, found: ManifestFile) => boolean) =>
+    manifest.files
+      .filter((file) => {
+        const there = inArchive.get(file.path);
+        return there !== undefined && differs(file, there);
+      })
+      .map((file) => file.path);
 
   const lists = {
-    missingFromArchive: [...listed].filter((path) => !found.has(path)),
-    unlistedInManifest: [...found.keys()].filter((path) => !listed.has(path)),
-    hashMismatches: pathsWhere((file, data) => sha256Hex(data) !== file.sha256),
-    sizeMismatches: pathsWhere((file, data) => data.length !== file.bytes),
+    missingFromArchive: [...listed].filter((path) => !inArchive.has(path)),
+    unlistedInManifest: [...inArchive.keys()].filter((path) => !listed.has(path)),
+    hashMismatches: pathsWhere((file, there) => there.sha256 !== file.sha256),
+    sizeMismatches: pathsWhere((file, there) => there.bytes !== file.bytes),
   };
   return { ok: Object.values(lists).every((paths) => paths.length === 0), ...lists };
 }

@@ -3,18 +3,12 @@ import { basename, dirname, join } from 'node:path';
 import { Refusal } from '#shared/refusal';
 import { openDatabase, userVersion } from '../db/connection';
 import type { Db } from '../db/sql';
-import { deleteRetrying, syncFolder, tidyAway, writeFileAndSync } from '../disk';
+import { deleteRetrying, syncFolder, tidyAway, writeAndSync } from '../disk';
 import { unwrapMasterKey } from '../keys/slot-b';
 import type { AppPaths } from '../paths';
 import { backupFolder, deleteSetting } from '../settings';
 import { type VerifiedArchive, verifyArchiveFile } from './archive';
-import {
-  type BackupManifest,
-  BLOB_PATH_RE,
-  MANIFEST_FILENAME,
-  MANIFEST_VERSION,
-  SNAPSHOT_FILENAME,
-} from './manifest';
+import { type BackupManifest, BLOB_PATH_RE, MANIFEST_VERSION, SNAPSHOT_FILENAME } from './manifest';
 import { commitRestore, finishInterruptedRestore, type SafeCommit, stagedPaths, stagingDirOf } from './swap';
 
 /**
@@ -103,7 +97,7 @@ function probeSnapshot({ manifest, entries }: VerifiedArchive, key: Uint8Array, 
     // Whatever lies there already came with the stick: a link in it would be written through.
     deleteRetrying(folder);
     mkdirSync(folder);
-    writeFileAndSync(path, snapshot.data);
+    writeAndSync(path, snapshot.contents());
     const db = openDatabase(path, { key, mustExist: true, journalMode: 'DELETE' });
     try {
       const version = userVersion(db);
@@ -167,10 +161,9 @@ export function stageRestore({ archive, key, appSchemaVersion, paths }: RestoreO
   deleteRetrying(stagingDir);
   try {
     mkdirSync(staged.blobDir, { recursive: true, mode: 0o700 });
-    const contents = archive.entries.filter((entry) => entry.path !== MANIFEST_FILENAME);
-    for (const { path, data } of contents) {
-      if (path === SNAPSHOT_FILENAME) writeFileAndSync(staged.dbPath, data);
-      else if (BLOB_PATH_RE.test(path)) writeFileAndSync(join(staged.blobDir, basename(path)), data);
+    for (const { path, contents } of archive.entries) {
+      if (path === SNAPSHOT_FILENAME) writeAndSync(staged.dbPath, contents());
+      else if (BLOB_PATH_RE.test(path)) writeAndSync(join(staged.blobDir, basename(path)), contents());
       else throw new RestoreRefused(`refusing to restore an unexpected entry: ${path}`);
     }
     if (!existsSync(staged.dbPath)) throw new RestoreRefused('the archive contains no database snapshot.');
@@ -178,7 +171,7 @@ export function stageRestore({ archive, key, appSchemaVersion, paths }: RestoreO
     const inheritedBackupFolder = forgetBackupFolder(staged.dbPath, key);
     syncFolder(staged.blobDir);
     syncFolder(stagingDir);
-    return { restoredFiles: contents.length, verifiedRows, inheritedBackupFolder };
+    return { restoredFiles: archive.entries.length, verifiedRows, inheritedBackupFolder };
   } catch (error) {
     tidyAway(stagingDir);
     throw error;

@@ -4,16 +4,8 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, describe, expect, it } from 'vitest';
-import {
-  type ArchiveEntry,
-  ArchiveRejected,
-  assertSafeEntryPath,
-  readZip,
-  readZipEntryFromFile,
-  writeZip,
-} from './zip';
-
-const zip = (entries: readonly ArchiveEntry[]) => Buffer.concat(writeZip(entries));
+import { unzip, zip } from './testing/archive';
+import { type ArchiveEntry, ArchiveRejected, assertSafeEntryPath, readZipEntryFromFile } from './zip';
 
 const folder = mkdtempSync(join(tmpdir(), 'orvane-zip-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
@@ -23,7 +15,7 @@ const entry = (path: string, data: string | Uint8Array = path): ArchiveEntry => 
   data: Buffer.from(data),
 });
 const contents = (archive: Uint8Array) =>
-  readZip(archive).map(({ path, data }) => [path, Buffer.from(data).toString('latin1')]);
+  unzip(archive).map(({ path, data }) => [path, Buffer.from(data).toString('latin1')]);
 
 /** The same archive with some bytes of its first directory record, or of its first entry, replaced. */
 function changed(
@@ -49,7 +41,7 @@ it('writes archives that it reads back, that any unzip accepts, and that are the
   const noise = randomBytes(5000);
   const entries = [
     entry('manifest.json', 'a'.repeat(10_000)),
-    { path: 'db', data: noise, encrypted: true },
+    entry('db', noise),
     entry('blobs//é', noise),
     entry('empty', ''),
   ];
@@ -76,7 +68,7 @@ it.each([
   ['a\tb', 'contains a control character'],
 ])('refuses the name %j', (name, message) => {
   expect(() => assertSafeEntryPath(name)).toThrow(message);
-  expect(() => writeZip([entry(name)])).toThrow(ArchiveRejected);
+  expect(() => zip([entry(name)])).toThrow(ArchiveRejected);
 });
 
 describe('an archive from outside', () => {
@@ -125,14 +117,14 @@ describe('an archive from outside', () => {
     ['is a bomb', changed(two, 'directory', 24, [0, 0, 0, 128]), 'declares far more data than it can hold'],
     ['has another checksum', changed(two, 'directory', 16, [0, 0, 0, 0]), '"AAAA" failed its CRC check'],
   ])('is refused when it %s', (_what, archive, message) => {
-    expect(() => readZip(archive)).toThrow(ArchiveRejected);
-    expect(() => readZip(archive)).toThrow(message);
+    expect(() => unzip(archive)).toThrow(ArchiveRejected);
+    expect(() => unzip(archive)).toThrow(message);
   });
 
   it('may carry a comment', () => {
     const end = Buffer.from(two);
     expect(contents(Buffer.concat([end, Buffer.alloc(65_535)]))).toHaveLength(2);
-    expect(() => readZip(Buffer.concat([end, Buffer.alloc(65_536)]))).toThrow('not a ZIP archive');
+    expect(() => unzip(Buffer.concat([end, Buffer.alloc(65_536)]))).toThrow('not a ZIP archive');
   });
 
   it('gives one entry without a look at the others, and with every check of its own', () => {
@@ -149,7 +141,5 @@ describe('an archive from outside', () => {
 });
 
 it('refuses to write two names that one disk could take for the same', () => {
-  expect(() => writeZip([entry('Blob'), entry('blob')])).toThrow(
-    'refusing to write duplicate entry name "blob"',
-  );
+  expect(() => zip([entry('Blob'), entry('blob')])).toThrow('refusing to write duplicate entry name "blob"');
 });

@@ -1,7 +1,7 @@
-import { closeSync, fstatSync, openSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { crc32, deflateRawSync, inflateRawSync } from 'node:zlib';
 import { Refusal } from '#shared/refusal';
-import { inPieces, readInto } from '../disk';
+import { inPieces, readPieces } from '../disk';
 
 /**
  * A backup archive is a ZIP file in a narrow dialect: no ZIP64, no folders, no links, no times. The reader is
@@ -11,8 +11,17 @@ import { inPieces, readInto } from '../disk';
 export interface ArchiveEntry {
   path: string;
   data: Uint8Array;
-  /** Ciphertext never shrinks: it is stored without the long attempt. Only read by the writer. */
-  encrypted?: boolean;
+}
+
+/** Data that may be larger than the memory: read anew each time, in pieces that hold only until the next one. */
+export type Pieces = () => Iterable<Uint8Array>;
+
+/** A file of ciphertext. It never shrinks, so it is stored as it is. */
+export interface SealedFile {
+  path: string;
+  bytes: number;
+  crc: number;
+  contents: Pieces;
 }
 
 export class ArchiveRejected extends Refusal {}
@@ -55,8 +64,8 @@ export function assertSafeEntryPath(name: string): void {
 
 // ── Writing ──
 
-/** The archive, in parts that follow one another: joining hundreds of megabytes takes longer than reading them. */
-export function writeZip(entries: readonly ArchiveEntry[]): Uint8Array[] {
+/** The archive, in parts that follow one another. Each holds only until the next one is asked for. */
+export function* writeZip(entries: readonly (ArchiveEntry | SealedFile)[]): Generator<Uint8Array> {
   for (const { path } of entries) assertSafeEntryPath(path);
   const folded = new Set<string>();
   for (const { path } of entries) {
@@ -65,29 +74,27 @@ export function writeZip(entries: readonly ArchiveEntry[]): Uint8Array[] {
     folded.add(key);
   }
 
-  const locals: Uint8Array[] = [];
   const central: Uint8Array[] = [];
   let offset = 0;
   for (const entry of entries) {
     const name = Buffer.from(entry.path, 'utf8');
-    const deflated = entry.encrypted ? undefined : deflateRawSync(entry.data, { level: 9 });
-    const shrinks = deflated !== undefined && deflated.length < entry.data.length;
-    const payload = shrinks ? deflated : entry.data;
+    const { method, crc, size, bytes, payload } = 'data' in entry ? packed(entry.data) : stored(entry);
     const common = Buffer.alloc(26);
     common.writeUInt16LE(ZIP_VERSION, 0);
     common.writeUInt16LE(UTF8_NAME, 2);
-    common.writeUInt16LE(shrinks ? METHOD_DEFLATE : METHOD_STORE, 4);
+    common.writeUInt16LE(method, 4);
     common.writeUInt16LE(FIXED_DATE, 8);
-    common.writeUInt32LE(crcOf(entry.data), 10);
-    common.writeUInt32LE(within4GB(payload.length), 14);
-    common.writeUInt32LE(within4GB(entry.data.length), 18);
+    common.writeUInt32LE(crc, 10);
+    common.writeUInt32LE(within4GB(bytes), 14);
+    common.writeUInt32LE(within4GB(size), 18);
     common.writeUInt16LE(name.length, 22);
 
-    locals.push(u32(LOCAL_HEADER_SIG), common, name, payload);
     const place = Buffer.alloc(14);
     place.writeUInt32LE(within4GB(offset), 10);
     central.push(u32(CENTRAL_HEADER_SIG), u16(ZIP_VERSION), common, place, name);
-    offset += LOCAL_BYTES + name.length + payload.length;
+    yield Buffer.concat([u32(LOCAL_HEADER_SIG), common, name]);
+    yield* payload;
+    offset += LOCAL_BYTES + name.length + bytes;
   }
 
   const directory = Buffer.concat(central);
@@ -99,8 +106,31 @@ export function writeZip(entries: readonly ArchiveEntry[]): Uint8Array[] {
   end.writeUInt32LE(within4GB(directory.length), 12);
   end.writeUInt32LE(within4GB(offset), 16);
   within4GB(offset + directory.length + EOCD_BYTES);
-  return [...locals, directory, end];
+  yield directory;
+  yield end;
 }
+
+/** The size is that of the data, the bytes are what it takes in the archive. */
+function packed(data: Uint8Array) {
+  const deflated = deflateRawSync(data, { level: 9 });
+  const shrinks = deflated.length < data.length;
+  const payload = shrinks ? deflated : data;
+  return {
+    method: shrinks ? METHOD_DEFLATE : METHOD_STORE,
+    crc: crcOf(data),
+    size: data.length,
+    bytes: payload.length,
+    payload: [payload],
+  };
+}
+
+const stored = ({ crc, bytes, contents }: SealedFile) => ({
+  method: METHOD_STORE,
+  crc,
+  size: bytes,
+  bytes,
+  payload: contents(),
+});
 
 export function within4GB(value: number): number {
   return value > U32_MAX ? tooMuch() : value;
@@ -124,8 +154,9 @@ function u32(value: number): Buffer {
   return bytes;
 }
 
-function crcOf(data: Uint8Array): number {
-  let crc = 0;
+/** Of data that follows on what gave the first checksum. */
+export function crcOf(data: Uint8Array, before = 0): number {
+  let crc = before;
   for (const piece of inPieces(data)) crc = crc32(piece, crc);
   return crc;
 }
@@ -133,10 +164,26 @@ function crcOf(data: Uint8Array): number {
 // ── Reading ──
 
 /** Where an archive's bytes come from: memory, or a file of which only the needed parts are read. */
-interface Source {
+export interface Source {
   size: number;
   /** As many of these bytes as the archive has. */
-  read(offset: number, length: number, what: string): Buffer;
+  read(offset: number, length: number): Iterable<Uint8Array>;
+}
+
+export const onDisk = (path: string): Source => ({
+  size: statSync(path).size,
+  read: (offset, length) => readPieces(path, offset, length),
+});
+
+/** Small data at once. Each piece is overwritten by the next one, so they are copied. */
+export const joined = (pieces: Iterable<Uint8Array>): Buffer =>
+  Buffer.concat(Array.from(pieces, (piece) => Buffer.from(piece)));
+
+function bytesOf(source: Source, offset: number, length: number, what: string): Buffer {
+  const bytes = joined(source.read(offset, length));
+  if (bytes.length < Math.min(length, source.size - offset))
+    throw new ArchiveRejected(`archive ended before its ${what}`);
+  return bytes;
 }
 
 interface CentralRecord {
@@ -149,14 +196,15 @@ interface CentralRecord {
   localOffset: number;
 }
 
-/** Takes the whole archive, or the parts it was made in. */
-export function readZip(archive: Uint8Array | readonly Uint8Array[]): ArchiveEntry[] {
-  const source = inMemory(archive instanceof Uint8Array ? [archive] : archive);
+/**
+ * The entries of an archive in their order. The data of each has to be read before the next one is asked for: the last
+ * tests stand at its end.
+ */
+export function* readZip(source: Source): Generator<{ path: string; contents: Pieces }> {
   const end = readEndRecord(source);
   if (end.directoryOffset + end.directorySize > source.size) throw new ArchiveRejected(PAST_THE_END);
 
-  const directory = source.read(end.directoryOffset, source.size, 'central directory');
-  const entries: ArchiveEntry[] = [];
+  const directory = bytesOf(source, end.directoryOffset, source.size, 'central directory');
   const earlier = new Map<string, string>();
   let declared = 0;
   for (const record of centralRecords(directory, end.entryCount)) {
@@ -169,64 +217,23 @@ export function readZip(archive: Uint8Array | readonly Uint8Array[]): ArchiveEnt
     earlier.set(name.toLowerCase(), name);
     declared += record.size;
     assertPlausible(declared, source);
-    entries.push({ path: name, data: extract(record, source) });
+    yield { path: name, contents: () => extract(record, source) };
   }
-  return entries;
-}
-
-function inMemory(parts: readonly Uint8Array[]): Source {
-  const starts: number[] = [];
-  let size = 0;
-  for (const part of parts) {
-    starts.push(size);
-    size += part.length;
-  }
-  return {
-    size,
-    read(offset, length) {
-      const end = Math.min(offset + length, size);
-      const first = starts.findLastIndex((start) => start <= offset);
-      const found = parts
-        .slice(first, starts.findLastIndex((start) => start < end) + 1)
-        .map((part, index) => {
-          const start = starts[first + index] ?? 0;
-          return part.subarray(Math.max(0, offset - start), end - start);
-        });
-      const [only] = found;
-      return found.length === 1 && only
-        ? Buffer.from(only.buffer, only.byteOffset, only.length)
-        : Buffer.concat(found);
-    },
-  };
 }
 
 /** One entry, by reading only the directory and that entry. For listing archives, never for restoring from them. */
 export function readZipEntryFromFile(path: string, entryName: string): Uint8Array {
-  const file = openSync(path, 'r');
-  try {
-    const { size } = fstatSync(file);
-    const source: Source = {
-      size,
-      read(offset, length, what) {
-        const bytes = Buffer.alloc(Math.max(0, Math.min(length, size - offset)));
-        if (readInto(file, bytes, offset) < bytes.length)
-          throw new ArchiveRejected(`archive ended before its ${what}`);
-        return bytes;
-      },
-    };
-    const end = readEndRecord(source);
-    if (end.directoryOffset + end.directorySize > end.offset) throw new ArchiveRejected(PAST_THE_END);
-    const directory = source.read(end.directoryOffset, end.directorySize, 'central directory');
-    for (const record of centralRecords(directory, end.entryCount)) {
-      if (record.name !== entryName) continue;
-      assertPlainFile(record);
-      assertPlausible(record.size, source);
-      return extract(record, source);
-    }
-    throw new ArchiveRejected(`archive has no entry named "${entryName}"`);
-  } finally {
-    closeSync(file);
+  const source = onDisk(path);
+  const end = readEndRecord(source);
+  if (end.directoryOffset + end.directorySize > end.offset) throw new ArchiveRejected(PAST_THE_END);
+  const directory = bytesOf(source, end.directoryOffset, end.directorySize, 'central directory');
+  for (const record of centralRecords(directory, end.entryCount)) {
+    if (record.name !== entryName) continue;
+    assertPlainFile(record);
+    assertPlausible(record.size, source);
+    return joined(extract(record, source));
   }
+  throw new ArchiveRejected(`archive has no entry named "${entryName}"`);
 }
 
 const PAST_THE_END = 'archive central directory runs past the end of the file';
@@ -234,7 +241,7 @@ const PAST_THE_END = 'archive central directory runs past the end of the file';
 function readEndRecord(source: Source) {
   if (source.size < EOCD_BYTES) throw new ArchiveRejected('archive is too small to be a ZIP file');
   const tailStart = Math.max(0, source.size - EOCD_BYTES - LONGEST_COMMENT);
-  const tail = source.read(tailStart, source.size - tailStart, 'end-of-central-directory record');
+  const tail = bytesOf(source, tailStart, source.size - tailStart, 'end-of-central-directory record');
   const at = findEocd(tail);
   const before = tail.subarray(Math.max(0, at - 20), at + 3);
   if (before.includes(u32(ZIP64_EOCD_LOCATOR_SIG)))
@@ -285,34 +292,45 @@ function assertPlausible(declaredBytes: number, { size }: Source): void {
     throw new ArchiveRejected('archive declares far more data than it can hold');
 }
 
-function extract(record: CentralRecord, source: Source): Uint8Array {
+function* extract(record: CentralRecord, source: Source): Generator<Uint8Array> {
   const { name, localOffset } = record;
   const refuse = (what: string): never => {
     throw new ArchiveRejected(`archive entry "${name}" ${what}`);
   };
-  const local = source.read(localOffset, LOCAL_BYTES, `local header of "${name}"`);
+  const local = bytesOf(source, localOffset, LOCAL_BYTES, `local header of "${name}"`);
   if (local.length < LOCAL_BYTES || local.readUInt32LE(0) !== LOCAL_HEADER_SIG)
     refuse('has no valid local header');
   const nameLength = local.readUInt16LE(26);
-  const localName = source.read(localOffset + LOCAL_BYTES, nameLength, `name of "${name}"`).toString('utf8');
+  const localName = bytesOf(source, localOffset + LOCAL_BYTES, nameLength, `name of "${name}"`).toString();
   if (localName !== name)
     throw new ArchiveRejected(
       `archive entry name disagrees between central directory ("${name}") and local header ("${localName}")`,
     );
   const start = localOffset + LOCAL_BYTES + nameLength + local.readUInt16LE(28);
   if (start + record.compressedSize > source.size) refuse('runs past the end of the file');
-  const payload = source.read(start, record.compressedSize, `data of "${name}"`);
-  const data = unpack(record, payload, refuse);
-  if (data.length !== record.size) refuse('has the wrong uncompressed length');
-  if (crcOf(data) !== record.crc) refuse('failed its CRC check');
-  return data;
+
+  let size = 0;
+  let crc = 0;
+  for (const piece of unpack(record, start, source, refuse)) {
+    size += piece.length;
+    crc = crcOf(piece, crc);
+    yield piece;
+  }
+  if (size !== record.size) refuse('has the wrong uncompressed length');
+  if (crc !== record.crc) refuse('failed its CRC check');
 }
 
-function unpack(record: CentralRecord, payload: Buffer, refuse: (what: string) => never): Buffer {
-  if (record.method === METHOD_STORE) return payload;
-  if (record.method !== METHOD_DEFLATE) return refuse(`uses unsupported compression method ${record.method}`);
+function unpack(
+  { name, method, size, compressedSize }: CentralRecord,
+  start: number,
+  source: Source,
+  refuse: (what: string) => never,
+): Iterable<Uint8Array> {
+  if (method === METHOD_STORE) return source.read(start, compressedSize);
+  if (method !== METHOD_DEFLATE) return refuse(`uses unsupported compression method ${method}`);
+  const payload = bytesOf(source, start, compressedSize, `data of "${name}"`);
   try {
-    return inflateRawSync(payload, { maxOutputLength: Math.max(record.size, 1) });
+    return [inflateRawSync(payload, { maxOutputLength: Math.max(size, 1) })];
   } catch (error) {
     return (error as NodeJS.ErrnoException).code === 'ERR_BUFFER_TOO_LARGE'
       ? refuse('has the wrong uncompressed length')

@@ -30,12 +30,14 @@ let [ana, benny, chloe] = ['', '', ''];
 const openFiles = vi.fn<Platform['dialogs']['openFiles']>();
 const openPath = vi.fn<Platform['viewer']['openPath']>();
 
+const openBlobs = () => new BlobStore(join(folder, 'blobs'), join(folder, 'session-temp'), TEST_KEY, db);
+
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'orvane-files-'));
   db = testDatabase();
   room = classroom(db);
   [ana, benny, chloe] = room.studentIds;
-  blobs = new BlobStore(join(folder, 'blobs'), join(folder, 'session-temp'), TEST_KEY, db);
+  blobs = openBlobs();
   const platform = { app: { knownFolder: () => folder }, dialogs: { openFiles }, viewer: { openPath } };
   Object.assign(state, { db, blobs, platform: platform as unknown as Platform });
 });
@@ -188,6 +190,7 @@ it('lists a file whose container is missing or damaged', () => {
   const [missing, damaged] = [add('a.pdf'), add('b.pdf')];
   rmSync(blobs.pathFor(missing.blobId));
   writeFileSync(blobs.pathFor(damaged.blobId), 'not ours');
+  state.blobs = openBlobs();
   const unreadable = { name: '(unreadable)', byteSize: 0, contentClass: 'risky', previewable: false };
   expect(files['files:for-student']({ studentId: ana }).attachments).toMatchObject([
     { ...unreadable, bytesPresent: true },

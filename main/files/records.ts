@@ -112,13 +112,26 @@ export function allTags(db: Db): TagCount[] {
   ).all();
 }
 
+type Description = Pick<Attachment, 'name' | 'mime' | 'byteSize' | 'bytesPresent'>;
+
+/** A container never changes, and a search asks for every name at every letter that is typed. */
+const described = new WeakMap<BlobStore, Map<string, Description>>();
+
 /** What a container says of itself, or what stands for it in a list. */
-export function describe(blobs: BlobStore, blobId: string): Pick<Attachment, 'name' | 'mime' | 'byteSize'> {
+export function describe(blobs: BlobStore, blobId: string): Description {
+  const unreadable = { name: UNREADABLE, mime: 'application/octet-stream', byteSize: 0 };
+  if (!blobs.isPresent(blobId)) return { ...unreadable, bytesPresent: false };
+  const known = described.get(blobs) ?? new Map<string, Description>();
+  described.set(blobs, known);
+  const earlier = known.get(blobId);
+  if (earlier) return earlier;
   try {
     const { name, mime, size } = blobs.readMetadata(blobId);
-    return { name, mime, byteSize: size };
+    const description = { name, mime, byteSize: size, bytesPresent: true };
+    known.set(blobId, description);
+    return description;
   } catch {
-    return { name: UNREADABLE, mime: 'application/octet-stream', byteSize: 0 };
+    return { ...unreadable, bytesPresent: true };
   }
 }
 
@@ -134,14 +147,14 @@ function withDetails(db: Db, blobs: BlobStore, rows: FiledRow[]): Attachment[] {
     ),
   );
   return rows.map((row) => {
-    const described = describe(blobs, row.blobId);
+    const description = describe(blobs, row.blobId);
     const links = linksOf(row.id);
     const children = links.filter(({ student_id }) => student_id !== null);
     return {
       ...row,
-      ...described,
-      contentClass: classify(described.name),
-      previewable: isPreviewable(described.name),
+      ...description,
+      contentClass: classify(description.name),
+      previewable: isPreviewable(description.name),
       tags: tagsOf(row.id).map(({ tag }) => tag),
       links: links.map(
         ({ scope, student_id, section_id, year_id }): AttachmentLink => ({
@@ -156,7 +169,6 @@ function withDetails(db: Db, blobs: BlobStore, rows: FiledRow[]): Attachment[] {
           ? children.map((link) => ({ studentId: link.student_id ?? '', name: goesBy(link) }))
           : [],
       filedUnder: links.map(filedUnder),
-      bytesPresent: blobs.isPresent(row.blobId),
     };
   });
 }

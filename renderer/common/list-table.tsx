@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 
-/** The heading, what stands below it in each row, and whether that is a number. */
+/** The heading (none over buttons), what stands below it in each row, and whether that is a number. */
 export type ListColumn<Row> = readonly [heading: string, cell: (row: Row) => ReactNode, kind?: 'figure'];
 
 interface ListTableProps<Row> {
@@ -22,7 +22,7 @@ export function ListTable<Row>({ label, columns, rows, keyOf, isCurrent }: ListT
         <tr>
           {columns.map(([heading, , kind]) => (
             <th key={heading} scope="col" className={kind}>
-              {heading}
+              {heading || <span className="unseen">What to do</span>}
             </th>
           ))}
         </tr>

@@ -39,22 +39,21 @@ export function FileRow({
 }: FileRowProps) {
   const { name, createdAt, byteSize, source, sharedWith, tags, contentClass } = file;
   const isLost = name === UNREADABLE;
+  const facts = [
+    createdAt.slice(0, 10),
+    !isLost && formatBytes(byteSize),
+    source === 'generated' && 'made here',
+    sharedWith.length > 1 && `shared with: ${sharedWith.map((child) => child.name).join(', ')}`,
+  ];
   const about = (
     <>
-      <b>{name}</b>{' '}
-      <span className="hint">
-        {[createdAt.slice(0, 10), !isLost && formatBytes(byteSize), source === 'generated' && 'made here']
-          .filter(Boolean)
-          .join(' · ')}
-      </span>
-      {sharedWith.length > 1 && (
-        <p className="hint">{`shared with: ${sharedWith.map((child) => child.name).join(', ')}`}</p>
-      )}
-      <span className="tags">
+      <b>{name}</b>
+      <p className="facts hint">
+        {facts.filter(Boolean).join(' · ')}
         <Tags tags={tags} />
         {contentClass === 'active' && <span className="tag warn">cannot be opened here</span>}
         {contentClass === 'risky' && !isLost && <span className="tag warn">opens a browser</span>}
-      </span>
+      </p>
     </>
   );
   return (

@@ -154,7 +154,7 @@ export function FilesTab({ profile }: OpenProfile) {
       )}
       {shown.length > 0 && (
         <section className="card">
-          <ul className="rows wordy">
+          <ul className="rows">
             {shown.map((file) => {
               const others = file.sharedWith.filter((child) => child.studentId !== studentId);
               const names = others.map((child) => child.name);

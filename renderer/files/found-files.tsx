@@ -33,56 +33,60 @@ export function FoundFiles({ files, filter, orphansOnly, onClear, ask, say }: Fo
           onClear={{ label: 'Clear the search', onClick: onClear }}
         />
       )}
-      <ListTable
-        label="Files"
-        rows={files}
-        keyOf={(file) => file.id}
-        columns={[
-          [
-            'File',
-            ({ name, createdAt, source, contentClass }) => (
-              <>
-                <b>{name}</b>
-                <p className="hint">
-                  {createdAt.slice(0, 10)}
-                  {source === 'generated' && ' · made here'}
-                  {contentClass === 'active' && ' · cannot be opened here'}
-                </p>
-              </>
-            ),
-          ],
-          ['Filed under', ({ filedUnder }) => <FiledUnderNames filedUnder={filedUnder} />],
-          [
-            'Tags',
-            ({ tags }) => (
-              <span className="tags">
-                <Tags tags={tags} />
-              </span>
-            ),
-          ],
-          [
-            '',
-            (file) => (
-              <div className="record-buttons">
-                <button
-                  type="button"
-                  className="btn in-row"
-                  onClick={() => ask(removeFile(file, 'screen', say))}
-                >
-                  Remove…
-                </button>
-                <button
-                  type="button"
-                  className="btn in-row"
-                  onClick={() => ask(destroyFile(file, 'screen', leaves(file), say))}
-                >
-                  Destroy this file…
-                </button>
-              </div>
-            ),
-          ],
-        ]}
-      />
+      {files.length > 0 && (
+        <section className="card">
+          <ListTable
+            label="Files"
+            rows={files}
+            keyOf={(file) => file.id}
+            columns={[
+              [
+                'File',
+                ({ name, createdAt, source, contentClass }) => (
+                  <>
+                    <b>{name}</b>
+                    <p className="hint">
+                      {createdAt.slice(0, 10)}
+                      {source === 'generated' && ' · made here'}
+                      {contentClass === 'active' && ' · cannot be opened here'}
+                    </p>
+                  </>
+                ),
+              ],
+              ['Filed under', ({ filedUnder }) => <FiledUnderNames filedUnder={filedUnder} />],
+              [
+                'Tags',
+                ({ tags }) => (
+                  <span className="tags">
+                    <Tags tags={tags} />
+                  </span>
+                ),
+              ],
+              [
+                '',
+                (file) => (
+                  <div className="record-buttons">
+                    <button
+                      type="button"
+                      className="btn in-row"
+                      onClick={() => ask(removeFile(file, 'screen', say))}
+                    >
+                      Remove…
+                    </button>
+                    <button
+                      type="button"
+                      className="btn in-row"
+                      onClick={() => ask(destroyFile(file, 'screen', leaves(file), say))}
+                    >
+                      Destroy this file…
+                    </button>
+                  </div>
+                ),
+              ],
+            ]}
+          />
+        </section>
+      )}
     </>
   );
 }

@@ -27,6 +27,9 @@ export function Preview({ name, dataUri, onClose }: PreviewProps) {
   );
 }
 
+/** It opens under its row, which may stand at the foot of the window. */
+const show = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
+
 function Picture({ name, dataUri }: Omit<PreviewProps, 'onClose'>) {
   const [broken, setBroken] = useState(false);
   if (broken)
@@ -35,7 +38,14 @@ function Picture({ name, dataUri }: Omit<PreviewProps, 'onClose'>) {
         This picture is damaged, or is something else with the name of a picture, so it has no preview.
       </Notice>
     );
-  return <img src={dataUri} alt={name} onError={() => setBroken(true)} />;
+  return (
+    <img
+      src={dataUri}
+      alt={name}
+      onLoad={(event) => show(event.currentTarget)}
+      onError={() => setBroken(true)}
+    />
+  );
 }
 
 function PdfPages({ name, dataUri }: Omit<PreviewProps, 'onClose'>) {
@@ -45,7 +55,7 @@ function PdfPages({ name, dataUri }: Omit<PreviewProps, 'onClose'>) {
   if (!pdf) return <p className="waiting">Opening…</p>;
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, and does so from the keyboard as well.
-    <section className="pages" aria-label={name} tabIndex={0}>
+    <section className="pages" aria-label={name} tabIndex={0} ref={show}>
       {Array.from({ length: pdf.numPages }, (_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a page is its number.
         <PdfPage key={index} pdf={pdf} number={index + 1} />
@@ -67,6 +77,7 @@ function PdfPage({ pdf, number }: { pdf: PDFDocumentProxy; number: number }) {
       const { width } = page.getViewport({ scale: 1 });
       const viewport = page.getViewport({ scale: (canvas.clientWidth * devicePixelRatio) / width });
       Object.assign(canvas, { width: viewport.width, height: viewport.height });
+      canvas.style.aspectRatio = `${viewport.width / viewport.height}`;
       await page.render({ canvas, viewport }).promise;
     });
     seen.observe(canvas);

@@ -27,59 +27,63 @@ export function RemovedFiles({ files, ask, say }: RemovedFilesProps) {
           detail="A file taken off a child, a class or the year lists here with the day and the reason, and stays on this computer until it is destroyed."
         />
       )}
-      <ListTable
-        label="Removed files"
-        rows={files}
-        keyOf={(file) => file.id}
-        columns={[
-          [
-            'File',
-            ({ name, createdAt, source }) => (
-              <>
-                <b>{name}</b>
-                <p className="hint">
-                  {`attached ${createdAt.slice(0, 10)}${source === 'generated' ? ' · made here' : ''}`}
-                </p>
-              </>
-            ),
-          ],
-          [
-            'Removed',
-            ({ removedAt, removeReason }) => (
-              <>
-                {removedAt.slice(0, 10)}
-                <p className="hint">{removeReason}</p>
-              </>
-            ),
-          ],
-          ['Was filed under', ({ filedUnder }) => <FiledUnderNames filedUnder={filedUnder} />],
-          [
-            'The file itself',
-            (file) =>
-              file.destroyed ? (
-                <>
-                  {`Destroyed ${file.destroyed.at.slice(0, 10)}`}
-                  <p className="hint">{file.destroyed.reason}</p>
-                </>
-              ) : (
-                <>
-                  <p>
-                    {file.bytesPresent
-                      ? 'Kept on this computer.'
-                      : 'Not on this computer, so not in backups made from now on. Versions of Orvane before 1.0.7 cleared removed files at the next start.'}
-                  </p>
-                  <button
-                    type="button"
-                    className="btn in-row"
-                    onClick={() => ask(destroyFile(file, 'screen', leaves(file), say))}
-                  >
-                    Destroy this file…
-                  </button>
-                </>
-              ),
-          ],
-        ]}
-      />
+      {files.length > 0 && (
+        <section className="card">
+          <ListTable
+            label="Removed files"
+            rows={files}
+            keyOf={(file) => file.id}
+            columns={[
+              [
+                'File',
+                ({ name, createdAt, source }) => (
+                  <>
+                    <b>{name}</b>
+                    <p className="hint">
+                      {`attached ${createdAt.slice(0, 10)}${source === 'generated' ? ' · made here' : ''}`}
+                    </p>
+                  </>
+                ),
+              ],
+              [
+                'Removed',
+                ({ removedAt, removeReason }) => (
+                  <>
+                    {removedAt.slice(0, 10)}
+                    <p className="hint">{removeReason}</p>
+                  </>
+                ),
+              ],
+              ['Was filed under', ({ filedUnder }) => <FiledUnderNames filedUnder={filedUnder} />],
+              [
+                'The file itself',
+                (file) =>
+                  file.destroyed ? (
+                    <>
+                      {`Destroyed ${file.destroyed.at.slice(0, 10)}`}
+                      <p className="hint">{file.destroyed.reason}</p>
+                    </>
+                  ) : (
+                    <>
+                      <p>
+                        {file.bytesPresent
+                          ? 'Kept on this computer.'
+                          : 'Not on this computer, so not in backups made from now on. Versions of Orvane before 1.0.7 cleared removed files at the next start.'}
+                      </p>
+                      <button
+                        type="button"
+                        className="btn in-row"
+                        onClick={() => ask(destroyFile(file, 'screen', leaves(file), say))}
+                      >
+                        Destroy this file…
+                      </button>
+                    </>
+                  ),
+              ],
+            ]}
+          />
+        </section>
+      )}
     </>
   );
 }

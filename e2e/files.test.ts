@@ -1,0 +1,176 @@
+import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { onePage, pdfFile, stream } from '../sample/pdf';
+import { type Program, startProgram } from './harness';
+import { teacherAt } from './teacher';
+
+/** Files as parents and school offices send them, from the dialog to the viewer and off the disk again. */
+
+let program: Program;
+let home: string;
+let teacher: ReturnType<typeof teacherAt>;
+const SECRET = 'Ana is allergic to hazelnuts';
+
+beforeAll(async () => {
+  home = mkdtempSync(join(tmpdir(), 'orvane-files-'));
+  addViewer();
+  for (const [name, bytes] of Object.entries(SENT)) writeFileSync(join(home, name), bytes);
+  program = await startProgram({ home, sample: 'looking', env: { DISPLAY: ':0' } });
+  teacher = teacherAt(program);
+  await teacher.press('Roster');
+  await program.page.getByRole('button', { name: /^Open Ana/ }).click();
+  await program.page.getByRole('tab', { name: 'Files' }).click();
+});
+afterAll(async () => {
+  await program?.quit();
+  rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+});
+
+/** The desktop's program for text files, which writes down what it was shown. */
+function addViewer(): void {
+  const viewer = join(home, 'viewer');
+  writeFileSync(viewer, `#!/bin/sh\ncp "$1" '${home}/seen.txt'\n`);
+  chmodSync(viewer, 0o755);
+  mkdirSync(join(home, 'keys/applications'), { recursive: true });
+  mkdirSync(join(home, '.config'));
+  writeFileSync(
+    join(home, 'keys/applications/viewer.desktop'),
+    `[Desktop Entry]\nType=Application\nName=Viewer\nExec=${viewer} %f\nMimeType=text/plain;text/html;\n`,
+  );
+  writeFileSync(
+    join(home, '.config/mimeapps.list'),
+    '[Default Applications]\ntext/plain=viewer.desktop\ntext/html=viewer.desktop\n',
+  );
+}
+
+/** A square each of a fax, a JBIG2 and a JPEG 2000 scan. */
+function scans(): Buffer {
+  const image = (entries: string, data: Buffer) =>
+    stream(`/Type /XObject /Subtype /Image /Width 8 /Height 8 ${entries}`, data.toString('latin1'));
+  const drawing = ['A', 'B', 'C'].map(
+    (name, index) => `q 150 0 0 150 72 ${550 - index * 200} cm /${name} Do Q`,
+  );
+  return pdfFile(
+    onePage(
+      drawing.join('\n'),
+      '/XObject << /A 5 0 R /B 6 0 R /C 7 0 R >>',
+      image(
+        '/ColorSpace /DeviceGray /BitsPerComponent 1 /Filter /CCITTFaxDecode /DecodeParms << /K -1 /Columns 8 /Rows 8 >>',
+        BLACK_ROWS,
+      ),
+      image('/ColorSpace /DeviceGray /BitsPerComponent 1 /Filter /JBIG2Decode', JBIG2),
+      image('/ColorSpace /DeviceGray /BitsPerComponent 8 /Filter /JPXDecode', JPEG_2000),
+    ),
+  );
+}
+
+/** Eight rows of eight black dots: the first written out, each other one as the one above it. */
+const BLACK_ROWS = bits(`001 00110101 000101 ${'11'.repeat(7)} 000000000001 000000000001`);
+
+/** The same rows as a region on a page of their own. */
+const JBIG2 = Buffer.from(
+  [
+    `00000000 30 00 01 00000013 00000008 00000008 00000000 00000000 00 0000`,
+    `00000001 26 00 01 ${(18 + BLACK_ROWS.length).toString(16).padStart(8, '0')}`,
+    `00000008 00000008 00000000 00000000 00 01 ${BLACK_ROWS.toString('hex')}`,
+  ]
+    .join('')
+    .replaceAll(' ', ''),
+  'hex',
+);
+
+const JPEG_2000 = Buffer.from(
+  '/0//UQApAAAAAAAIAAAACAAAAAAAAAAAAAAACAAAAAgAAAAAAAAAAAABBwEB/1IADAAAAAEAAAQEAAH/XAAEQED/ZAAlAAFDcmVhdGVkIGJ5IE9wZW5KUEVHIHZlcnNpb24gMi41LjD/kAAKAAAAAAAeAAH/k8+0NBFQVKKDVigAAAAwkJf/2Q==',
+  'base64',
+);
+
+function bits(text: string): Buffer {
+  const bytes = text.replaceAll(' ', '').match(/.{1,8}/g) ?? [];
+  return Buffer.from(bytes.map((byte) => Number.parseInt(byte.padEnd(8, '0'), 2)));
+}
+
+const SENT: Record<string, Buffer> = {
+  'scans.pdf': scans(),
+  'locked.pdf': pdfFile(
+    onePage('', ''),
+    `/ID [<00> <00>] /Encrypt << /Filter /Standard /V 1 /R 2 /P -4 /O <${'00'.repeat(32)}> /U <${'00'.repeat(32)}> >>`,
+  ),
+  'broken.pdf': Buffer.from('half a download'),
+  'broken.png': Buffer.from('half a download'),
+  'allergy.txt': Buffer.from(SECRET),
+};
+
+const row = (name: string) => program.page.locator('li', { hasText: name });
+const press = (name: string, button: string) => row(name).getByRole('button', { name: button }).click();
+
+test('attaches what was chosen', async () => {
+  program.choose(...Object.keys(SENT).map((name) => join(home, name)));
+  await teacher.press('Attach a file…');
+  await teacher.sees('Attached 5 files.');
+});
+
+test('shows scans of every kind, and says why there is nothing to show', async () => {
+  await press('scans.pdf', 'Preview');
+  const sheet = program.page.getByLabel('Page 1 of 1');
+  const darkness = () =>
+    sheet.evaluate((canvas: HTMLCanvasElement) => {
+      const at = (down: number) => {
+        const x = (canvas.width * 147) / 612;
+        const y = (canvas.height * down) / 792;
+        return canvas.getContext('2d')?.getImageData(x, y, 1, 1).data[0];
+      };
+      return [167, 367, 567, 700].map(at);
+    });
+  await expect.poll(darkness).toEqual([0, 0, 40, 255]);
+
+  for (const [name, sentence] of [
+    ['locked.pdf', /locked with a password/],
+    ['broken.pdf', /This PDF is damaged/],
+    ['broken.png', /This picture is damaged/],
+  ] as const) {
+    await press(name, 'Preview');
+    await teacher.sees(sentence);
+  }
+});
+
+test('takes a file that is dropped, and asks before a web page is opened', async () => {
+  await program.page.getByRole('region', { name: 'Files of this child' }).evaluate((tab) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(['<p>Hello</p>'], 'letter.html', { type: 'text/html' }));
+    for (const step of ['dragover', 'drop'])
+      tab.dispatchEvent(new DragEvent(step, { dataTransfer, bubbles: true, cancelable: true }));
+  });
+  await teacher.sees('Attached 1 file.');
+  await press('letter.html', 'Open');
+  await teacher.sees(/This file opens in a web browser/);
+  await teacher.press('Open anyway');
+  await teacher.sees(/decrypts a copy into a temporary folder/);
+  await press('letter.html', 'Remove…');
+  await teacher.type('Wrong child', 'Why is this file coming off?');
+  await teacher.press('Remove this file');
+  await teacher.sees(/^Taken off the list/);
+  await expect.poll(() => row('letter.html').count()).toBe(0);
+});
+
+test('opens a file in the program that the desktop has for it, and leaves nothing of it once it is destroyed', async () => {
+  await press('allergy.txt', 'Open');
+  await teacher.sees('Opened.');
+  await expect.poll(() => readFileSync(join(home, 'seen.txt'), 'utf8')).toBe(SECRET);
+  const onDisk = () =>
+    readdirSync(join(home, 'data'), { recursive: true, withFileTypes: true })
+      .filter((file) => file.isFile())
+      .map((file) => join(file.parentPath, file.name));
+  const before = onDisk();
+  const readable = () => onDisk().filter((path) => readFileSync(path).includes(SECRET));
+  expect(readable()).toHaveLength(1);
+
+  await press('allergy.txt', 'Destroy this file…');
+  await teacher.type('Not needed', 'Why is this file being destroyed?');
+  await teacher.press('Destroy this file');
+  await teacher.sees('allergy.txt is destroyed');
+  expect(readable()).toEqual([]);
+  const containers = (paths: string[]) => paths.filter((path) => path.endsWith('.orvblob')).length;
+  expect(containers(onDisk())).toBe(containers(before) - 1);
+});

@@ -1,0 +1,45 @@
+/* biome-ignore-all lint/style/noRestrictedImports: runs in Node, for the tests. */
+import { afterAll, expect, test } from 'vitest';
+import { openSample } from '../../sample';
+import { accessibilityFaults } from '../testing/accessibility';
+import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+
+const { db, close } = openSample();
+afterAll(async () => {
+  await closeBrowser();
+  close();
+});
+
+test('finds a file in the whole cabinet, takes it off the lists and destroys it', async () => {
+  const { page } = await openPage('index', answersFrom(db));
+  const sees = (text: string | RegExp) => page.getByText(text).first().waitFor();
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  const why = async (reason: string, confirm: string) => {
+    await page.getByRole('textbox', { name: /^Why/ }).fill(reason);
+    await press(confirm);
+  };
+  await press('Files');
+  await sees('17 files');
+  expect(await accessibilityFaults(page)).toEqual([]);
+
+  await page.getByLabel('Search').fill('asthma!');
+  await sees('text “asthma!”');
+  await press('Clear the search');
+  await page.getByLabel('Search').fill('ASTHMA');
+  await sees('1 file');
+  await press('Remove…');
+  await why('Out of date', 'Remove this file');
+  await sees(/^Taken off the list\. It is under Removed files/);
+
+  await page.getByLabel('Removed files').check();
+  await sees('3 removed files');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  const row = page.getByRole('row', { name: /Asthma/ });
+  await row.getByRole('button').click();
+  await sees(/^It was filed under .*; it goes from every list\.$/);
+  await why('The family asked', 'Destroy this file');
+  await sees(/^Asthma action plan\.pdf is destroyed/);
+  await row.getByText('The family asked').waitFor();
+  expect(await row.getByRole('button').count()).toBe(0);
+});
