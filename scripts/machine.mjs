@@ -119,6 +119,7 @@ export function isBuilt(root) {
   return (
     built !== undefined &&
     isOlder(join(root, 'package-lock.json')) &&
+    isOlder(join(root, 'e2e/launch.ts')) &&
     sources.every((folder) =>
       ['', ...readdirSync(join(root, folder), { recursive: true })].every((path) =>
         isOlder(join(root, folder, path)),

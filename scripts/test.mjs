@@ -1,4 +1,4 @@
-// `npm test`: prepares the machine, builds, and runs everything: types, lint, unit tests and the running program.
+// `npm test`: prepares the machine and runs everything: types, lint, unit tests and the running program.
 // `npm test -- roster` runs only the test files whose path contains "roster".
 import { spawn } from 'node:child_process';
 import { readFileSync } from 'node:fs';
@@ -9,9 +9,6 @@ import { prepareMachine } from './machine.mjs';
 const root = fileURLToPath(new URL('..', import.meta.url));
 const filters = process.argv.slice(2);
 prepareMachine(root, { forTests: true });
-
-const { buildProgram } = await import('./build.mjs');
-await buildProgram();
 
 const bin = (name) => join(root, 'node_modules/.bin', name);
 const results = join(root, 'node_modules/.cache/test-results.json');
