@@ -4,6 +4,9 @@ import { civilDate, civilParts, daysInMonth, nextDate, weekdayOf } from './sched
 
 const WEEKDAY_NAMES = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
 
+/** Monday to Friday. */
+export const SCHOOL_DAY_NAMES: readonly string[] = WEEKDAY_NAMES.slice(1, 6);
+
 /** By the number of the weekday, 0 for Sunday. */
 export const WEEKDAY_SHORT: readonly string[] = WEEKDAY_NAMES.map((name) => name.slice(0, 3));
 

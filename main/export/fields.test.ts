@@ -13,9 +13,6 @@ import { testDatabase } from '../db/testing';
 
 /** A screen that is built is taken off, and nothing is ever added. */
 const SCREENS_TO_COME = [
-  'ContactLog',
-  'CustodyDocuments',
-  'FamilyTab',
   'Forms',
   'GroupSettings',
   'InsightCardView',

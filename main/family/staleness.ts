@@ -1,6 +1,6 @@
 import type { StalenessRow } from '#shared/family/replies';
 import { type ContactRecord, DEFAULT_STALE_WEEKS, stalenessForSection } from '#shared/family/staleness';
-import { goesBy } from '#shared/roster/names';
+import { goesBy, legalName, toldApart } from '#shared/roster/names';
 import { todayIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { rowsByChild } from '../roster/aliases';
@@ -24,8 +24,12 @@ export function sectionStaleness(
   ).get(yearId);
   if (!year) throw new FamilyError('That school year no longer exists.');
 
-  const students = new Map(classRoll(db, sectionId).map((student) => [student.id, student]));
-  const ids = [...students.keys()];
+  const students = classRoll(db, sectionId);
+  const ids = students.map(({ id }) => id);
+  const called = toldApart(
+    students.map((student) => ({ id: student.id, goesBy: goesBy(student), fullName: legalName(student) })),
+  );
+  const names = new Map(ids.map((id, index) => [id, called[index] ?? '']));
   const contactsFor = contactsOf(db, ids, yearId);
   const adultsFor = adultsOf(db, ids);
   const adults = new Map(ids.map((id) => [id, adultsFor(id).map(({ id, name }) => ({ id, name }))]));
@@ -36,10 +40,11 @@ export function sectionStaleness(
     new Map(ids.map((id) => [id, (adults.get(id) ?? []).map((adult) => adult.id)])),
     asOf,
     { staleWeeks, ...year },
-  ).map((row) => {
-    const student = students.get(row.studentId);
-    return { ...row, name: student ? goesBy(student) : '', adults: adults.get(row.studentId) ?? [] };
-  });
+  ).map((row) => ({
+    ...row,
+    name: names.get(row.studentId) ?? '',
+    adults: adults.get(row.studentId) ?? [],
+  }));
 }
 
 /** A cross join keeps its order: from these children to their calls, and not through every call of the year. */

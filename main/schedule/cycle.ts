@@ -3,6 +3,7 @@ import { type CycleDefinition, MAX_CYCLE_DAYS } from '#shared/schedule/cycle';
 import type { DayItem } from '#shared/schedule/day';
 import type { CycleDayRow, YearCycle } from '#shared/schedule/replies';
 import { daysBetween, nowIso } from '#shared/time';
+import { SCHOOL_DAY_NAMES } from '#shared/week';
 import { type Owned, ownedBy } from '../db/rows';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
@@ -12,8 +13,6 @@ import { ScheduleError, yearBounds } from './school-days';
 /**
  * The cycle of a year. Its days are renamed and moved, never made again: what runs on a day points at its id.
  */
-
-const WEEKDAY_LABELS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday'];
 
 /** Where days wait while they are put in order, above every place that a day can have. */
 const PARKED = 10;
@@ -59,7 +58,7 @@ export function createCycle(db: Db, yearId: string, { kind, ...rotation }: NewCy
   if (readCycle(db, yearId))
     throw new ScheduleError('This year already has a cycle. Edit it rather than adding another.');
   const rotates = kind === 'rotating';
-  const labels = rotates ? (rotation.labels ?? ['A', 'B']).slice(0, MAX_CYCLE_DAYS) : WEEKDAY_LABELS;
+  const labels = rotates ? (rotation.labels ?? ['A', 'B']).slice(0, MAX_CYCLE_DAYS) : SCHOOL_DAY_NAMES;
   if (labels.length < 2) throw new ScheduleError('A rotating cycle needs at least two days.');
   const anchorDate = rotates ? (rotation.anchorDate ?? null) : null;
   if (anchorDate) assertReachesYear(db, yearId, anchorDate);

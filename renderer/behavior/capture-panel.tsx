@@ -1,4 +1,5 @@
 import type { ComponentProps, KeyboardEvent } from 'react';
+import { sendByKey } from '../common/checked-form';
 import { Panel } from '../common/panel';
 
 interface CapturePanelProps extends ComponentProps<typeof Panel> {
@@ -21,14 +22,4 @@ export function CapturePanel({ className = '', onKey, ...panel }: CapturePanelPr
       <Panel {...panel} />
     </div>
   );
-}
-
-/** Ctrl or Cmd with Enter does what the button does. Enter alone, pressed once too often, files nothing. */
-function sendByKey(event: KeyboardEvent): void {
-  const field = event.target;
-  if (event.key !== 'Enter' || event.defaultPrevented) return;
-  if (!(field instanceof HTMLElement) || !field.matches('input, select, textarea')) return;
-  const sends = event.ctrlKey || event.metaKey;
-  if (sends) field.closest('form')?.requestSubmit();
-  if (sends || field.matches('input')) event.preventDefault();
 }

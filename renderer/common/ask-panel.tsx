@@ -27,8 +27,11 @@ export interface AskRequest<Id extends string = string> {
   aria: string;
   title: string;
   keeps?: string;
-  changes?: readonly string[];
+  /** What depends on the answers is worked out anew while they are typed. */
+  changes?: readonly string[] | ((values: Record<NoInfer<Id>, string>) => readonly string[]);
   fields: readonly AskField<Id>[];
+  /** Said while a field is missing, in place of "This still needs …". */
+  missing?: string;
   confirm: string;
   cancel?: string;
   /** Does the work. When it fails, the panel stays open with the failure's sentence. */
@@ -76,7 +79,7 @@ function AskPanel({ request, reload, onClose }: AskPanelProps) {
   const [values, setValues] = useState<Record<string, string>>(() =>
     Object.fromEntries(fields.map((field) => [field.id, startOf(field)])),
   );
-  const refusal = stillNeeds(
+  const needs = stillNeeds(
     'This',
     fields.map(({ id, label, missing, optional }) => ({
       missing: !optional && (values[id] ?? '').trim() === '',
@@ -84,6 +87,7 @@ function AskPanel({ request, reload, onClose }: AskPanelProps) {
       field: id,
     })),
   );
+  const refusal = needs && { ...needs, sentence: request.missing ?? needs.sentence };
 
   return (
     <Panel
@@ -101,7 +105,7 @@ function AskPanel({ request, reload, onClose }: AskPanelProps) {
       onCancel={onClose}
       changed={fields.some((field) => values[field.id] !== startOf(field))}
     >
-      <Consequence keeps={keeps} changes={changes} />
+      <Consequence keeps={keeps} changes={typeof changes === 'function' ? changes(values) : changes} />
       {fields.map((field) => (
         <AskControl
           key={field.id}

@@ -1,6 +1,7 @@
 import {
   type ComponentProps,
   createContext,
+  type KeyboardEvent,
   useCallback,
   useContext,
   useEffect,
@@ -104,4 +105,14 @@ export function SendButton(props: Omit<ReasonedButtonProps, 'type' | 'reason' | 
       onRefused={() => refuse(typedFault)}
     />
   );
+}
+
+/** Ctrl or Cmd with Enter does what the button does. Enter alone, pressed once too often, files nothing. */
+export function sendByKey(event: KeyboardEvent): void {
+  const field = event.target;
+  if (event.key !== 'Enter' || event.defaultPrevented) return;
+  if (!(field instanceof HTMLElement) || !field.matches('input, select, textarea')) return;
+  const sends = event.ctrlKey || event.metaKey;
+  if (sends) field.closest('form')?.requestSubmit();
+  if (sends || field.matches('input')) event.preventDefault();
 }

@@ -39,8 +39,11 @@ export function focusHeading(before = document.activeElement, triesLeft = 120): 
 
 /** Where to go on when a control goes: asked while it is still there, and called once it is gone. */
 export function focusNear(control: Element | null | undefined): () => void {
-  const around = control?.parentElement?.closest('.record, .card');
-  return () => around?.querySelector<HTMLElement>(':is(button, input, select):enabled')?.focus();
+  const around = ['.record, tr', '.card'].map((place) => control?.parentElement?.closest(place));
+  return () => {
+    const left = around.find((place) => place?.isConnected);
+    left?.querySelector<HTMLElement>(':is(button, input, select):enabled')?.focus();
+  };
 }
 
 /**

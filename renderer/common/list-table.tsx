@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { Fragment, type ReactNode } from 'react';
 
 /** The heading (none over buttons), what stands below it in each row, and whether that is a number. */
 export type ListColumn<Row> = readonly [heading: string, cell: (row: Row) => ReactNode, kind?: 'figure'];
@@ -11,10 +11,12 @@ interface ListTableProps<Row> {
   keyOf: (row: Row) => string;
   /** The row of today. */
   isCurrent?: (row: Row) => boolean;
+  /** What was opened from a row, as wide as the table. */
+  below?: (row: Row) => ReactNode;
 }
 
 /** The same facts about many, compared down a column. Draws nothing without rows. */
-export function ListTable<Row>({ label, columns, rows, keyOf, isCurrent }: ListTableProps<Row>) {
+export function ListTable<Row>({ label, columns, rows, keyOf, isCurrent, below }: ListTableProps<Row>) {
   if (rows.length === 0) return null;
   return (
     <table className="list" aria-label={label}>
@@ -28,15 +30,25 @@ export function ListTable<Row>({ label, columns, rows, keyOf, isCurrent }: ListT
         </tr>
       </thead>
       <tbody>
-        {rows.map((row) => (
-          <tr key={keyOf(row)} aria-current={isCurrent?.(row) ? 'date' : undefined}>
-            {columns.map(([heading, cell, kind]) => (
-              <td key={heading} className={kind}>
-                {cell(row)}
-              </td>
-            ))}
-          </tr>
-        ))}
+        {rows.map((row) => {
+          const opened = below?.(row);
+          return (
+            <Fragment key={keyOf(row)}>
+              <tr aria-current={isCurrent?.(row) ? 'date' : undefined}>
+                {columns.map(([heading, cell, kind]) => (
+                  <td key={heading} className={kind}>
+                    {cell(row)}
+                  </td>
+                ))}
+              </tr>
+              {opened && (
+                <tr className="below">
+                  <td colSpan={columns.length}>{opened}</td>
+                </tr>
+              )}
+            </Fragment>
+          );
+        })}
       </tbody>
     </table>
   );

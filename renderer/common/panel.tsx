@@ -38,6 +38,8 @@ export function Panel(props: PanelProps) {
     // Without fields it leaves the focus where it was, unless what had it has gone.
     if (start) start.focus();
     else if (document.activeElement === document.body) document.getElementById(panelId)?.focus();
+    // Words that are there to be corrected are gone on with at their end.
+    if (start instanceof HTMLTextAreaElement) start.setSelectionRange(start.value.length, start.value.length);
   }, [leaving, panelId]);
 
   const running = busy();

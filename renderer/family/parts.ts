@@ -1,4 +1,6 @@
 import type { FeatureParts } from '../frame/parts';
+import { FamilyContact } from './family-contact';
+import { FamilyTab } from './family-tab';
 
-/** What the frame and a child's profile show of this feature. What is not here does not show yet. */
-export const familyParts: FeatureParts = {};
+/** What the frame and a child's profile show of this feature. */
+export const familyParts: FeatureParts = { screen: FamilyContact, profileTab: FamilyTab };

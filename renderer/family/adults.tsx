@@ -1,0 +1,185 @@
+import { useState } from 'react';
+import type { AdultRecord, PickupView } from '#shared/family/replies';
+import { IPC } from '#shared/ipc/channels';
+import { RefusalHint } from '../common/buttons';
+import { CheckedForm } from '../common/checked-form';
+import { invokeMain } from '../common/client';
+import { useDraft } from '../common/draft';
+import { EmptyState } from '../common/empty-state';
+import { CHOOSE, ChoiceField, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { type ListColumn, ListTable } from '../common/list-table';
+import { stillNeeds } from '../common/refusal';
+import type { FamilyCard } from './card';
+import { EditAdult } from './edit-adult';
+import { askWhoMayCollect, askWhoMayNotCollect } from './pickup';
+import { type Removals, RemoveButton } from './removals';
+
+interface AdultsProps extends FamilyCard {
+  adults: AdultRecord[];
+  bans: PickupView['bans'];
+  onRecorded: (sentence: string) => void;
+}
+
+export function Adults({ adults, bans, onRecorded, ...card }: AdultsProps) {
+  const { studentId, ask, removals } = card;
+  const [editing, setEditing] = useState<AdultRecord | null>(null);
+  const columns: ListColumn<AdultRecord>[] = [
+    ['Name', (adult) => <AdultName {...adult} />],
+    ['Contact', (adult) => <WaysToReach adult={adult} {...removals} />],
+    [
+      'Pickup',
+      (adult) => (
+        <div className="record-buttons">
+          <button
+            type="button"
+            className="btn in-row"
+            aria-label={`Authorise ${adult.name}…`}
+            onClick={() => askWhoMayCollect(ask, { studentId, adult, bans, onRecorded })}
+          >
+            Authorise…
+          </button>
+          <button
+            type="button"
+            className="btn in-row"
+            aria-label={`Do not release to ${adult.name}…`}
+            onClick={() => askWhoMayNotCollect(ask, { studentId, adult, bans, onRecorded })}
+          >
+            Do not release…
+          </button>
+        </div>
+      ),
+    ],
+    [
+      'Correct',
+      (adult) => (
+        <div className="record-buttons">
+          <button
+            type="button"
+            id={`edit-${adult.id}`}
+            className="btn in-row"
+            aria-label={`Edit ${adult.name}…`}
+            onClick={() => setEditing(adult)}
+          >
+            Edit…
+          </button>
+          <RemoveButton {...removals} className="btn in-row" removal={adultRemoval(adult)}>
+            Remove…
+          </RemoveButton>
+        </div>
+      ),
+    ],
+  ];
+
+  return (
+    <section className="card adults">
+      <h2>Adults</h2>
+      {adults.length === 0 && (
+        <EmptyState
+          kind="allClear"
+          message="No adults recorded yet."
+          detail="Adults added here become the people who may collect this child, and the people a contact home is logged against."
+        />
+      )}
+      <ListTable label="Adults" columns={columns} rows={adults} keyOf={({ id }) => id} />
+      {editing && <EditAdult key={editing.id} {...card} adult={editing} onClose={() => setEditing(null)} />}
+      <AddAdult {...card} />
+    </section>
+  );
+}
+
+function AdultName({ name, relationship, livesWith, kind, priority }: AdultRecord) {
+  return (
+    <>
+      <b>{name}</b>
+      {relationship && ` · ${relationship}`}
+      {livesWith && ' · lives with'}
+      <p className="hint">{kind === 'guardian' ? `guardian, priority ${priority}` : 'other adult'}</p>
+    </>
+  );
+}
+
+function WaysToReach({ adult, ...removals }: Removals & { adult: AdultRecord }) {
+  return (
+    <>
+      {adult.phones.map((phone) => (
+        <div className="phone" key={phone.id}>
+          <span className="hint">{phone.label}</span> {phone.number}
+          <RemoveButton
+            {...removals}
+            removal={{
+              title: `Remove ${adult.name}’s ${phone.label} number`,
+              consequence: async () =>
+                (await invokeMain(IPC.familyPreviewRemovePhone, { phoneId: phone.id })).consequence,
+              reason: limitsOf(IPC.familyRemovePhone, 'reason'),
+              run: (reason) =>
+                invokeMain(IPC.familyRemovePhone, { phoneId: phone.id, reason, confirmed: true }),
+            }}
+          />
+        </div>
+      ))}
+      {adult.email && <p>{adult.email}</p>}
+      {adult.preferredLanguage && <p>prefers {adult.preferredLanguage}</p>}
+    </>
+  );
+}
+
+/** Counted from today, whatever date is on screen: that is when it happens. */
+const adultRemoval = ({ id: adultId, name }: AdultRecord) => ({
+  title: `Remove ${name}`,
+  consequence: async () => (await invokeMain(IPC.familyPreviewVoidAdult, { adultId })).consequence,
+  reason: limitsOf(IPC.familyVoidAdult, 'reason'),
+  run: (reason: string) => invokeMain(IPC.familyVoidAdult, { adultId, reason, confirmed: true }),
+});
+
+const KINDS = [
+  { value: 'guardian', label: 'Guardian' },
+  { value: 'other', label: 'Other adult' },
+] as const;
+
+const NOBODY = { name: '', kind: '' as AdultRecord['kind'] | '' };
+
+/** One line, sent by Enter. */
+function AddAdult({ studentId, actions: { press, answerFor, busy } }: FamilyCard) {
+  const { draft, field, change } = useDraft('add-adult', NOBODY);
+  const { name, kind } = draft;
+  const [refused, setRefused] = useState(false);
+  const needs = stillNeeds('This adult', [
+    { missing: !name.trim(), words: 'a name', field: field('name').id },
+    { missing: !kind, words: 'whether they are a guardian or another adult', field: field('kind').id },
+  ]);
+  const add = () => {
+    setRefused(needs !== null);
+    if (needs?.focus) document.getElementById(needs.focus)?.focus();
+    if (needs || !kind) return;
+    void press('add adult', async () => {
+      await invokeMain(IPC.familyCreateAdult, { studentId, kind, name: name.trim() });
+      change(NOBODY);
+      document.getElementById(field('name').id)?.focus();
+    });
+  };
+  return (
+    <CheckedForm
+      className="form after-rows"
+      busy={busy('add adult')}
+      onSend={add}
+      onKeyDown={(event) => {
+        // Once a kind is chosen, Enter has nothing left to choose.
+        if (event.key !== 'Enter' || !(event.target instanceof HTMLSelectElement) || !kind) return;
+        event.preventDefault();
+        event.currentTarget.requestSubmit();
+      }}
+    >
+      <div className="field-row">
+        <TextField
+          label="Add an adult"
+          hint="Press Enter to add them."
+          longest={limitsOf(IPC.familyCreateAdult, 'name').longest}
+          {...field('name')}
+        />
+        <ChoiceField label="Kind" choose={CHOOSE} options={KINDS} {...field('kind')} />
+      </div>
+      <RefusalHint sentence={refused && needs ? needs.sentence : answerFor('add adult')} />
+    </CheckedForm>
+  );
+}

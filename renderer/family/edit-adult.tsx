@@ -1,0 +1,115 @@
+import { useState } from 'react';
+import type { AdultRecord } from '#shared/family/replies';
+import { IPC } from '#shared/ipc/channels';
+import { invokeMain } from '../common/client';
+import { useDraft } from '../common/draft';
+import { EntryForm } from '../common/entry-form';
+import { TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import type { FamilyCard } from './card';
+
+const NUMBER_LIMIT = limitsOf(IPC.familySetPhone, 'number').longest;
+
+const DETAILS = ['name', 'relationship', 'email'] as const;
+
+interface EditAdultProps extends Pick<FamilyCard, 'actions'> {
+  /** As it was when the form was opened. */
+  adult: AdultRecord;
+  onClose: () => void;
+}
+
+export function EditAdult({ adult, actions: { press, answerFor, busy }, onClose }: EditAdultProps) {
+  const adultId = adult.id;
+  const { draft, field } = useDraft('adult', {
+    name: adult.name,
+    relationship: adult.relationship ?? '',
+    email: adult.email ?? '',
+    newLabel: 'mobile',
+    newNumber: '',
+  });
+  const [phones, setPhones] = useState(adult.phones);
+  const changePhone = (id: string, change: { label?: string; number?: string }) =>
+    setPhones((all) => all.map((phone) => (phone.id === id ? { ...phone, ...change } : phone)));
+
+  const save = () =>
+    press('save adult', async () => {
+      const { name, relationship, email, newLabel, newNumber } = draft;
+      if (DETAILS.some((detail) => draft[detail] !== (adult[detail] ?? ''))) {
+        await invokeMain(IPC.familyUpdateAdult, {
+          adultId,
+          name,
+          relationship: relationship.trim() || null,
+          email: email.trim() || null,
+        });
+      }
+      for (const { id, label, number } of phones) {
+        const stored = adult.phones.find((phone) => phone.id === id);
+        if (stored?.label === label && stored.number === number) continue;
+        await invokeMain(IPC.familySetPhone, { adultId, id, label: label.trim() || 'other', number });
+      }
+      // Last, so that a second try after a failure does not add it twice.
+      if (newNumber.trim()) {
+        await invokeMain(IPC.familySetPhone, {
+          adultId,
+          label: newLabel.trim() || 'other',
+          number: newNumber.trim(),
+        });
+      }
+      onClose();
+    });
+
+  return (
+    <EntryForm
+      inCard
+      quiet
+      confirm="Save this adult"
+      busy={busy('save adult')}
+      afterPress={answerFor('save adult')}
+      onSubmit={() => void save()}
+      opened={{
+        label: `Editing ${adult.name}`,
+        startAt: field('name').id,
+        leave: 'Leave this adult unchanged',
+        onLeave: onClose,
+      }}
+    >
+      <div className="field-row">
+        <TextField label="Name" {...field('name')} {...limitsOf(IPC.familyCreateAdult, 'name')} />
+        <TextField
+          label="Relationship"
+          {...field('relationship')}
+          {...limitsOf(IPC.familyCreateAdult, 'relationship')}
+        />
+        <TextField label="Email" {...field('email')} {...limitsOf(IPC.familyCreateAdult, 'email')} />
+      </div>
+      <h3>Phone numbers</h3>
+      {phones.map(({ id, label, number }) => (
+        <div className="field-row" key={id}>
+          <TextField
+            id={`phone-label-${id}`}
+            label="What kind"
+            {...limitsOf(IPC.familySetPhone, 'label')}
+            value={label}
+            onChange={(typed) => changePhone(id, { label: typed })}
+          />
+          <TextField
+            id={`phone-number-${id}`}
+            label="Number"
+            required="A phone number cannot be blank. Clear it with “remove” instead, so the record says why it went."
+            longest={NUMBER_LIMIT}
+            value={number}
+            onChange={(typed) => changePhone(id, { number: typed })}
+          />
+        </div>
+      ))}
+      <div className="field-row">
+        <TextField label="What kind" {...field('newLabel')} {...limitsOf(IPC.familySetPhone, 'label')} />
+        <TextField label="Add a number" {...field('newNumber')} longest={NUMBER_LIMIT} />
+      </div>
+      <p className="hint">
+        Numbers are saved with the rest of this adult. Leave the last row empty if you are not adding one.
+        These are the numbers the office rings, so they print on the emergency sheet.
+      </p>
+    </EntryForm>
+  );
+}

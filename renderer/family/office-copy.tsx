@@ -1,0 +1,115 @@
+import { FileDown, Printer } from 'lucide-react';
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { dayOf } from '#shared/print/freshness';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { type Destination, deliverTemplate, describeDelivery, wasDelivered } from '../common/documents';
+import { useAnswer, useSteady } from '../common/load';
+import { Notice } from '../common/notice';
+import { type Press, usePress } from '../common/press';
+
+/** One child's emergency sheet, or the emergency roster of a class. */
+type OfficePage = { yearId: string } & ({ studentId: string } | { sectionId: string });
+
+export interface OfficeCopy {
+  page: OfficePage | null;
+  actions: Press<Destination>;
+  deliver: (destination: Destination) => void;
+  /** Counts the reasons to look again whether the copy is right. */
+  refresh: number;
+  checkAgain: () => void;
+}
+
+/** The page that the office keeps: its print controls, and when to ask whether the copy there is still right. */
+export function useOfficeCopy(
+  page: OfficePage | null,
+  asOf: string,
+  onPrinted: (sentence: string) => void,
+): OfficeCopy {
+  const actions = usePress<Destination>();
+  const [refresh, setRefresh] = useState(0);
+  const checkAgain = () => setRefresh((count) => count + 1);
+  const deliver = (destination: Destination) => {
+    if (!page) return;
+    void actions.press(destination, async () => {
+      const template = 'studentId' in page ? 'emergency-sheet' : 'emergency-roster';
+      const reply = await deliverTemplate(destination, template, { ...page, asOf });
+      const isSaved = destination === 'save';
+      const sentence = describeDelivery(
+        reply,
+        isSaved
+          ? 'A saved file is not the office’s copy — the badge reads the print record only.'
+          : undefined,
+      );
+      if (!isSaved && wasDelivered(reply)) onPrinted(sentence);
+      else actions.say(destination, sentence);
+      checkAgain();
+    });
+  };
+  return { page, actions, deliver, refresh, checkAgain };
+}
+
+/** Whether the office holds a page that is right, with the way to a fresh one. */
+export function EmergencySheetFreshness({ page, refresh, actions, deliver }: OfficeCopy) {
+  const answer = useAnswer(
+    page && JSON.stringify([page, refresh]),
+    async () => page && (await invokeMain(IPC.familySheetFreshness, page)).freshness,
+  );
+  const freshness = useSteady(answer);
+  if (!page || !freshness) return null;
+
+  const name = 'studentId' in page ? 'emergency sheet' : 'emergency roster';
+  const printed = freshness.printedAt && dayOf(freshness.printedAt);
+  const control = (destination: Destination, words: string, spoken?: string) => {
+    const Icon = destination === 'save' ? FileDown : Printer;
+    return (
+      <ReasonedButton
+        className="btn exit"
+        aria-label={spoken}
+        reason={null}
+        busy={actions.busy()}
+        afterPress={actions.answerFor(destination)}
+        onClick={() => deliver(destination)}
+      >
+        <Icon className="icon" aria-hidden="true" />
+        {words}
+      </ReasonedButton>
+    );
+  };
+  const save = control('save', 'Save as PDF…', `Save a copy of the ${name} as a PDF…`);
+
+  if (!freshness.stale) {
+    return (
+      <div className="paper-row">
+        <ReasonLineToolbar>
+          <span className="hint">
+            The office’s {name} is current — printed {printed}, nothing has changed since.
+          </span>
+          {save}
+        </ReasonLineToolbar>
+      </div>
+    );
+  }
+  const isFirst = freshness.state === 'never-printed';
+  return (
+    <Notice kind={isFirst ? 'plain' : 'warn'}>
+      {isFirst ? (
+        <>
+          <b>The office has no {name} for this year yet.</b> It is the page somebody reaches for when a child
+          is hurt or an unexpected adult arrives at the door.
+        </>
+      ) : (
+        <>
+          <b>{freshness.reason}</b> It was printed {printed} and the office is still holding that copy.
+        </>
+      )}
+      <div className="paper-row">
+        <ReasonLineToolbar>
+          {save}
+          {control('print', isFirst ? 'Print it for the office…' : `Print a fresh ${name} for the office…`)}
+        </ReasonLineToolbar>
+      </div>
+    </Notice>
+  );
+}

@@ -1,0 +1,115 @@
+import { bansEndedBy } from '#shared/family/pickup';
+import type { AdultRecord, PickupStatus, PickupView } from '#shared/family/replies';
+import { IPC } from '#shared/ipc/channels';
+import { todayIso } from '#shared/time';
+import type { Ask } from '../common/ask-panel';
+import { invokeMain } from '../common/client';
+import { limitsOf } from '../common/limits';
+
+/** Who may collect the child on a date. Those who must not stand first. */
+export function MayCollect({ date, pickup: { effective, upcoming } }: { date: string; pickup: PickupView }) {
+  return (
+    <section className="card">
+      <h2>Who may collect, on {date}</h2>
+      {effective.length === 0 && <p>Nobody is recorded as authorised for this date.</p>}
+      <ul className="rows wordy">
+        {effective.map(({ adult, status, note, from, until }) => (
+          <li key={adult.id} className={status === 'not-authorized' ? 'prohibited' : undefined}>
+            <div>
+              {status === 'not-authorized' ? (
+                <span className="tag danger">DO NOT RELEASE</span>
+              ) : (
+                <span className="tag">may collect</span>
+              )}{' '}
+              <b>{adult.name}</b>
+              {adult.relationship && ` · ${adult.relationship}`}{' '}
+              {note && <span className="private-note">{note}</span>}{' '}
+              <span className="hint">
+                · from {from}
+                {until && ` until ${until}`}
+              </span>
+            </div>
+          </li>
+        ))}
+      </ul>
+      {upcoming.length > 0 && (
+        <div className="tags after-rows">
+          {upcoming.map(({ adult, status, from }) => (
+            <span className="tag warn" key={adult.id}>
+              {`${adult.name}: ${status === 'not-authorized' ? 'not authorised' : 'authorised'} from ${from}`}
+            </span>
+          ))}
+        </div>
+      )}
+    </section>
+  );
+}
+
+interface PickupQuestion {
+  studentId: string;
+  adult: Pick<AdultRecord, 'id' | 'name'>;
+  bans: PickupView['bans'];
+  onRecorded: (sentence: string) => void;
+}
+
+const START = {
+  id: 'pickup-from',
+  kind: 'date',
+  label: 'From which day does this apply?',
+  missing: 'the day it starts',
+} as const;
+
+const record = (status: PickupStatus, { studentId, adult }: PickupQuestion, from: string, note = '') =>
+  invokeMain(IPC.familySetPickup, {
+    studentId,
+    adultId: adult.id,
+    status,
+    from,
+    ...(note.trim() && { note: note.trim() }),
+  });
+
+export function askWhoMayCollect(ask: Ask, question: PickupQuestion): void {
+  const { adult, bans, onRecorded } = question;
+  ask({
+    aria: 'Recording that an adult may collect',
+    title: `${adult.name} may collect this child`,
+    keeps:
+      'From the day you give, this name appears on the list of people who may collect this child. Everything recorded before that day stays as it was.',
+    // The most serious thing that this panel can do, so it is said before a day is given.
+    changes: ({ 'pickup-from': from }) =>
+      bansEndedBy(bans, { adultId: adult.id, from: from || todayIso(), until: null }).map(
+        (ban) =>
+          `DO NOT RELEASE is on file for ${adult.name} from ${ban.from}${ban.until ? ` until ${ban.until}` : ''}. This ends it.`,
+      ),
+    fields: [START],
+    confirm: 'Record that they may collect',
+    run: async ({ 'pickup-from': from }) => {
+      await record('authorized', question, from);
+      onRecorded('Recorded.');
+    },
+  });
+}
+
+export function askWhoMayNotCollect(ask: Ask, question: PickupQuestion): void {
+  ask({
+    aria: 'Recording that an adult may not collect',
+    title: `${question.adult.name} may not collect this child`,
+    keeps:
+      'From the day you give, this child’s emergency sheet, the rally-point list and the substitute’s safety page all carry this name under DO NOT RELEASE. Everything recorded before that day stays as it was.',
+    fields: [
+      START,
+      {
+        id: 'pickup-why',
+        kind: 'long',
+        label: 'Why? (Shown to you here; never printed.)',
+        optional: true,
+        ...limitsOf(IPC.familySetPickup, 'note'),
+      },
+    ],
+    confirm: 'Record that they may not collect',
+    run: async ({ 'pickup-from': from, 'pickup-why': why }) => {
+      await record('not-authorized', question, from, why);
+      question.onRecorded(`Recorded. Anything that overlapped has been end-dated to ${from}.`);
+    },
+  });
+}

@@ -1,0 +1,68 @@
+import type { Consequence } from '#shared/family/replies';
+import type { Ask } from '../common/ask-panel';
+import { ReasonedButton } from '../common/buttons';
+import { usePress } from '../common/press';
+
+/** Something that is taken off the tab: what that changes is said first, and then it needs a reason. */
+export interface Removal {
+  /** "Remove Rosa Weiss" */
+  title: string;
+  consequence: () => Pick<Consequence, 'keeps' | 'changes'> | Promise<Pick<Consequence, 'keeps' | 'changes'>>;
+  /** What main asks of the reason. */
+  reason: { longest?: number };
+  run: (reason: string) => Promise<unknown>;
+}
+
+export interface Removals {
+  remove: (removal: Removal) => void;
+  answerFor: (title: string) => string | null;
+}
+
+export function useRemovals(ask: Ask): Removals {
+  const { press, answerFor } = usePress();
+  const remove = ({ title, consequence, reason, run }: Removal) => {
+    void press(title, async () => {
+      const { keeps, changes } = await consequence();
+      ask({
+        aria: 'Before this removal',
+        title,
+        keeps,
+        changes,
+        fields: [{ id: 'removal-why', label: 'Why?', longest: reason.longest }],
+        missing: 'This needs a reason — it is what the record says later.',
+        confirm: 'Go ahead',
+        run: (typed) => run(typed['removal-why'].trim()),
+      });
+    });
+  };
+  return { remove, answerFor };
+}
+
+interface RemoveButtonProps extends Removals {
+  removal: Removal;
+  /** For a screen reader, where the title does not do. */
+  spoken?: string;
+  className?: string;
+  children?: string;
+}
+
+export function RemoveButton({
+  removal,
+  remove,
+  answerFor,
+  spoken = `${removal.title}…`,
+  className = 'link',
+  children = 'remove…',
+}: RemoveButtonProps) {
+  return (
+    <ReasonedButton
+      className={className}
+      aria-label={spoken}
+      reason={null}
+      afterPress={answerFor(removal.title)}
+      onClick={() => remove(removal)}
+    >
+      {children}
+    </ReasonedButton>
+  );
+}

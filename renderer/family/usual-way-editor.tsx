@@ -1,0 +1,224 @@
+import { useState } from 'react';
+import { DISMISSAL_METHODS, type DismissalMethod, type PatternKind } from '#shared/family/kinds';
+import type { DismissalPattern, DismissalPreview, DismissalSlot } from '#shared/family/replies';
+import { IPC } from '#shared/ipc/channels';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
+import { CheckedForm, SendButton } from '../common/checked-form';
+import { invokeMain } from '../common/client';
+import { EmptyState } from '../common/empty-state';
+import { CHOOSE, ChoiceField, DateField, TextField, wordOptions } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { type ListColumn, ListTable } from '../common/list-table';
+import { Notice } from '../common/notice';
+import type { FamilyCard } from './card';
+import { dayName, defaultSlotsFor, isAt, proposalOf, type UsualWayDraft } from './usual-way';
+
+export const DISMISSAL_DETAIL_HINT =
+  'Detail is for the bus number, the after-care room or who usually collects. It travels with the way home — to this tab, the roster’s today view, the emergency sheet and the sub packet — and it changes nothing about who may or may not collect this child. That is set beside each adult in the Adults list above, with “Authorise…” or “Do not release…”, and only that prints as DO NOT RELEASE.';
+
+export const WAYS_HOME = wordOptions(DISMISSAL_METHODS);
+
+const KINDS: { value: PatternKind; label: string }[] = [
+  { value: 'uniform', label: 'Same every day' },
+  { value: 'per-weekday', label: 'Different by weekday' },
+  { value: 'alternating', label: 'Alternating weeks (A / B)' },
+];
+
+interface EditorProps extends Pick<FamilyCard, 'studentId' | 'actions'> {
+  yearId: string;
+  /** The date on screen: what a change does is shown from there on. */
+  date: string;
+  pattern: DismissalPattern | null;
+}
+
+/** How the child usually gets home. What a new arrangement changes is always seen before it is saved. */
+export function DismissalPatternEditor({ studentId, yearId, date, pattern, actions }: EditorProps) {
+  const [open, setOpen] = useState(false);
+  const [draft, setDraft] = useState<UsualWayDraft>({
+    kind: pattern?.kind ?? '',
+    anchorDate: pattern?.anchorDate ?? date,
+    slots: pattern?.slots ?? [],
+  });
+  const [looked, setLooked] = useState<{ at: UsualWayDraft; preview: DismissalPreview } | null>(null);
+  // Only of what stands there now: whoever changes a field while the answer is on its way looks again.
+  const preview = looked?.at === draft ? looked.preview : null;
+  const { kind } = draft;
+  const isRecorded = Boolean(pattern?.slots.length);
+
+  const look = () => {
+    if (!kind) return;
+    void actions.press('preview', async () => {
+      const proposal = { studentId, yearId, ...proposalOf({ ...draft, kind }) };
+      const answer = await invokeMain(IPC.familyPreviewPattern, { ...proposal, from: date, days: 10 });
+      setLooked({ at: draft, preview: answer.preview });
+    });
+  };
+  const save = () => {
+    if (!kind) return;
+    void actions.press('save', async () => {
+      await invokeMain(IPC.familySetPattern, { studentId, yearId, ...proposalOf({ ...draft, kind }) });
+      setLooked(null);
+      setOpen(false);
+    });
+  };
+
+  const noKind = kind
+    ? null
+    : {
+        sentence: 'Say whether the week is the same every day, different by weekday, or alternating.',
+        focus: 'usual-way-kind',
+      };
+  const notSeen = preview
+    ? null
+    : 'Press “See what this changes” first. A dismissal arrangement decides who a child leaves with, so it is shown before it is saved.';
+  const toggle = isRecorded ? 'Change the usual arrangement…' : 'Set the usual arrangement…';
+
+  return (
+    <>
+      {!isRecorded && !open && (
+        <EmptyState
+          kind="not-set-up"
+          message="No usual way home is recorded."
+          whatItWillShow="How this child normally gets home each day — which shows on the roster’s today view, the emergency sheet and the sub packet."
+          action={{ label: toggle, onClick: () => setOpen(true) }}
+        />
+      )}
+      {(isRecorded || open) && (
+        <button type="button" className="btn" aria-expanded={open} onClick={() => setOpen(!open)}>
+          {open ? 'Close' : toggle}
+        </button>
+      )}
+      {open && (
+        <CheckedForm className="form" refusal={noKind} busy={actions.busy('preview')} onSend={look}>
+          <fieldset className="form" aria-label="The usual way home">
+            <div className="field-row">
+              <ChoiceField
+                id="usual-way-kind"
+                label="The same every week?"
+                choose={CHOOSE}
+                options={KINDS}
+                value={kind}
+                onChange={(chosen) => setDraft({ ...draft, kind: chosen })}
+              />
+              {kind === 'alternating' && (
+                <DateField
+                  id="usual-way-anchor"
+                  label="Week A starts"
+                  required="An alternating pattern needs the date week A starts."
+                  value={draft.anchorDate}
+                  onChange={(anchorDate) => setDraft({ ...draft, anchorDate })}
+                />
+              )}
+            </div>
+            <DayTable kind={kind} slots={draft.slots} onChange={(slots) => setDraft({ ...draft, slots })} />
+            <p className="hint">{DISMISSAL_DETAIL_HINT}</p>
+            {preview && <WhatChanges {...preview} />}
+            <ReasonLineToolbar>
+              <SendButton
+                className={preview ? 'btn' : 'btn main'}
+                waitsForPress
+                busy={actions.busy('preview')}
+                afterPress={actions.answerFor('preview')}
+              >
+                See what this changes
+              </SendButton>
+              <ReasonedButton
+                className={preview ? 'btn main' : 'btn'}
+                reason={noKind?.sentence ?? notSeen}
+                waitsForPress
+                focusOnRefusal={noKind?.focus}
+                busy={actions.busy('save')}
+                afterPress={actions.answerFor('save')}
+                onClick={save}
+              >
+                Save the arrangement
+              </ReasonedButton>
+            </ReasonLineToolbar>
+          </fieldset>
+        </CheckedForm>
+      )}
+    </>
+  );
+}
+
+interface DayTableProps {
+  kind: PatternKind | '';
+  slots: DismissalSlot[];
+  onChange: (slots: DismissalSlot[]) => void;
+}
+
+function DayTable({ kind, slots, onChange }: DayTableProps) {
+  const rows = defaultSlotsFor(kind).map((place) => {
+    const label = dayName(place.weekday) + (place.week ? ` (week ${place.week})` : '');
+    const others = slots.filter((slot) => !isAt(place)(slot));
+    return {
+      label,
+      id: `way-${place.weekday}${place.week ?? ''}`,
+      slot: slots.find(isAt(place)),
+      change: (way: { method: DismissalMethod; detail: string | null } | null) =>
+        onChange(way ? [...others, { ...place, ...way }] : others),
+    };
+  });
+  const columns: ListColumn<(typeof rows)[number]>[] = [
+    ['Day', ({ label }) => label],
+    [
+      'Method',
+      ({ label, id, slot, change }) => (
+        <ChoiceField
+          id={`${id}-method`}
+          label={<span className="unseen">{`${label} — method`}</span>}
+          choose="— not set —"
+          options={WAYS_HOME}
+          value={slot?.method ?? ''}
+          onChange={(method) => change(method && { method, detail: slot?.detail ?? null })}
+        />
+      ),
+    ],
+    [
+      'Detail',
+      ({ label, id, slot, change }) => (
+        <TextField
+          id={`${id}-detail`}
+          label={
+            <span className="unseen">
+              {`${label} — detail${slot ? '' : ', waiting for how they go home'}`}
+            </span>
+          }
+          disabled={!slot}
+          {...limitsOf(IPC.familySetPattern, 'slots', 'detail')}
+          value={slot?.detail ?? ''}
+          onChange={(detail) => slot && change({ method: slot.method, detail })}
+        />
+      ),
+    ],
+  ];
+  return <ListTable label="Each day" columns={columns} rows={rows} keyOf={({ id }) => id} />;
+}
+
+function WhatChanges({ changes, daysChecked }: DismissalPreview) {
+  return (
+    <Notice kind="warn">
+      {changes.length === 0 ? (
+        <EmptyState
+          kind="allClear"
+          message="Nothing changes."
+          detail={`The next ${daysChecked} school days already read the way this would leave them.`}
+        />
+      ) : (
+        <>
+          <b>
+            {changes.length} of the next {daysChecked} school days change.
+          </b>{' '}
+          A pattern applies to every day ahead, not just from today — this is what those days will say.
+          <ul>
+            {changes.map(({ date, before, after }) => (
+              <li key={date}>
+                <b>{date}</b>: {before} → {after}
+              </li>
+            ))}
+          </ul>
+        </>
+      )}
+    </Notice>
+  );
+}

@@ -1,0 +1,50 @@
+import { describeDismissal } from '#shared/family/dismissal';
+import type { PatternKind } from '#shared/family/kinds';
+import type { DismissalPattern, DismissalSlot } from '#shared/family/replies';
+import { civilDate, civilParts, daysInMonth } from '#shared/schedule/cycle';
+import { SCHOOL_DAY_NAMES } from '#shared/week';
+
+/** 0 is every day, 1 Monday. */
+export const dayName = (weekday: number) => SCHOOL_DAY_NAMES[weekday - 1] ?? 'Every day';
+
+/** "Monday · week A · Bus — 12" */
+export const describeSlot = ({ weekday, week, ...way }: DismissalSlot) =>
+  [dayName(weekday), week && `week ${week}`, describeDismissal(way)].filter(Boolean).join(' · ');
+
+type Place = Pick<DismissalSlot, 'weekday' | 'week'>;
+
+export const isAt = (place: Place) => (slot: Place) =>
+  slot.weekday === place.weekday && slot.week === place.week;
+
+const SCHOOL_WEEK = [1, 2, 3, 4, 5];
+const weekOf = (week: DismissalSlot['week']) => SCHOOL_WEEK.map((weekday) => ({ weekday, week }));
+
+/** The days that an arrangement of this kind asks about. */
+export function defaultSlotsFor(kind: PatternKind | ''): Place[] {
+  if (kind === 'uniform') return [{ weekday: 0, week: null }];
+  if (kind === 'per-weekday') return weekOf(null);
+  return kind === 'alternating' ? [...weekOf('A'), ...weekOf('B')] : [];
+}
+
+export interface UsualWayDraft extends Omit<DismissalPattern, 'kind' | 'anchorDate'> {
+  kind: PatternKind | '';
+  anchorDate: string;
+}
+
+/** Only what is on screen. A row of another kind is kept in the editor, and decides nothing. */
+export function proposalOf({ kind, anchorDate, slots }: UsualWayDraft & { kind: PatternKind }) {
+  const places = defaultSlotsFor(kind);
+  return {
+    kind,
+    ...(kind === 'alternating' && { anchorDate }),
+    slots: slots
+      .filter((slot) => places.some(isAt(slot)))
+      .map((slot) => ({ ...slot, detail: slot.detail?.trim() || null })),
+  };
+}
+
+/** The same day a year later. Of 29 February that is the 28th. */
+export function yearLater(date: string): string {
+  const [year, month, day] = civilParts(date);
+  return civilDate(year + 1, month, Math.min(day, daysInMonth(year + 1, month)));
+}
