@@ -141,7 +141,7 @@ export function BehaviorEntryCard({ entry: listed, studentId, roster, onVoided }
         </EntryForm>
       )}
       {history && (
-        <div className="opened">
+        <div className="opened versions">
           <Versions of="What happened" versions={history.narrative} roster={roster} />
           {history.action.length > 1 && (
             <Versions of="Action taken" versions={history.action} roster={roster} />
