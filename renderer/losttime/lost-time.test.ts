@@ -46,7 +46,8 @@ test('the last tap files what was not caught, for the class that is chosen or fo
   await page.keyboard.type('20');
   await button('Drill').click();
   await sees('Logged 20 min on 2026-10-11.');
-  await sees('Choose how long first');
+  // Tab leads on to the next one.
+  await page.locator('h2:focus', { hasText: 'How long?' }).waitFor();
   expect(await field('Note (optional)').inputValue()).toBe('');
 
   await field('Class').selectOption('Room 12');
