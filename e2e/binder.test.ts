@@ -19,6 +19,11 @@ async function openProgram() {
   const teacher = teacherAt(program);
   return {
     ...teacher,
+    async printForOffice(button: string) {
+      await printByTheDoor(program, () => teacher.press(button));
+      await teacher.sees('The office’s emergency sheet is current');
+      return textOf(printer.paper());
+    },
     /** Gives the text of the paper. */
     async print(what: string) {
       await printByTheDoor(program, () => teacher.press(`Print ${what} to a printer…`));
@@ -87,4 +92,22 @@ test('each page of pull-outs that was printed is out of date by itself', async (
   await expect
     .poll(warnings)
     .toEqual(['The pull-out schedule you printed is out of date: cancellations changed.']);
+});
+
+test('the office is told who must not collect a child by a fresh sheet, and she that it needs one', async () => {
+  const { keys, press, type, sees, openTab, printForOffice } = await openProgram();
+  await press('Open Ana Alvarez');
+  await openTab('Family');
+  await type('Dale Pruitt', 'Add an adult');
+  await type('Other', 'Kind');
+  await keys('Enter');
+  await sees('other adult');
+  expect(await printForOffice('Print it for the office…')).toContain('Nobody currently authorised.');
+
+  await press('Do not release to Dale Pruitt…');
+  await type('01062020', 'From which day does this apply?');
+  await keys('Enter');
+  await sees('The copy in the office is out of date: pickup authorization changed');
+  const sheet = await printForOffice('Print a fresh emergency sheet for the office…');
+  expect(sheet).toMatch(/DO NOT RELEASE TO\s+Dale Pruitt/);
 });

@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import {
   CONTACT_METHODS,
   CONTACT_TOPICS,
@@ -76,6 +77,8 @@ function LogContact({
 }: Omit<ContactLogProps, 'entries'>) {
   const { draft, field, change } = useDraft('contact', NEW_CONTACT);
   const { method, direction, tone, recipientIds, topics, summary } = draft;
+  const typed = useRef(summary);
+  typed.current = summary;
   const log = () => {
     if (!yearId || !method || !direction || !tone) return;
     void press('log', async () => {
@@ -93,7 +96,9 @@ function LogContact({
           },
         },
       });
-      change(NEW_CONTACT);
+      // The next one may be under way by now.
+      const now = typed.current;
+      change({ ...NEW_CONTACT, summary: now.startsWith(summary) ? now.slice(summary.length) : now });
     });
   };
   const toggle = (topic: ContactTopic) =>
