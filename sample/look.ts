@@ -117,6 +117,8 @@ async function drawPaper(templateId: string, wanted: string[]): Promise<string[]
   const sectionId = (await ask(program, 'section:list', { yearId })).sections[0]?.id ?? '';
   const { subjects } = await ask(program, 'subject:list', { sectionId });
   const { students } = await ask(program, 'roster:list', { sectionId });
+  const { collections } = await ask(program, 'money:collections', { yearId });
+  const { deposits } = await ask(program, 'money:deposits', { yearId });
   const given = Object.fromEntries(wanted.map((pair) => pair.split('=')));
   const { child, ...others } = given;
   const student = students.find(({ first_name, last_name }) =>
@@ -132,6 +134,8 @@ async function drawPaper(templateId: string, wanted: string[]): Promise<string[]
       studentId: student?.id ?? '',
       subjectId: subjects[0]?.id ?? '',
       gradingPeriodId: periods[0]?.id ?? '',
+      collectionId: collections[0]?.id ?? '',
+      depositId: deposits[0]?.id ?? '',
       ...others,
     },
     destination: 'save',

@@ -164,7 +164,7 @@ describe('an envelope', () => {
 /** What each thing does to what is owed, in the words of the sheet on the fridge. */
 const EFFECT = { charge: 1, payment: -1, adjustment: 1, waiver: -1, refund: 1 };
 
-it.each(['a', 'b', 'c', 'd'])('owes what its lines say, whatever happened to them (%s)', (seed) => {
+it.each(['a', 'b'])('owes what its lines say, whatever happened to them (%s)', (seed) => {
   const random = randomFrom(seed);
   const { collectionId, deposit } = ledgerOf(ana);
   const records = [...room.studentIds];

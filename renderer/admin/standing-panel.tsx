@@ -80,7 +80,9 @@ function LedgerLine({ entry, actions: { press, busy, answerFor }, onDone }: Ledg
   if (voidedAt)
     return (
       <li className="hint">
-        <s>{line}</s> · VOIDED: {voidReason}
+        <span>
+          <s>{line}</s> · VOIDED: {voidReason}
+        </span>
       </li>
     );
   const voidIt = () =>

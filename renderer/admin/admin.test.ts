@@ -1,0 +1,173 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { createTodo } from '../../main/admin/todos';
+import { classroom, testDatabase } from '../../main/db/testing';
+import { accessibilityFaults } from '../testing/accessibility';
+import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+
+afterAll(closeBrowser);
+
+const TODAY = '2026-10-06';
+
+async function openAdmin(tab?: string) {
+  const db = testDatabase();
+  const room = classroom(db);
+  const blob = 'a'.repeat(32);
+  db.exec(`INSERT INTO blob (id, byte_size, created_at) VALUES ('${blob}', 1, '${TODAY}T08:00:00')`);
+  db.exec(
+    `INSERT INTO attachment (id, blob_id, source, created_at, updated_at) VALUES ('scan', '${blob}', 'uploaded', '', '')`,
+  );
+  let chosen: object[] = [];
+  const answers = { ...answersFrom(db), 'files:choose': () => ({ attachments: chosen }) };
+  createTodo(db, { yearId: room.yearId, title: 'Call the museum', dueDate: '2026-10-05' });
+
+  const { page } = await openPage('index', answers);
+  page.setDefaultTimeout(15_000);
+  onTestFinished(() => page.context().close());
+  await page.clock.install({ time: new Date(`${TODAY}T10:15:00`) });
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+  await button(/^Admin/).click();
+  if (tab) await page.getByRole('tab', { name: tab }).click();
+  return {
+    ...room,
+    db,
+    page,
+    button,
+    choose: (...files: object[]) => {
+      chosen = files;
+    },
+    field: (name: string) => page.getByLabel(name, { exact: true }),
+    sees: (text: string | RegExp) => page.getByText(text).filter({ visible: true }).first().waitFor(),
+    rows: () => page.locator('.record-line').allInnerTexts(),
+    /** Everybody can use what is on the page now, in both palettes. */
+    async suitsEverybody() {
+      const faults: string[] = [];
+      for (const colorScheme of ['dark', 'light'] as const) {
+        await page.emulateMedia({ colorScheme });
+        faults.push(...(await accessibilityFaults(page)));
+      }
+      // An open ledger is closed by the button that is named after it.
+      expect(faults.filter((fault) => !fault.includes('Ledger for'))).toEqual([]);
+    },
+  };
+}
+
+test('the list: typed in, done, brought back and picked up from everywhere', async () => {
+  const { page, button, field, sees, rows, suitsEverybody } = await openAdmin();
+  await button('Admin — 1 overdue').waitFor();
+  await button('Add').click();
+  await sees('Give the item a name and this will add it.');
+  // The focus has gone to the field.
+  await page.keyboard.type('Water the plants');
+  await field('Repeats').selectOption('weekly');
+  await field('New item').press('Enter');
+  await sees(`due ${TODAY} · repeats weekly`);
+  expect(await field('New item').inputValue()).toBe('');
+
+  await button('Done: Water the plants').click();
+  await sees('Done — the next one is due 2026-10-13.');
+  await button('Done: Call the museum').press('Enter');
+  await button('Admin').waitFor();
+  await sees('Nothing on this view.');
+  await button('Show everything').click();
+  await button('Flag: Water the plants').click();
+  await button('Unflag: Water the plants').waitFor();
+
+  await button('Pick up dates from everywhere').click();
+  await sees('1 item picked up from your other screens.');
+  await sees('due 2026-11-11 · from grading period');
+  await suitsEverybody();
+  await button('Remove: Grades due: Q1').click();
+  await sees('Removed — but the date is still on the screen it came from');
+  await page.getByRole('tab', { name: 'Done' }).click();
+  await button('Put it back: Call the museum').click();
+  await button('Admin — 1 overdue').waitFor();
+  await expect.poll(async () => (await rows()).length).toBe(1);
+});
+
+test('the money tin: collected, corrected and sent to the office', async () => {
+  const { page, button, field, sees, rows, suitsEverybody } = await openAdmin('Money');
+  expect(await field('Collection').innerText()).toBe('— none yet —');
+  await button('New collection…').click();
+  await button('Start this collection').click();
+  await sees('This collection still needs a name and the amount each child owes.');
+  await page.keyboard.type('Zoo trip');
+  await field('Each').fill('12.5');
+  await field('Each').press('Enter');
+  await sees('Collection started, and everyone charged.');
+  await page.locator('#new-collection:focus').waitFor();
+  await sees(`$0.00 in · $50.00 outstanding from 4 children · $12.50 each, due ${TODAY}`);
+
+  await button('Ledger for Ana Alvarez').click();
+  await button('Record it').click();
+  await sees('Say what happened');
+  await field('What happened').selectOption('payment');
+  await field('How').selectOption('cash');
+  await field('Amount').fill('20');
+  await field('Amount').press('Enter');
+  await sees('$20.00 of cash and cheques is waiting to go to the office.');
+  await field('What happened').selectOption('refund');
+  await field('Refunding which payment').selectOption(`${TODAY} · $20.00 · cash`);
+  await field('Amount').fill('20.01');
+  await field('Reason').fill('Paid too much');
+  await button('Record it').click();
+  await sees('That payment has only $20.00 left to refund.');
+  await field('Amount').fill('7.5');
+  await button('Record it').click();
+  await sees('$12.50 of cash and cheques is waiting');
+
+  await button('Mark deposited').click();
+  await sees('Counted. Print the record below');
+  await sees('Envelopes already sent (1)');
+  await button(/^Void .*payment/).click();
+  await sees('inside a deposit that has already been marked');
+  await button(/^Void .*charge/).click();
+  await sees('VOIDED: entered in error');
+  await suitsEverybody();
+  await button('Charge anyone new').click();
+  await sees('1 opening charge written.');
+  expect((await rows())[0]).toMatch(/Ana Alvarez\s+settled\s+\$12\.50 in/);
+});
+
+test('the hours: logged, with a certificate, against what a license asks for', async () => {
+  const { page, button, field, sees, choose, suitsEverybody } = await openAdmin('PD hours');
+  await sees('No hours logged yet.');
+  await field('Hours').fill('1,5');
+  await button('Log it').click();
+  await sees('Hours are a number, to two decimal places');
+  await field('Hours').fill('1200');
+  await button('Log it').click();
+  await sees('One entry holds 1000 hours at most.');
+  await field('Hours').fill('1.5');
+  await field('Topic').fill('First aid');
+  await field('Topic').press('Enter');
+  await sees(`${TODAY} · 1.5 h · Workshop`);
+
+  await button('Attach certificate…').click();
+  await sees('Nothing was chosen.');
+  choose({ id: 'scan' }, { id: 'another' });
+  await button('Attach certificate…').click();
+  await sees('certificate on file');
+  await button(/^Unlink certificate/).click();
+  await sees('Unlinked. The file itself is still in Files.');
+
+  await page.getByText('Licensure windows (0)').click();
+  await field('Label').fill('Renewal');
+  await field('Window opens').fill('2026-10-07');
+  await field('Window closes').fill('2026-10-01');
+  await field('Target hours').fill('90');
+  await field('Target hours').press('Enter');
+  await sees('“Window closes” cannot be before “Window opens”.');
+  await field('Window opens').fill('2026-09-01');
+  await field('Window closes').fill('2030-06-30');
+  await button('Add window').click();
+  await sees('1.5 of 90 · 88.5 to go');
+  await button('Remove Renewal').click();
+  await sees('Window removed. Your logged hours are untouched.');
+
+  await page.getByText('Categories', { exact: true }).click();
+  await field('New category').fill('Workshop');
+  await button('Add').click();
+  await sees('There is already a category called “Workshop”.');
+  await suitsEverybody();
+});
