@@ -38,6 +38,16 @@ export function seatingSubData(db: Db, chartId: string, blobs?: BlobStore): Docu
   };
 }
 
+/** The page that a substitute gets in its place for a day without a chart. */
+export const noChartData = (db: Db, sectionId: string, targetDate: string): DocumentData<'seating-sub'> => ({
+  payload: {},
+  params: {
+    ...{ noChart: true, targetDate },
+    sectionName: sectionName(db, sectionId),
+    generatedOn: todayIso(),
+  },
+});
+
 interface Plan {
   seats: PrintedSeat[];
   /** Who sits where, in the order of the seats. */

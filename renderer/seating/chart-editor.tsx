@@ -23,15 +23,13 @@ export function ChartEditor({ chartId, start, ...room }: ChartEditorProps) {
   const { date, roster, layout, nameOf } = room;
   const { chart: read, error, reload, move } = useChart(chartId);
   const { press, answerFor, busy, outcome } = usePress();
-  // Its own, so that the outcome above stays where it is while children are moved.
-  const seats = usePress<'seat'>();
   const [clashes, setClashes] = useState<SeatingClash[]>([]);
   const [onTheWall, setOnTheWall] = useState(false);
   if (!read) return error && <Notice kind="error">{error}</Notice>;
 
   const { chart, violations, kept } = read;
   const { assignments, fromDate } = chart;
-  const makeMove = (made: Move) => void seats.press('seat', () => move(made));
+  const makeMove = (made: Move) => void press('seat', () => move(made));
 
   const arrange = (button: string, keepPinned: boolean) =>
     press(button, async () => {
@@ -87,7 +85,12 @@ export function ChartEditor({ chartId, start, ...room }: ChartEditorProps) {
           <>
             {assignments.length} of {roster.length} seated · {layout.seats.length} seats
             {isOlder && ` · This chart began on ${fromDate}, and a change here counts from that day on.`}
-            {outcome && <b> · {outcome}</b>}
+            {outcome && (
+              <>
+                <br />
+                <b>{outcome}</b>
+              </>
+            )}
           </>
         }
       >
@@ -146,7 +149,7 @@ export function ChartEditor({ chartId, start, ...room }: ChartEditorProps) {
         assignments={assignments}
         flagged={new Set(violations.flatMap(({ studentIds }) => studentIds))}
         onMove={makeMove}
-        answer={<RefusalHint sentence={seats.answerFor('seat')} />}
+        answer={<RefusalHint sentence={answerFor('seat')} />}
       />
       <BrokenRules violations={violations} answerFor={answerFor} busy={busy} onKeep={keep} />
       <KeptRules kept={kept} answerFor={answerFor} busy={busy} onFlagAgain={flagAgain} />

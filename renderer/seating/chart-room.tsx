@@ -1,9 +1,10 @@
-import { Pin, PinOff, X } from 'lucide-react';
 import type { KeyboardEvent, ReactNode } from 'react';
 import type { SeatAssignment } from '#shared/seating/replies';
+import { roomSize } from '#shared/seating/room';
 import { useMoving } from '../common/moving';
-import { areaOf, NameOnSeat, Room, RoomFixtures } from '../common/room';
+import { Room, RoomFixtures, seatAreas } from '../common/room';
 import { type Move, seatByArrow } from './moves';
+import { idOfSeat, SeatOnChart } from './seat-on-chart';
 import type { RoomProps } from './view';
 
 interface ChartRoomProps extends Pick<RoomProps, 'roster' | 'layout' | 'facts' | 'nameOf'> {
@@ -16,7 +17,6 @@ interface ChartRoomProps extends Pick<RoomProps, 'roster' | 'layout' | 'facts' |
 }
 
 const TRAY = 'tray';
-const idOf = (seatId: string) => `seat-${seatId}`;
 
 /** The seats and those who sit on them, beside those who do not. Children go from one to the other by pointer and by key. */
 export function ChartRoom({
@@ -36,6 +36,8 @@ export function ChartRoom({
     if (seatId !== TRAY) onMove({ to: 'seat', studentId, seatId });
     else if (seated.has(studentId)) onMove({ to: 'tray', studentId });
   });
+  const areaOf = seatAreas(layout);
+  const lastRow = roomSize(layout).rows - 1;
   const held = moving.held === null ? null : (nameOf(moving.held) ?? '—');
 
   const focus = (id: string | undefined) => document.getElementById(id ?? '')?.focus();
@@ -44,16 +46,16 @@ export function ChartRoom({
     const { key } = event;
     if (key === 'Escape' && moving.held !== null) moving.hold(moving.held);
     else if (key.startsWith('Arrow')) {
-      const from = layout.seats.find(({ id }) => idOf(id) === document.activeElement?.id);
+      const from = layout.seats.find(({ id }) => idOfSeat(id) === document.activeElement?.id);
       const chips = [...event.currentTarget.querySelectorAll<HTMLElement>('.tray .chip')];
       const chip = chips.indexOf(document.activeElement as HTMLElement);
       if (from) {
         const to = seatByArrow(key, from, layout.seats);
-        if (to) focus(idOf(to.id));
+        if (to) focus(idOfSeat(to.id));
         else if (key === 'ArrowRight') chips[0]?.focus();
       } else if (chip >= 0) {
         const free = layout.seats.find(({ id }) => !childOn.has(id)) ?? layout.seats[0];
-        if (key === 'ArrowLeft') focus(free && idOf(free.id));
+        if (key === 'ArrowLeft') focus(free && idOfSeat(free.id));
         else chips[chip + (key === 'ArrowUp' ? -1 : 1)]?.focus();
       } else return;
     } else return;
@@ -78,64 +80,18 @@ export function ChartRoom({
           <RoomFixtures items={layout.items} />
           {layout.seats.map((seat) => {
             const child = childOn.get(seat.id);
-            const name = child && (nameOf(child.studentId) ?? '—');
-            const { isFront, isAisle, isNearDoor } = facts.get(seat.id) ?? {};
-            const traits = [isFront && 'front', isAisle && 'aisle', isNearDoor && 'by the door'];
-            const looks = [
-              'place',
-              isFront && 'front',
-              !child && 'free',
-              child && flagged.has(child.studentId) && 'broken',
-            ];
             return (
-              <div
+              <SeatOnChart
                 key={seat.id}
-                className={looks.filter(Boolean).join(' ')}
+                seat={seat}
+                fact={facts.get(seat.id)}
+                child={child && { ...child, name: nameOf(child.studentId) ?? '—' }}
+                isFlagged={child !== undefined && flagged.has(child.studentId)}
+                className={seat.row === lastRow ? 'last-row' : ''}
                 style={areaOf(seat)}
-                {...moving.place(seat.id)}
-              >
-                <button
-                  type="button"
-                  className="seat"
-                  title={traits.filter(Boolean).join(' · ')}
-                  aria-label={name ?? `Free seat in row ${seat.row + 1}, column ${seat.col + 1}`}
-                  {...(child && moving.thing(child.studentId))}
-                  id={idOf(seat.id)}
-                  onClick={() => {
-                    if (!moving.putDown(seat.id) && child) moving.hold(child.studentId);
-                  }}
-                >
-                  {name && <NameOnSeat>{name}</NameOnSeat>}
-                </button>
-                {child?.pinned && <Pin className="icon" aria-hidden="true" />}
-                {child && (
-                  <div className="seat-tools">
-                    <button
-                      type="button"
-                      aria-label={`${child.pinned ? 'Unpin' : 'Pin'} ${name}`}
-                      title={child.pinned ? 'Pinned — shuffle leaves them here' : 'Pin in place'}
-                      onClick={() => onMove({ to: 'pin', studentId: child.studentId, pinned: !child.pinned })}
-                    >
-                      {child.pinned ? (
-                        <PinOff className="icon" aria-hidden="true" />
-                      ) : (
-                        <Pin className="icon" aria-hidden="true" />
-                      )}
-                    </button>
-                    <button
-                      type="button"
-                      aria-label={`Move ${name} to the tray`}
-                      onClick={() => {
-                        // The button goes with the child.
-                        focus(idOf(seat.id));
-                        onMove({ to: 'tray', studentId: child.studentId });
-                      }}
-                    >
-                      <X className="icon" aria-hidden="true" />
-                    </button>
-                  </div>
-                )}
-              </div>
+                moving={moving}
+                onMove={onMove}
+              />
             );
           })}
         </Room>

@@ -1,17 +1,15 @@
-import { ArrowUp } from 'lucide-react';
-import { type KeyboardEvent, useState } from 'react';
+import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { type ItemKind, SEATS_PER_KIND, WIDTH_PER_KIND } from '#shared/seating/kinds';
 import type { LayoutItem, LayoutRecord } from '#shared/seating/replies';
-import { type Block, type Cell, captionOf, isForSitting, roomSize } from '#shared/seating/room';
+import type { Cell } from '#shared/seating/room';
 import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { ChoiceField } from '../common/fields';
 import { limitsOf } from '../common/limits';
-import { cellByArrow, useMoving } from '../common/moving';
 import { usePress } from '../common/press';
-import { areaOf, Room } from '../common/room';
+import { type ComingItem, DesignedRoom, focusCell } from './designed-room';
 
 const LABELS: [ItemKind, string][] = [
   ['desk', 'Single desk'],
@@ -31,11 +29,6 @@ const LAYOUT_ITEM_KINDS = LABELS.map(([value, label]) => ({ value, label: `${lab
 /** The last column and row that a position can name. */
 const FARTHEST = 64;
 
-const covers = ({ col, row, width, height }: Block, cell: Cell) =>
-  cell.col >= col && cell.col < col + width && cell.row >= row && cell.row < row + height;
-const idOf = ({ col, row }: Cell) => `cell-${col}-${row}`;
-const focusCell = (cell: Cell) => document.getElementById(idOf(cell))?.focus();
-
 interface LayoutDesignerProps {
   layout: LayoutRecord;
   reload: () => Promise<void>;
@@ -46,25 +39,16 @@ export function LayoutDesigner({ layout, reload }: LayoutDesignerProps) {
   const layoutId = layout.id;
   const [kind, setKind] = useState<ItemKind>('desk');
   const [selectedId, select] = useState<string | null>(null);
-  const [coming, setComing] = useState<readonly LayoutItem[]>([]);
+  const [coming, setComing] = useState<readonly ComingItem[]>([]);
   const [movedTo, setMovedTo] = useState<ReadonlyMap<string, Cell>>(new Map());
   const { press, answerFor, busy, outcome } = usePress(reload);
-  const { ask, panel } = useAskPanel(reload);
+  const { ask, panel } = useAskPanel();
 
-  const items = [...layout.items.map((item) => ({ ...item, ...movedTo.get(item.id) })), ...coming];
-  const room = { ...layout, items, seats: [] };
-  const { cols, rows } = roomSize(room);
+  const items = layout.items.map((item) => ({ ...item, ...movedTo.get(item.id) }));
   const selected = items.find(({ id }) => id === selectedId);
-  const itemOn = (cell: Cell) => items.find((item) => covers(item, cell));
-  const toggle = (itemId: string) => select(selectedId === itemId ? null : itemId);
 
   const put = async (cell: Cell) => {
-    const covering = itemOn(cell);
-    if (covering) return toggle(covering.id);
-    const item: LayoutItem = {
-      ...{ ...cell, kind, id: idOf(cell), width: WIDTH_PER_KIND[kind], height: 1 },
-      ...{ label: null, rotation: 0, sort: 0 },
-    };
+    const item = { ...cell, kind, label: null, width: WIDTH_PER_KIND[kind], height: 1 };
     setComing((others) => [...others, item]);
     await press('room', () => invokeMain(IPC.seatingAddItem, { layoutId, kind, ...cell }));
     setComing((others) => others.filter((other) => other !== item));
@@ -113,37 +97,18 @@ export function LayoutDesigner({ layout, reload }: LayoutDesignerProps) {
       },
     });
 
-  const moving = useMoving<Cell>((itemId, cell) => void move(itemId, cell));
-
-  // One stop for the Tab key; from there the arrow keys go on, over whatever stands in the way.
-  const [lastCell, setLastCell] = useState<Cell>({ col: 0, row: 0 });
-  const onCellKey = (event: KeyboardEvent, from: Cell) => {
-    let to = cellByArrow(event.key, from);
-    if (!to) return;
-    event.preventDefault();
-    event.stopPropagation();
-    while (to && itemOn(to)) {
-      const next = cellByArrow(event.key, to);
-      to = next && idOf(next) !== idOf(to) ? next : null;
-    }
-    if (to) focusCell(to);
-  };
-  const onItemKey = (event: KeyboardEvent, item: LayoutItem) => {
-    const to = cellByArrow(event.key, item);
-    if (to) void move(item.id, to);
-    else if (event.key === 'Delete') void remove(item);
-    else return;
-    event.preventDefault();
-    event.stopPropagation();
-  };
-
   return (
     <>
       <ReasonLineToolbar
         note={
           <>
             {layout.seats.length} seats · click an empty square to place, drag to move
-            {outcome && <b> · {outcome}</b>}
+            {outcome && (
+              <>
+                <br />
+                <b>{outcome}</b>
+              </>
+            )}
           </>
         }
       >
@@ -180,55 +145,15 @@ export function LayoutDesigner({ layout, reload }: LayoutDesignerProps) {
         )}
       </ReasonLineToolbar>
       <RefusalHint sentence={answerFor('room')} />
-      <Room layout={room} className={moving.dragging ? 'designed moving' : 'designed'}>
-        {Array.from({ length: cols * rows }, (_, index) => {
-          const cell = { col: index % cols, row: Math.floor(index / cols) };
-          return (
-            <button
-              key={idOf(cell)}
-              type="button"
-              className="cell"
-              id={idOf(cell)}
-              aria-label={`Place at column ${cell.col + 1}, row ${cell.row + 1}`}
-              tabIndex={idOf(cell) === idOf(lastCell) ? 0 : -1}
-              style={areaOf(cell)}
-              onFocus={() => setLastCell(cell)}
-              onClick={() => put(cell)}
-              onKeyDown={(event) => onCellKey(event, cell)}
-              {...moving.place(cell)}
-            />
-          );
-        })}
-        {items.map((item) => {
-          const thing = moving.thing(item.id);
-          return (
-            <button
-              key={item.id}
-              type="button"
-              className={isForSitting(item.kind) ? 'item' : 'item fixture'}
-              style={areaOf(item)}
-              {...thing}
-              aria-pressed={item.id === selectedId}
-              onClick={() => toggle(item.id)}
-              onKeyDown={(event) => onItemKey(event, item)}
-              onDragStart={(event) => {
-                thing.onDragStart(event);
-                // Its first square is where it lands, so that is what the pointer holds.
-                event.dataTransfer.setDragImage(event.currentTarget, 12, 12);
-              }}
-            >
-              {(item.rotation !== 0 || item.id === selectedId) && (
-                <ArrowUp
-                  className="icon"
-                  aria-label={`turned ${item.rotation}°`}
-                  style={{ rotate: `${item.rotation}deg` }}
-                />
-              )}
-              {captionOf(item)}
-            </button>
-          );
-        })}
-      </Room>
+      <DesignedRoom
+        layout={{ ...layout, items }}
+        coming={coming}
+        selectedId={selectedId}
+        onPut={put}
+        onMove={move}
+        onToggle={(itemId) => select(selectedId === itemId ? null : itemId)}
+        onRemove={remove}
+      />
       {panel}
     </>
   );

@@ -1,5 +1,5 @@
 import './seating.css';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { SeatAssignment } from '#shared/seating/replies';
 import { todayIso } from '#shared/time';
@@ -42,11 +42,13 @@ function SeatingOfYear({ yearId, where }: { yearId: string; where: YearAndClass 
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>('seating');
   const [picked, pick] = useState<{ sectionId: string; layoutId: string } | null>(null);
   const layoutPicked = picked?.sectionId === sectionId ? (picked?.layoutId ?? null) : null;
+  const onScreen = useRef<string>(undefined);
   const read = useAnswer(sectionId ? [sectionId, date, layoutPicked].join(' ') : null, () =>
-    readClassInRoom(sectionId ?? '', date, layoutPicked),
+    readClassInRoom({ sectionId: sectionId ?? '', date, picked: layoutPicked, onScreen: onScreen.current }),
   );
   const view = useSteady(read);
   const layout = view?.layout;
+  onScreen.current = layout?.id;
 
   // A chart that was started stays on screen, whichever one is in force.
   const [started, setStarted] = useState<{ at: string; chartId: string } | null>(null);
@@ -136,14 +138,7 @@ function SeatingOfYear({ yearId, where }: { yearId: string; where: YearAndClass 
       </header>
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
-        {room && (
-          <ThisRoom
-            key={`${room.layout.id} ${room.layout.name}`}
-            layout={room.layout}
-            date={room.date}
-            reload={read.reload}
-          />
-        )}
+        {room && <ThisRoom key={room.layout.id} layout={room.layout} date={room.date} reload={read.reload} />}
         <Tabs label={NAME} tabs={TABS} chosen={tab} onChoose={setTab} />
         {where.classes.length === 0 && <p>Add a class on the “Year & classes” screen first.</p>}
         {view && !layout && (

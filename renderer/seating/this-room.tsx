@@ -20,7 +20,8 @@ interface ThisRoomProps {
 /** What the room is called, and whether it is still offered. */
 export function ThisRoom({ layout, date, reload }: ThisRoomProps) {
   const { id: layoutId, name } = layout;
-  const [typed, setTyped] = useState(name);
+  const [typing, setTyping] = useState<string | null>(null);
+  const typed = typing ?? name;
   const [retiring, setRetiring] = useState<LayoutRetirePreview | null>(null);
   const { press, answerFor, busy } = usePress<'rename' | 'look' | 'active'>();
 
@@ -33,6 +34,8 @@ export function ThisRoom({ layout, date, reload }: ThisRoomProps) {
     press('rename', async () => {
       await invokeMain(IPC.seatingRenameLayout, { layoutId, name: typed.trim() });
       await reload();
+      setTyping(null);
+      setRetiring(null);
     });
   const look = () =>
     press('look', async () => {
@@ -61,7 +64,7 @@ export function ThisRoom({ layout, date, reload }: ThisRoomProps) {
             hint="This name changes everywhere this layout appears, including charts already applied. A different room is a different layout."
             {...limitsOf(IPC.seatingRenameLayout, 'name')}
             value={typed}
-            onChange={setTyped}
+            onChange={setTyping}
           />
           <SendButton className="btn" waitsForPress busy={busy('rename')} afterPress={answerFor('rename')}>
             Rename this layout

@@ -20,19 +20,22 @@ export interface ClassInRoom {
   nameOf: (studentId: string) => string | undefined;
 }
 
-/** In the room that was picked, or else where the class sits that day. */
-export async function readClassInRoom(
-  sectionId: string,
-  date: string,
-  picked: string | null,
-): Promise<ClassInRoom> {
+interface Where {
+  sectionId: string;
+  date: string;
+  /** The layout that she chose. Without one it is where the class sits that day, or else what is on screen. */
+  picked: string | null;
+  onScreen: string | undefined;
+}
+
+export async function readClassInRoom({ sectionId, date, picked, onScreen }: Where): Promise<ClassInRoom> {
   const [{ students: roster }, { layouts }, { chart }] = await Promise.all([
     invokeMain(IPC.groupsRoster, { sectionId, date }),
     invokeMain(IPC.seatingLayouts, { sectionId }),
     invokeMain(IPC.seatingChartOn, { sectionId, date }),
   ]);
   // Those in use come first in the list.
-  const wanted = [picked, chart?.layoutId].find((id) => layouts.some((layout) => layout.id === id));
+  const wanted = [picked, chart?.layoutId, onScreen].find((id) => layouts.some((layout) => layout.id === id));
   const layoutId = wanted ?? layouts[0]?.id;
   const { layout, facts } = layoutId
     ? await invokeMain(IPC.seatingLayout, { layoutId })

@@ -11,6 +11,9 @@ export interface Block extends Cell {
   height: number;
 }
 
+export const covers = ({ col, row, width, height }: Block, cell: Cell) =>
+  cell.col >= col && cell.col < col + width && cell.row >= row && cell.row < row + height;
+
 interface Furnished {
   gridCols: number;
   gridRows: number;

@@ -4,6 +4,7 @@ import { provenDocument } from '../../../main/print/testing/proof';
 import { mergeStudents } from '../../../main/roster/merge';
 import { createChart } from '../../../main/seating/charts';
 import { addItem, createLayout, requireLayout } from '../../../main/seating/layouts';
+import { noChartData } from '../../../main/seating/pages';
 import { assignSeat } from '../../../main/seating/placing';
 import { linesOf } from '../../testing/paper';
 import { seatingTemplates } from './seating';
@@ -43,13 +44,11 @@ it('shows the room, with a sign for a health alert that was noted before two rec
 });
 
 it('says in the folder of a substitute that there is no chart', () => {
-  const params = {
-    noChart: true as const,
-    sectionName: 'Room 12',
-    targetDate: '2026-10-06',
-    generatedOn: '',
-  };
-  expect(linesOf(<SeatingSub payload={{}} params={params} />).at(-1)).toMatch(
-    /^No seating chart for 2026-10-06\. The class sits as it sits\./,
-  );
+  const db = testDatabase();
+  const page = noChartData(db, classroom(db).sectionId, '2026-10-06');
+  expect(linesOf(<SeatingSub {...page} />)).toEqual([
+    'Seating chart',
+    expect.stringMatching(/^Room 12 · for 2026-10-06 · printed /),
+    expect.stringMatching(/^No seating chart for 2026-10-06\. The class sits as it sits\./),
+  ]);
 });

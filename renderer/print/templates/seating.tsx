@@ -2,7 +2,7 @@ import './seating.css';
 import type { ReactNode } from 'react';
 import type { Printed } from '#shared/print/templates';
 import type { PrintedSeat } from '#shared/seating/print';
-import { areaOf, NameOnSeat, Room, RoomFixtures } from '../../common/room';
+import { NameOnSeat, Room, RoomFixtures, seatAreas } from '../../common/room';
 import { Photo } from '../child';
 import { Sheet } from '../sheet';
 import type { DocumentTemplates } from '../templates';
@@ -34,13 +34,15 @@ function Plan({ className, params, seats, draw, foot }: PlanProps) {
     gridRows = 12,
     items = [],
   } = params;
+  const room = { gridCols, gridRows, items, seats };
+  const areaOf = seatAreas(room);
   return (
     <Sheet
       className={`seating ${className}`}
       title={chartLabel ?? 'Seating chart'}
       meta={[sectionName, layoutName, `printed ${generatedOn}`]}
     >
-      <Room layout={{ gridCols, gridRows, items, seats }}>
+      <Room layout={room}>
         <RoomFixtures items={items} />
         {seats.map((seat) => (
           <div key={seat.seatId} className={seat.goesBy ? 'seat' : 'seat free'} style={areaOf(seat)}>

@@ -1,0 +1,126 @@
+import { ArrowUp } from 'lucide-react';
+import { type KeyboardEvent, useState } from 'react';
+import type { ItemKind } from '#shared/seating/kinds';
+import type { LayoutItem, LayoutRecord } from '#shared/seating/replies';
+import { type Block, type Cell, captionOf, covers, isForSitting, roomSize } from '#shared/seating/room';
+import { cellByArrow, useMoving } from '../common/moving';
+import { areaOf, Room } from '../common/room';
+
+const idOf = ({ col, row }: Cell) => `cell-${col}-${row}`;
+const looksOf = ({ kind }: { kind: ItemKind }) => (isForSitting(kind) ? 'item' : 'item fixture');
+
+export const focusCell = (cell: Cell) => document.getElementById(idOf(cell))?.focus();
+
+/** Furniture that main does not know yet. */
+export type ComingItem = Block & Pick<LayoutItem, 'kind' | 'label'>;
+
+interface DesignedRoomProps {
+  layout: LayoutRecord;
+  coming: readonly ComingItem[];
+  selectedId: string | null;
+  onPut: (cell: Cell) => void;
+  onMove: (itemId: string, cell: Cell) => void;
+  /** Selects it, or no longer. */
+  onToggle: (itemId: string) => void;
+  onRemove: (item: LayoutItem) => void;
+}
+
+/** Squares to put something on, and what stands there. Both are used by pointer and by key. */
+export function DesignedRoom({
+  layout,
+  coming,
+  selectedId,
+  onPut,
+  onMove,
+  onToggle,
+  onRemove,
+}: DesignedRoomProps) {
+  const { items } = layout;
+  const room = { ...layout, items: [...items, ...coming], seats: [] };
+  const { cols, rows } = roomSize(room);
+  const isCovered = (cell: Cell) => room.items.some((item) => covers(item, cell));
+  const moving = useMoving(onMove);
+
+  const press = (cell: Cell) => {
+    const there = items.find((item) => covers(item, cell));
+    if (there) onToggle(there.id);
+    else if (!isCovered(cell)) onPut(cell);
+  };
+
+  // One stop for the Tab key; from there the arrow keys go on, over whatever stands in the way.
+  const [lastCell, setLastCell] = useState<Cell>({ col: 0, row: 0 });
+  const onCellKey = (event: KeyboardEvent, from: Cell) => {
+    let to = cellByArrow(event.key, from);
+    if (!to) return;
+    event.preventDefault();
+    event.stopPropagation();
+    while (to && isCovered(to)) {
+      const next = cellByArrow(event.key, to);
+      to = next && idOf(next) !== idOf(to) ? next : null;
+    }
+    if (to) focusCell(to);
+  };
+  const onItemKey = (event: KeyboardEvent, item: LayoutItem) => {
+    const to = cellByArrow(event.key, item);
+    if (to) onMove(item.id, to);
+    else if (event.key === 'Delete') onRemove(item);
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+
+  return (
+    <Room layout={room} className={moving.dragging ? 'designed moving' : 'designed'}>
+      {Array.from({ length: cols * rows }, (_, index) => {
+        const cell = { col: index % cols, row: Math.floor(index / cols) };
+        return (
+          <button
+            key={idOf(cell)}
+            type="button"
+            className="cell"
+            id={idOf(cell)}
+            aria-label={`Place at column ${cell.col + 1}, row ${cell.row + 1}`}
+            tabIndex={idOf(cell) === idOf(lastCell) ? 0 : -1}
+            style={areaOf(cell)}
+            onFocus={() => setLastCell(cell)}
+            onClick={() => press(cell)}
+            onKeyDown={(event) => onCellKey(event, cell)}
+            {...moving.place(cell)}
+          />
+        );
+      })}
+      {coming.map((item) => (
+        <div key={idOf(item)} className={looksOf(item)} style={areaOf(item)}>
+          {captionOf(item)}
+        </div>
+      ))}
+      {items.map((item) => {
+        const thing = moving.thing(item.id);
+        const isSelected = item.id === selectedId;
+        return (
+          <button
+            key={item.id}
+            type="button"
+            className={looksOf(item)}
+            style={areaOf(item)}
+            {...thing}
+            aria-label={item.rotation ? `${captionOf(item)}, turned ${item.rotation}°` : undefined}
+            aria-pressed={isSelected}
+            onClick={() => onToggle(item.id)}
+            onKeyDown={(event) => onItemKey(event, item)}
+            onDragStart={(event) => {
+              thing.onDragStart(event);
+              // Its first square is where it lands, so that is what the pointer holds.
+              event.dataTransfer.setDragImage(event.currentTarget, 12, 12);
+            }}
+          >
+            {(item.rotation !== 0 || isSelected) && (
+              <ArrowUp className="icon" aria-hidden="true" style={{ rotate: `${item.rotation}deg` }} />
+            )}
+            {captionOf(item)}
+          </button>
+        );
+      })}
+    </Room>
+  );
+}

@@ -1,0 +1,89 @@
+import { Pin, PinOff, X } from 'lucide-react';
+import type { CSSProperties } from 'react';
+import type { Seat, SeatAssignment, SeatFact } from '#shared/seating/replies';
+import type { Moving } from '../common/moving';
+import { NameOnSeat } from '../common/room';
+import type { Move } from './moves';
+
+export const idOfSeat = (seatId: string) => `seat-${seatId}`;
+
+interface SeatOnChartProps {
+  seat: Seat;
+  fact: SeatFact | undefined;
+  /** Who sits there, and under what name. */
+  child: (SeatAssignment & { name: string }) | undefined;
+  /** A rule that is broken names the child. */
+  isFlagged: boolean;
+  className: string;
+  style: CSSProperties;
+  moving: Moving<string>;
+  onMove: (move: Move) => void;
+}
+
+/** A place to put a child down, and the child who sits there to pick up. */
+export function SeatOnChart({
+  seat,
+  fact,
+  child,
+  isFlagged,
+  className,
+  style,
+  moving,
+  onMove,
+}: SeatOnChartProps) {
+  const { isFront, isAisle, isNearDoor } = fact ?? {};
+  const traits = [isFront && 'front', isAisle && 'aisle', isNearDoor && 'by the door'];
+  const looks = ['place', className, isFront && 'front', !child && 'free', isFlagged && 'broken'];
+  return (
+    <div className={looks.filter(Boolean).join(' ')} style={style} {...moving.place(seat.id)}>
+      <button
+        type="button"
+        className="seat"
+        title={traits.filter(Boolean).join(' · ')}
+        aria-label={child?.name ?? `Free seat in row ${seat.row + 1}, column ${seat.col + 1}`}
+        {...(child && moving.thing(child.studentId))}
+        id={idOfSeat(seat.id)}
+        onClick={() => {
+          if (!moving.putDown(seat.id) && child) moving.hold(child.studentId);
+        }}
+      >
+        {child && <NameOnSeat>{child.name}</NameOnSeat>}
+      </button>
+      {child?.pinned && <Pin className="icon" aria-hidden="true" />}
+      {child && <SeatTools seatId={seat.id} child={child} onMove={onMove} />}
+    </div>
+  );
+}
+
+interface SeatToolsProps {
+  seatId: string;
+  child: SeatAssignment & { name: string };
+  onMove: (move: Move) => void;
+}
+
+function SeatTools({ seatId, child: { studentId, name, pinned }, onMove }: SeatToolsProps) {
+  const Icon = pinned ? PinOff : Pin;
+  return (
+    <div className="seat-tools">
+      <button
+        type="button"
+        aria-label={`${pinned ? 'Unpin' : 'Pin'} ${name}`}
+        title={pinned ? 'Pinned — shuffle leaves them here' : 'Pin in place'}
+        onClick={() => onMove({ to: 'pin', studentId, pinned: !pinned })}
+      >
+        <Icon className="icon" aria-hidden="true" />
+      </button>
+      <button
+        type="button"
+        aria-label={`Move ${name} to the tray`}
+        onClick={() => {
+          // This button goes with the child.
+          document.getElementById(idOfSeat(seatId))?.focus();
+          onMove({ to: 'tray', studentId });
+        }}
+      >
+        <X className="icon" aria-hidden="true" />
+      </button>
+    </div>
+  );
+}

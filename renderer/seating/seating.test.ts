@@ -1,0 +1,187 @@
+import type { Page } from 'playwright-core';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { classroom, testDatabase } from '../../main/db/testing';
+import { addConstraint } from '../../main/groups/constraints';
+import { applyChart, chartOn, createChart, readChart } from '../../main/seating/charts';
+import { addItem, createLayout, listLayouts, requireLayout } from '../../main/seating/layouts';
+import { assignSeat, setPinned } from '../../main/seating/placing';
+import { accessibilityFaults } from '../testing/accessibility';
+import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+
+afterAll(closeBrowser);
+
+const TODAY = '2026-10-14';
+
+/** Ana, Benny, Chloe and Dev on the Seating screen. */
+async function openSeating(room = furnished(), look?: Parameters<typeof openPage>[2]) {
+  const opened = await openPage('index', answersFrom(room.db), look);
+  const { page } = opened;
+  page.setDefaultTimeout(15_000);
+  onTestFinished(() => page.context().close());
+  await page.clock.install({ time: new Date(`${TODAY}T10:15:00`) });
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await button('Seating').press('Enter');
+  return {
+    ...room,
+    ...opened,
+    button,
+    press: (name: string) => button(name).press('Enter'),
+    field: (name: string) => page.getByLabel(name, { exact: true }),
+    openTab: (name: string) => page.getByRole('tab', { name, exact: true }).click(),
+    sees: (text: string | RegExp) => page.getByText(text).first().waitFor(),
+    focused: () => page.locator(':focus').getAttribute('aria-label'),
+    keys: async (...keys: string[]) => {
+      for (const key of keys) await page.keyboard.press(key);
+    },
+  };
+}
+
+/** Two pairs of desks behind one another. */
+function furnished() {
+  const db = testDatabase();
+  const room = classroom(db);
+  const layoutId = createLayout(db, { ...room, name: 'Pairs' }).id;
+  for (const row of [1, 4]) addItem(db, layoutId, { kind: 'pair', col: 2, row });
+  return { ...room, db, layoutId, seatIds: requireLayout(db, layoutId).seats.map(({ id }) => id) };
+}
+
+const namesOn = (page: Page) =>
+  page.locator('.room .seat').evaluateAll((seats) => seats.map((seat) => seat.textContent));
+
+test('seats a class by pointer and by key, and says what that breaks', async () => {
+  const room = furnished();
+  const { db, sectionId, studentIds } = room;
+  const [ana, benny] = studentIds;
+  addConstraint(db, { sectionId, studentA: ana, studentB: benny, kind: 'keep-apart' });
+  const { page, answers, button, press, sees, keys, focused } = await openSeating(room);
+  await press('Start a chart');
+  await sees('Not seated (4)');
+
+  // From the tray to the first free seat, and along the arrow keys.
+  await button('Ana').focus();
+  await keys('Enter');
+  await sees('Holding Ana');
+  await keys('ArrowLeft', 'Enter', 'ArrowRight');
+  expect(await focused()).toBe('Free seat in row 2, column 4');
+  expect(await namesOn(page)).toEqual(['Ana', '', '', '']);
+  await button('Benny').dragTo(button('Free seat in row 2, column 4'));
+  await sees(/This arrangement breaks 1 rule/);
+
+  // Both moves show at once, and stand in the order in which they were made.
+  const waiting: (() => void)[] = [];
+  const assign = answers['seating:assign'] as (payload: unknown) => Promise<unknown>;
+  answers['seating:assign'] = async (payload) => {
+    await new Promise<void>((resolve) => waiting.push(resolve));
+    return assign(payload);
+  };
+  await button('Chloe').dragTo(button('Ana'));
+  await button('Chloe').dragTo(button('Benny'));
+  expect(await namesOn(page)).toEqual(['Benny', 'Chloe', '', '']);
+  for (const turn of [0, 1]) {
+    await expect.poll(() => waiting.length).toBeGreaterThan(turn);
+    waiting[turn]?.();
+  }
+  answers['seating:assign'] = assign;
+  await page.getByText(/This arrangement breaks/).waitFor({ state: 'detached' });
+  expect(await namesOn(page)).toEqual(['Benny', 'Chloe', '', '']);
+
+  await button('Ana').dragTo(button('Chloe'));
+  await press(`Keep it anyway: ${await page.getByText(/are meant to be kept apart/).innerText()}`);
+  await sees('Recorded. This one will not be flagged again on this chart.');
+  await page.getByRole('button', { name: /^Flag .* again$/ }).press('Enter');
+  await sees(/This arrangement breaks 1 rule/);
+
+  await button('Ana').press('Enter');
+  await keys('Escape');
+  await page.getByText('Holding Ana').waitFor({ state: 'detached' });
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await button('Ana').dragTo(page.locator('.tray'));
+  await sees('Not seated (3)');
+  await press('Auto-arrange');
+  await sees('Everyone is seated, and nothing is broken.');
+  await press('Apply this chart');
+  await sees(`Applied from ${TODAY}. The previous chart is now history.`);
+  expect(chartOn(db, sectionId, TODAY)?.assignments).toHaveLength(4);
+});
+
+test('begins where the class sits, and a later chart leaves the first one as it was', async () => {
+  const room = furnished();
+  const { db, layoutId, sectionId, seatIds, studentIds } = room;
+  const [ana, benny, chloe, dev] = studentIds;
+  createLayout(db, { sectionId, name: 'A circle' });
+  const { id: chartId } = createChart(db, { ...room, date: '2026-09-07' });
+  for (const [place, studentId] of [ana, benny, chloe].entries())
+    assignSeat(db, { chartId, studentId, seatId: seatIds[place] ?? '' });
+  setPinned(db, chartId, benny, true);
+  applyChart(db, chartId, '2026-09-07');
+  db.prepare('UPDATE enrollment SET leave_date = ? WHERE student_id = ?').run('2026-10-01', ana);
+  db.prepare('UPDATE enrollment SET join_date = ? WHERE student_id = ?').run('2026-10-01', dev);
+
+  const { page, press, field, openTab, sees } = await openSeating(room);
+  await sees('This chart began on 2026-09-07');
+  expect(await field('Layout').inputValue()).toBe(layoutId);
+  expect(await namesOn(page)).toEqual(['—', 'Benny', 'Chloe', '']);
+  const before = readChart(db, chartId);
+  await press(`New chart from ${TODAY}`);
+  await press('Shuffle unlocked');
+  await sees('Everyone is seated, and nothing is broken.');
+  await press('Apply this chart');
+  await sees(`Applied from ${TODAY}.`);
+  expect(readChart(db, chartId)).toEqual({ ...before, untilDate: '2026-10-13' });
+  const now = chartOn(db, sectionId, TODAY)?.assignments ?? [];
+  expect(now.map(({ studentId }) => studentId).sort()).toEqual([benny, chloe, dev].sort());
+  expect(now.find(({ pinned }) => pinned)).toEqual({ studentId: benny, seatId: seatIds[1], pinned: true });
+
+  await openTab('History');
+  await sees('2026-09-07 → 2026-10-13');
+  await press('Rename this layout');
+  await sees('That is already what it is called.');
+  await field('Its name').fill('A circle');
+  await press('Rename this layout');
+  await sees('This class already has a layout called “A circle”.');
+  await press('Retire this layout…');
+  await sees('The class is sitting on it right now.');
+  await press('Retire it');
+  await sees('“Pairs” is retired');
+  await openTab('Seating');
+  await field('Date').fill('2026-09-01');
+  await sees('No chart for 2026-09-01 on this layout.');
+  expect(await page.getByText('Start a chart').count()).toBe(0);
+});
+
+test('lays out a room by pointer and by key', async () => {
+  const room = furnished();
+  const { db, sectionId, layoutId, seatIds, studentIds } = room;
+  const { id: chartId } = createChart(db, { ...room, date: TODAY });
+  assignSeat(db, { chartId, studentId: studentIds[0], seatId: seatIds[0] ?? '' });
+  const { page, button, press, field, openTab, sees, keys } = await openSeating(room);
+  await openTab('Layout designer');
+  const cells = async (id = layoutId) => requireLayout(db, id).seats.map(({ col, row }) => `${col},${row}`);
+
+  await field('Place').selectOption('Table (4 seats)');
+  await button('Place at column 1, row 1').focus();
+  await keys('ArrowRight', 'Enter', 'Enter');
+  await sees('8 seats · click');
+  await press('table');
+  expect(await cells()).toEqual(['1,0', '2,0', '3,0', '4,0', '2,1', '3,1', '2,4', '3,4']);
+  await button('table').focus();
+  await keys('ArrowLeft', 'ArrowLeft', 'ArrowDown', 'ArrowDown');
+  await expect.poll(cells).toEqual(['2,1', '3,1', '0,2', '1,2', '2,2', '3,2', '2,4', '3,4']);
+  await press('Rotate');
+  await button('table, turned 90°').waitFor();
+  // By one square, onto what it covers itself.
+  await button('table, turned 90°').dragTo(page.locator('#cell-1-2'), { force: true });
+  await expect.poll(cells).toContain('4,2');
+  await button('table, turned 90°').press('Delete');
+  await sees('4 seats · click');
+
+  await button('pair').first().press('Delete');
+  await sees('Children have been seated here on a saved chart.');
+  await press('Duplicate layout…');
+  await page.keyboard.type('Turned');
+  await keys('Enter');
+  await sees('Copied to “Turned”.');
+  expect(listLayouts(db, sectionId).map(({ name }) => name)).toEqual(['Pairs', 'Turned']);
+  expect(await accessibilityFaults(page)).toEqual([]);
+});
