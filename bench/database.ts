@@ -29,3 +29,21 @@ export function withSample<T>(measure: (db: Db) => T): T {
     close();
   }
 }
+
+/** How often the work asks something of the database. */
+export function statementsOf(db: Db, work: () => void): number {
+  const { prototype } = db.prepare('SELECT 1').constructor as {
+    prototype: Record<'all' | 'get' | 'run', () => unknown>;
+  };
+  const { all, get, run } = prototype;
+  let count = 0;
+  const counting = (real: () => unknown) =>
+    function (this: unknown, ...given: []) {
+      count += 1;
+      return real.apply(this, given);
+    };
+  Object.assign(prototype, { all: counting(all), get: counting(get), run: counting(run) });
+  work();
+  Object.assign(prototype, { all, get, run });
+  return count;
+}

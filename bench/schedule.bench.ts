@@ -2,6 +2,7 @@ import { addDays } from '#shared/time';
 import { type Db, sql } from '../main/db/sql';
 import { resolveDay, resolveRange } from '../main/schedule/resolve';
 import { openSample } from '../sample';
+import { statementsOf } from './database';
 import { type Figure, median } from './figure';
 
 /** The last 31 days of a year with six classes, whose rotation is counted from its first day. */
@@ -36,21 +37,4 @@ function measure(db: Db): Figure[] {
       mark: { times: 1 },
     },
   ];
-}
-
-function statementsOf(db: Db, work: () => void): number {
-  const { prototype } = db.prepare('SELECT 1').constructor as {
-    prototype: Record<'all' | 'get', () => unknown>;
-  };
-  const { all, get } = prototype;
-  let count = 0;
-  const counting = (real: () => unknown) =>
-    function (this: unknown, ...given: []) {
-      count += 1;
-      return real.apply(this, given);
-    };
-  Object.assign(prototype, { all: counting(all), get: counting(get) });
-  work();
-  Object.assign(prototype, { all, get });
-  return count;
 }

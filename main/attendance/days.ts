@@ -30,14 +30,8 @@ const DAY_COLUMNS = `id, student_id, day_date, taken, status, absence_reason, ab
 
 type IntervalRow = Owned<Omit<OutInterval, 'excused'> & { excused: 0 | 1 }>;
 
-function daysWhere(db: Db, condition: string, values: object): AttendanceDay[] {
-  const intervals = sql<IntervalRow>(
-    db,
-    `SELECT attendance_id AS owner, id, departure, returned, reason, excused, note, sort
-     FROM attendance_out_interval
-     WHERE voided_at IS NULL AND attendance_id IN (SELECT id FROM attendance_day WHERE ${condition})
-     ORDER BY sort, departure`,
-  ).all(values);
+function daysWhere(db: Db, condition: string, values: object, withTimesOut = true): AttendanceDay[] {
+  const intervals = withTimesOut ? timesOutWhere(db, condition, values) : [];
   const outOf = new Map<string, OutInterval[]>(intervals.map(({ owner }) => [owner, []]));
   for (const { owner, ...interval } of intervals)
     outOf.get(owner)?.push({ ...interval, excused: interval.excused === 1 });
@@ -49,6 +43,15 @@ function daysWhere(db: Db, condition: string, values: object): AttendanceDay[] {
     .all(values)
     .map((row) => toDay(row, outOf.get(row.id) ?? []));
 }
+
+const timesOutWhere = (db: Db, condition: string, values: object): IntervalRow[] =>
+  sql<IntervalRow>(
+    db,
+    `SELECT attendance_id AS owner, id, departure, returned, reason, excused, note, sort
+     FROM attendance_out_interval
+     WHERE voided_at IS NULL AND attendance_id IN (SELECT id FROM attendance_day WHERE ${condition})
+     ORDER BY sort, departure`,
+  ).all(values);
 
 function toDay(row: DayRow, outIntervals: OutInterval[]): AttendanceDay {
   const day: AttendanceDay = {
@@ -87,6 +90,8 @@ export const daysOn = (db: Db, studentIds: string[], date: string): AttendanceDa
 export const sectionDay = (db: Db, sectionId: string, date: string): AttendanceDay[] =>
   daysWhere(db, 'section_id = :sectionId AND day_date = :date', { sectionId, date });
 
+/** The plus keeps the engine from going through the days of every class of the year. */
+const OF_YEAR = `${OF_CHILDREN} AND day_date BETWEEN :from AND :to AND +year_id = :yearId`;
 const ALWAYS: DateRange = { from: '', to: '9999-12-31' };
 
 /** The days of each asked child in the order of the calendar, those of merged records included. */
@@ -95,14 +100,12 @@ export function sectionHistory(
   studentIds: string[],
   yearId: string,
   range: DateRange = ALWAYS,
+  withTimesOut = true,
 ): Map<string, AttendanceDay[]> {
   const sets = aliasSetsFor(db, studentIds);
+  const ids = JSON.stringify([...new Set([...sets.values()].flat())]);
   const stored = new Map<string, AttendanceDay[]>();
-  for (const day of daysWhere(db, `year_id = :yearId AND ${OF_CHILDREN} AND day_date BETWEEN :from AND :to`, {
-    ids: JSON.stringify([...new Set([...sets.values()].flat())]),
-    yearId,
-    ...range,
-  })) {
+  for (const day of daysWhere(db, OF_YEAR, { ids, yearId, ...range }, withTimesOut)) {
     const days = stored.get(day.studentId);
     if (days) days.push(day);
     else stored.set(day.studentId, [day]);

@@ -48,7 +48,11 @@ export function sectionStaleness(
 }
 
 /** A cross join keeps its order: from these children to their calls, and not through every call of the year. */
-function contactsOf(db: Db, studentIds: string[], yearId: string): (studentId: string) => ContactRecord[] {
+export function contactsOf(
+  db: Db,
+  studentIds: string[],
+  yearId: string,
+): (studentId: string) => ContactRecord[] {
   const rows = rowsByChild<Omit<ContactRecord, 'studentId' | 'recipientIds'> & { recipientIds: string }>(
     db,
     studentIds,

@@ -24,6 +24,16 @@ export interface StalenessSettings {
   periodTo: string;
 }
 
+/** What counts as contact about this child up to a date, the latest last. */
+export const countedContacts = (
+  studentId: string,
+  records: readonly ContactRecord[],
+  asOf: string,
+): ContactRecord[] =>
+  records
+    .filter((record) => record.studentId === studentId && record.date <= asOf && isIndividualized(record))
+    .sort((a, b) => byText(a.date, b.date));
+
 export function stalenessFor(
   studentId: string,
   records: readonly ContactRecord[],
@@ -31,9 +41,7 @@ export function stalenessFor(
   asOf: string,
   { staleWeeks, periodFrom, periodTo }: StalenessSettings,
 ): Omit<StalenessRow, 'name' | 'adults'> {
-  const counted = records
-    .filter((record) => record.studentId === studentId && record.date <= asOf && isIndividualized(record))
-    .sort((a, b) => byText(a.date, b.date));
+  const counted = countedContacts(studentId, records, asOf);
   const since = (last: ContactRecord | undefined): LastContact => ({
     lastContact: last?.date ?? null,
     daysSince: last ? daysBetween(last.date, asOf) : null,

@@ -1,0 +1,103 @@
+import { ACTIVE_DETECTORS, sortCards, spanOf } from '#shared/insights/cards';
+import { applySuppressions, weeklyReview } from '#shared/insights/digest';
+import type { InsightDigest, StudentInsights, WeeklyReviewResult } from '#shared/insights/replies';
+import type { Payload } from '#shared/ipc/contract';
+import { displayName, goesBy } from '#shared/roster/names';
+import { datesFrom } from '#shared/schedule/cycle';
+import { addDays } from '#shared/time';
+import type { Db } from '../db/sql';
+import { resolveCanonical } from '../roster/aliases';
+import { classListOn, studentNames, studentSections } from '../roster/students';
+import { calendarMarks, schoolDayRule, yearBounds } from '../schedule/school-days';
+import { DETECTORS } from './detectors';
+import { InsightsError } from './error';
+import { workOfClass } from './grades';
+import { ledgerForSection, readSuppressions, recordOccurrences } from './ledger';
+
+/** Cards are worked out anew each time they are asked for. What stays is that they were seen, and the teacher’s answers. */
+
+export interface DigestRequest {
+  sectionId: string;
+  yearId: string;
+  /** Everything is read as it was known on this date. */
+  asOf: string;
+  /** Only the cards of these children. What a class has on record is still asked of the whole class. */
+  studentIds?: string[];
+}
+
+export function runDigest(db: Db, request: DigestRequest): InsightDigest {
+  const { sectionId, yearId, asOf, studentIds } = request;
+  const students = classListOn(db, sectionId, asOf);
+  const focus = students.filter(({ id }) => !studentIds || studentIds.includes(id));
+  const focusIds = focus.map(({ id }) => id);
+  const year = yearBounds(db, yearId);
+  if (!year) throw new InsightsError('That school year no longer exists.');
+  const room = {
+    ...{ sectionId, yearId, asOf, focusIds },
+    yearStart: year.from,
+    schoolDays: [...datesFrom(year.from, spanOf([asOf, year.to]).from)].filter(
+      schoolDayRule(year, calendarMarks(db, yearId)),
+    ),
+    studentIds: students.map(({ id }) => id),
+    work: workOfClass(db, sectionId, focusIds),
+  };
+
+  const found = ACTIVE_DETECTORS.map((detector) => ({ detector, ...DETECTORS[detector](db, room) }));
+  const cards = found.flatMap((each) => each.cards).filter((card) => card !== undefined);
+  recordOccurrences(db, cards, request);
+  const suppressions = readSuppressions(
+    db,
+    cards.map(({ key }) => key),
+  );
+  return {
+    asOf,
+    sectionId,
+    ...applySuppressions(cards, suppressions, asOf),
+    gates: found.map(({ detector, met, detail }) => ({ detector, met, detail })),
+    students: focus.map((student) => ({ id: student.id, name: displayName(student) })),
+    subjects: room.work.map(({ id, name }) => ({ id, name })),
+  };
+}
+
+const LEDGER_LOOKBACK_DAYS = 30;
+
+export function weeklyReviewFor(db: Db, request: Payload<'insights:weekly'>): WeeklyReviewResult {
+  const { sectionId, asOf } = request;
+  const digest = runDigest(db, request);
+  const ledger = ledgerForSection(db, sectionId, addDays(asOf, -LEDGER_LOOKBACK_DAYS));
+  const review = weeklyReview(digest, ledger, asOf);
+  const known = new Set(digest.students.map(({ id }) => id));
+  const gone = review.cleared.map(({ studentId }) => studentId).filter((id) => !known.has(id));
+  return {
+    ...review,
+    sectionId,
+    students: [...digest.students, ...namesFor(db, gone)],
+    gates: digest.gates,
+  };
+}
+
+const namesFor = (db: Db, studentIds: string[]) =>
+  [...studentNames(db, studentIds)].map(([id, student]) => ({ id, name: goesBy(student) }));
+
+/** What moved for one child in every class that they are in on the date. Two classes can see the same thing. */
+export function insightsForStudent(
+  db: Db,
+  { studentId, yearId, asOf }: Payload<'insights:for-student'>,
+): StudentInsights {
+  const digests = studentSections(db, studentId)
+    .filter(
+      ({ year_id, join_date, leave_date }) =>
+        year_id === yearId && join_date <= asOf && (leave_date === null || asOf <= leave_date),
+    )
+    .map(({ section_id: sectionId }) =>
+      runDigest(db, { sectionId, yearId, asOf, studentIds: [resolveCanonical(db, studentId)] }),
+    );
+  const cards = new Map(digests.flatMap((digest) => digest.cards.map((card) => [card.key, card])));
+  return {
+    studentId,
+    asOf,
+    cards: sortCards([...cards.values()]),
+    suppressedCount: digests.reduce((count, { suppressed }) => count + suppressed.length, 0),
+    subjects: digests.flatMap(({ subjects }) => subjects),
+  };
+}

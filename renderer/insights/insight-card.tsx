@@ -1,0 +1,210 @@
+import { useId, useState } from 'react';
+import type { TodoInsightState } from '#shared/admin/replies';
+import type { InsightCard } from '#shared/insights/cards';
+import { IPC } from '#shared/ipc/channels';
+import { ReasonedButton } from '../common/buttons';
+import { useDraft } from '../common/draft';
+import { EntryForm } from '../common/entry-form';
+import { CheckField, LongTextField, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { usePress } from '../common/press';
+import { RecordRow } from '../common/record-row';
+import { Arithmetic } from './arithmetic';
+import type { TodoStates } from './todo-states';
+import { SEVERITY_LABELS, SEVERITY_PILLS } from './words';
+
+/** Each fails with the sentence that belongs beside the pressed button. */
+export interface InsightCardActions {
+  onOpenProfile: (studentId: string) => void;
+  onLogNote: (studentId: string, text: string, isPrivate: boolean) => Promise<void>;
+  onDismiss: (key: string, reason: string) => Promise<void>;
+  onSnooze: (key: string) => Promise<void>;
+  onCreateTodo: (key: string, title: string) => Promise<void>;
+}
+
+/** What the cards of a screen are shown with: they hold no names themselves. */
+export interface Known {
+  students: ReadonlyMap<string, string>;
+  subjects: ReadonlyMap<string, string>;
+  todos: TodoStates | undefined;
+  actions: InsightCardActions;
+}
+
+export function InsightCards({ cards, known }: { cards: readonly InsightCard[]; known: Known }) {
+  return (
+    <ul className="rows insights">
+      {cards.map((card) => (
+        <InsightCardView
+          key={card.key}
+          card={card}
+          studentName={known.students.get(card.studentId) ?? 'This student'}
+          subjectName={known.subjects.get(card.subjectId ?? '')}
+          todoState={known.todos?.get(card.key)}
+          actions={known.actions}
+        />
+      ))}
+    </ul>
+  );
+}
+
+interface InsightCardViewProps {
+  card: InsightCard;
+  studentName: string;
+  subjectName: string | undefined;
+  todoState: TodoInsightState | undefined;
+  actions: InsightCardActions;
+}
+
+const NOTHING_TYPED = { note: '', isPrivate: false, reason: '' };
+
+function InsightCardView({ card, studentName, subjectName, todoState, actions }: InsightCardViewProps) {
+  const { key, studentId, severity, rules, from, to } = card;
+  const [open, setOpen] = useState<'note' | 'dismiss' | null>(null);
+  const { draft, field, change } = useDraft(useId(), NOTHING_TYPED);
+  const { press, busy, answerFor } = usePress<'snooze' | 'todo' | 'note' | 'dismiss'>();
+  const headline = rules[0]?.headline ?? '';
+  const title = `${studentName} — ${headline}`;
+  const completed = todoState?.completed ?? [];
+
+  const close = () => {
+    setOpen(null);
+    change(NOTHING_TYPED);
+  };
+  const saveNote = () =>
+    press('note', async () => {
+      await actions.onLogNote(studentId, draft.note, draft.isPrivate);
+      close();
+    });
+  const dismiss = () =>
+    press('dismiss', async () => {
+      await actions.onDismiss(key, draft.reason.trim());
+      close();
+    });
+  /** Opens a form under the card, or closes it with what was typed. */
+  const opens = (form: 'note' | 'dismiss', label: string) => (
+    <button
+      type="button"
+      className="btn in-row"
+      aria-label={`${label} ${title}`}
+      aria-expanded={open === form}
+      disabled={form === 'dismiss' && busy()}
+      onClick={() => setOpen(open === form ? null : form)}
+    >
+      {label}
+    </button>
+  );
+  const acts = (where: 'snooze' | 'todo', label: string, run: () => Promise<void>) => (
+    <ReasonedButton
+      className="btn in-row"
+      aria-label={`${label}: ${title}`}
+      reason={null}
+      busy={busy()}
+      afterPress={answerFor(where)}
+      onClick={() => press(where, run)}
+    >
+      {label}
+    </ReasonedButton>
+  );
+
+  return (
+    <RecordRow
+      about={
+        <>
+          <p>
+            <b>{title}</b> <span className={SEVERITY_PILLS[severity]}>{SEVERITY_LABELS[severity]}</span>
+          </p>
+          {subjectName && <p className="hint">{subjectName}</p>}
+          {rules.map((rule) => (
+            <p key={`${rule.rule} ${rule.math}`}>
+              {rules.length > 1 && <b>{rule.headline}. </b>}
+              <Arithmetic>{rule.math}</Arithmetic>
+            </p>
+          ))}
+          <p className="hint">
+            Since {from}
+            {to !== from && ` · through ${to}`}
+          </p>
+        </>
+      }
+      below={
+        <>
+          {open === 'note' && (
+            <EntryForm
+              inCard
+              refusal={
+                draft.note.trim()
+                  ? null
+                  : { sentence: 'Write the note first and this will file it.', focus: field('note').id }
+              }
+              waitsForPress
+              confirm="Save note"
+              busy={busy()}
+              afterPress={answerFor('note')}
+              onSubmit={saveNote}
+              opened={{ startAt: field('note').id, leave: 'Cancel', onLeave: close }}
+            >
+              <LongTextField
+                label={`Note about ${studentName}`}
+                rows={2}
+                {...field('note')}
+                {...limitsOf(IPC.noteAdd, 'body')}
+              />
+              <CheckField
+                label="Private — never printed, never exported"
+                checked={draft.isPrivate}
+                onChange={(isPrivate) => change({ isPrivate })}
+              />
+            </EntryForm>
+          )}
+          {open === 'dismiss' && (
+            <EntryForm
+              inCard
+              confirm="Dismiss this"
+              busy={busy()}
+              afterPress={answerFor('dismiss')}
+              onSubmit={dismiss}
+              opened={{ startAt: field('reason').id, leave: 'Cancel', onLeave: close }}
+            >
+              <TextField
+                label="Reason (optional)"
+                hint="It comes back if something new happens — another absence, another missing assignment."
+                {...field('reason')}
+                {...limitsOf(IPC.insightsDismiss, 'reason')}
+              />
+            </EntryForm>
+          )}
+        </>
+      }
+    >
+      <button
+        type="button"
+        className="btn in-row"
+        aria-label={`Open profile: ${title}`}
+        onClick={() => actions.onOpenProfile(studentId)}
+      >
+        Open profile
+      </button>
+      {opens('note', 'Log note…')}
+      {opens('dismiss', 'Dismiss…')}
+      {acts('snooze', 'Snooze 2 weeks', () => actions.onSnooze(key))}
+      {todoState?.open ? (
+        <span className="tag">on your list — due {todoState.open.dueDate}</span>
+      ) : (
+        acts('todo', completed.length > 0 ? 'Add to my list again' : 'Add to my list', () =>
+          actions.onCreateTodo(key, headline || 'Follow up on an insight'),
+        )
+      )}
+      {completed.length > 0 && <DoneBefore completed={completed} />}
+    </RecordRow>
+  );
+}
+
+/** The latest comes first. */
+function DoneBefore({ completed }: Pick<TodoInsightState, 'completed'>) {
+  const last = completed[0]?.doneAt?.slice(0, 10) ?? '';
+  return (
+    <span className="tag" title={completed.map(({ title }) => title).join(', ')}>
+      {completed.length === 1 ? `done ${last}` : `done ${completed.length}×, last ${last}`}
+    </span>
+  );
+}

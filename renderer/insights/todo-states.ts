@@ -1,0 +1,19 @@
+import type { TodoInsightState } from '#shared/admin/replies';
+import { IPC } from '#shared/ipc/channels';
+import { invokeMain } from '../common/client';
+
+/** As many as one call takes. */
+const BATCH = 500;
+
+export type TodoStates = ReadonlyMap<string, TodoInsightState>;
+
+/** What became of these cards on the teacher’s list. */
+export async function todoStatesOf(keys: readonly string[]): Promise<TodoStates> {
+  const starts = keys.map((_, index) => index).filter((index) => index % BATCH === 0);
+  const answers = await Promise.all(
+    starts.map((start) =>
+      invokeMain(IPC.todoForInsights, { occurrenceKeys: keys.slice(start, start + BATCH) }),
+    ),
+  );
+  return new Map(answers.flatMap(({ states }) => Object.entries(states)));
+}

@@ -1,0 +1,132 @@
+import { byText } from '../text/order';
+
+/*
+ * An insight card says what moved for one child, with its arithmetic. It never holds a name, and no rule here or in the
+ * detectors reads the clock: the same records give the same cards.
+ */
+
+export type InsightSeverity = 'high' | 'medium' | 'low';
+
+const RANKS: Record<InsightSeverity, number> = { high: 0, medium: 1, low: 2 };
+
+export const severityRank = (severity: InsightSeverity): number => RANKS[severity];
+
+/** The more urgent of the two. */
+export const maxSeverity = (a: InsightSeverity, b: InsightSeverity): InsightSeverity =>
+  severityRank(b) < severityRank(a) ? b : a;
+
+export const ACTIVE_DETECTORS = ['grade-slide', 'missing-work', 'attendance', 'contact', 'behavior'] as const;
+export type DetectorId = (typeof ACTIVE_DETECTORS)[number];
+
+export const isActiveDetector = (id: string): id is DetectorId =>
+  (ACTIVE_DETECTORS as readonly string[]).includes(id);
+
+export interface ParkedDetector {
+  number: number;
+  name: string;
+  why: string;
+}
+
+const CHANCE =
+  'In a class of real size, a fixed count of picks cannot tell an overlooked child from chance. It needs a statistical model that was tested on real classes.';
+
+/** Detectors that were thought of and do not run. The records that they would read are kept all the same. */
+export const PARKED_DETECTORS: readonly ParkedDetector[] = [
+  { number: 4, name: 'participation-gap', why: CHANCE },
+  {
+    number: 5,
+    name: 'repeat-grouping',
+    why: 'Groups such as book clubs are used again by choice, and no threshold tells that from an accident.',
+  },
+  {
+    number: 8,
+    name: 'seating-fixture',
+    why: 'Where a child sat is for people to read. A number alone does not say why a seat stayed the same.',
+  },
+  { number: 9, name: 'invisible-kid', why: CHANCE },
+];
+
+export type InsightRule =
+  | 'period-drop'
+  | 'rolling-decline'
+  | 'newly-missing'
+  | 'streak-after-clean'
+  | 'unexcused-absences'
+  | 'tardies'
+  | 'same-weekday'
+  | 'incident-spike'
+  | 'first-office-referral'
+  | 'zero-ytd'
+  | 'no-contact'
+  | 'concern-unanswered';
+
+/** The first and the last date of some evidence. */
+export interface Evidence {
+  from: string;
+  to: string;
+}
+
+export interface FiredRule extends Evidence {
+  rule: InsightRule;
+  severity: InsightSeverity;
+  headline: string;
+  /** What the teacher can check against her records. */
+  math: string;
+}
+
+export interface InsightCard extends Evidence {
+  /** What makes two cards the same one. */
+  key: string;
+  detector: DetectorId;
+  studentId: string;
+  /** Only a grade slides in one subject. */
+  subjectId: string | null;
+  severity: InsightSeverity;
+  /** At least one. */
+  rules: FiredRule[];
+}
+
+/** Made of the evidence’s own dates: a later look at the same records gives the same key, and new evidence another. */
+export const insightOccurrenceKey = (
+  detector: DetectorId,
+  studentId: string,
+  subjectId: string | null,
+  from: string,
+  to: string,
+): string => [detector, studentId, subjectId ?? '', from, to].join('|');
+
+/** One card for all that a detector found about a child, if it found anything. */
+export function buildCard(
+  detector: DetectorId,
+  studentId: string,
+  subjectId: string | null,
+  found: readonly (FiredRule | undefined)[],
+): InsightCard | undefined {
+  const rules = found.filter((rule) => rule !== undefined);
+  if (rules.length === 0) return undefined;
+  const { from } = spanOf(rules.map((rule) => rule.from));
+  const { to } = spanOf(rules.map((rule) => rule.to));
+  return {
+    key: insightOccurrenceKey(detector, studentId, subjectId, from, to),
+    detector,
+    studentId,
+    subjectId,
+    severity: rules.map(({ severity }) => severity).reduce(maxSeverity, 'low'),
+    from,
+    to,
+    rules,
+  };
+}
+
+/** From the earliest to the latest of these dates. */
+export function spanOf(dates: readonly string[]): Evidence {
+  const sorted = dates.toSorted(byText);
+  return { from: sorted[0] ?? '', to: sorted.at(-1) ?? '' };
+}
+
+/** The most urgent first, then what happened last. */
+export const sortCards = (cards: readonly InsightCard[]): InsightCard[] =>
+  cards.toSorted(
+    (a, b) =>
+      severityRank(a.severity) - severityRank(b.severity) || byText(b.to, a.to) || byText(a.key, b.key),
+  );
