@@ -1,13 +1,8 @@
-import { performance } from 'node:perf_hooks';
-import { fileURLToPath } from 'node:url';
 import type { StudentGrades } from '#shared/gradebook/print';
-import { PrintEngine } from '../main/print/engine';
-import { openRealPaper } from '../main/print/testing/window';
-import type { Window } from '../platform/types';
-import { type Figure, middle } from './figure';
+import type { Figure } from './figure';
+import { measurePaper } from './paper';
 
 const COPIES = 30;
-const ROUNDS = 9;
 
 const GRD: StudentGrades = {
   subjects: ['Math', 'ELA', 'Science', 'Social Studies'].map((subjectName) => ({
@@ -32,36 +27,11 @@ const classSet = {
   copies: Array.from({ length: COPIES }, (_, index) => ({ payload: { 'ID-GN': `Child ${index}`, GRD } })),
 };
 
-/** From the request to the PDF, beside the part of it in which the browser turns the finished page into that PDF. */
+/** What a class set costs when its data is at hand. */
 export default async function printing(): Promise<Figure[]> {
-  const paper = openRealPaper(fileURLToPath(new URL('../..', import.meta.url)));
-  const [whole, browserAlone]: [number[], number[]] = [[], []];
-  const timed = (window: Window): Window => {
-    const { printToPDF } = window;
-    window.printToPDF = async (options) => {
-      const start = performance.now();
-      const pdf = await printToPDF.call(window, options);
-      browserAlone.push(performance.now() - start);
-      return pdf;
-    };
-    return window;
-  };
-  const engine = new PrintEngine({
-    ...paper.needs,
-    createHiddenWindow: () => timed(paper.needs.createHiddenWindow()),
-  });
-  for (let round = 0; round < ROUNDS; round += 1) {
-    const start = performance.now();
-    await engine.renderAndDeliver(classSet, { kind: 'preview' });
-    whole.push(performance.now() - start);
-  }
-  await paper.close();
   return [
-    {
-      what: `A class set of ${COPIES} as one PDF`,
-      value: middle(whole),
-      yardstick: { what: 'finished page to PDF', value: middle(browserAlone) },
-      mark: { times: 2 },
-    },
+    await measurePaper(`A class set of ${COPIES} as one PDF`, (engine) =>
+      engine.renderAndDeliver(classSet, { kind: 'preview' }),
+    ),
   ];
 }

@@ -137,22 +137,12 @@ async function oneEach(
     mkdirSync(folder, { recursive: true });
   }
   const today = todayIso();
-  const given = new Set<string>();
-  /** No name holds a class or a period, so an earlier run can have left the same one in the folder. */
-  const nameFor = (job: BatchJob) => {
-    const fileName = freeFileName(
-      batchFileName(templateId, job.goesBy, today),
-      (name) => given.has(name.toLowerCase()) || (folder !== undefined && existsSync(join(folder, name))),
-    );
-    given.add(fileName.toLowerCase());
-    return fileName;
-  };
-
+  const toFree = freeNamesIn(folder);
   const documents: BatchDocumentRow[] = [];
   let failureReason: string | null = null;
   const make = async (job: BatchJob) => {
     const copy = copyFor(job.studentId);
-    const fileName = nameFor(job);
+    const fileName = toFree(batchFileName(templateId, job.goesBy, today));
     const { result, delivery } = await engine.renderAndDeliver(
       { templateId, ...copy },
       {
@@ -201,6 +191,22 @@ async function oneEach(
     delivered,
     failureReason,
     savedTo: delivered ? (folder ?? null) : null,
+  };
+}
+
+/**
+ * Gives each name once. No name holds a class or a period, so an earlier run can have left the same one in the folder;
+ * and some disks take "kai" for "Kai".
+ */
+function freeNamesIn(folder: string | undefined): (fileName: string) => string {
+  const given = new Set<string>();
+  return (fileName) => {
+    const free = freeFileName(
+      fileName,
+      (name) => given.has(name.toLowerCase()) || (folder !== undefined && existsSync(join(folder, name))),
+    );
+    given.add(free.toLowerCase());
+    return free;
   };
 }
 

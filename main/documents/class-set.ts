@@ -7,7 +7,7 @@ import { requireDb, state } from '../state';
 import { supportCardData } from '../support/card';
 import { type BatchRequest, type BuildFor, batchAsOf, batchRoster, runBatch } from './batch';
 import { certificateData } from './class-papers';
-import { onePagerData, progressReportData, reportCardData } from './student-papers';
+import { missingFor, onePagerData, progressReportData, reportCardData } from './student-papers';
 
 /** A run that a screen asked for: a PDF for everybody goes where the teacher says. */
 export function runForScreen(request: BatchRequest, build: BuildFor): Promise<BatchResult> {
@@ -36,26 +36,27 @@ export async function makeClassSet(request: Request): Promise<BatchResult> {
 
 function builderFor(db: Db, blobs: BlobStore, request: Request): BuildFor {
   const { templateId, yearId, gradingPeriodId = '', sectionId, asOf } = request;
-  const scopeOf = (studentId: string) => ({ studentId, yearId, gradingPeriodId, sectionId });
-  const builders = new Map<string, BuildFor>([
-    ['report-card', (studentId) => reportCardData(db, scopeOf(studentId))],
-    ['progress-report', (studentId) => progressReportData(db, scopeOf(studentId))],
-    ['student-one-pager', (studentId) => onePagerData(db, scopeOf(studentId), blobs)],
-    [
-      'certificate',
-      (studentId) =>
-        certificateData(db, {
-          studentIds: [studentId],
-          title: request.certificateTitle ?? '',
-          reason: request.certificateReason ?? '',
-          date: asOf,
-          sectionId,
-        }),
-    ],
-    ['support-card', (studentId) => supportCardData(db, studentId, { asOf, sectionId, blobs })],
-  ]);
-  const refused: BuildFor = () => {
-    throw new Error(`${templateId} cannot be batched per student.`);
-  };
-  return builders.get(templateId) ?? refused;
+  const context = { yearId, gradingPeriodId, sectionId };
+  switch (templateId) {
+    case 'report-card':
+      return (studentId) => reportCardData(db, { ...context, studentId });
+    case 'progress-report': {
+      const missing = missingFor(db, context);
+      return (studentId) => progressReportData(db, { ...context, studentId }, missing);
+    }
+    case 'student-one-pager':
+      return (studentId) => onePagerData(db, { ...context, studentId }, blobs);
+    case 'certificate': {
+      const title = request.certificateTitle ?? '';
+      const reason = request.certificateReason ?? '';
+      return (studentId) =>
+        certificateData(db, { studentIds: [studentId], title, reason, date: asOf, sectionId });
+    }
+    case 'support-card':
+      return (studentId) => supportCardData(db, studentId, { asOf, sectionId, blobs });
+    default:
+      return () => {
+        throw new Error(`${templateId} cannot be batched per student.`);
+      };
+  }
 }

@@ -74,11 +74,15 @@ export function reportCardData(db: Db, scope: StudentDocumentScope): DocumentDat
   };
 }
 
-export function progressReportData(db: Db, scope: StudentDocumentScope): DocumentData<'progress-report'> {
-  const { studentId, yearId, gradingPeriodId, sectionId } = scope;
+/** `missing` is that of the whole class, for a set of its reports. */
+export function progressReportData(
+  db: Db,
+  scope: StudentDocumentScope,
+  missing = missingFor(db, scope),
+): DocumentData<'progress-report'> {
+  const { studentId, yearId, gradingPeriodId } = scope;
   const student = requireStudent(db, studentId);
   const ids = aliasSetFor(db, studentId);
-  const missing = sectionId ? missingWork(db, sectionId, yearId) : [];
   return {
     payload: {
       ...namesOf(student),
@@ -97,6 +101,9 @@ export function progressReportData(db: Db, scope: StudentDocumentScope): Documen
     params: contextOf(db, scope),
   };
 }
+
+export const missingFor = (db: Db, { sectionId, yearId }: Omit<StudentDocumentScope, 'studentId'>) =>
+  sectionId ? missingWork(db, sectionId, yearId) : [];
 
 const NOTES_SHOWN = 5;
 

@@ -1,0 +1,187 @@
+import { useState } from 'react';
+import type { BatchResult, BatchStudent } from '#shared/documents/batch';
+import { IPC } from '#shared/ipc/channels';
+import type { Payload } from '#shared/ipc/contract';
+import { useAskPanel } from '../common/ask-panel';
+import { invokeMain } from '../common/client';
+import { EntryForm } from '../common/entry-form';
+import { CheckField, ChoiceField, LongTextField, PickOne, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { usePress } from '../common/press';
+import { askForPrinter } from '../common/printer-choice';
+import type { Context } from './documents';
+import { batchResultSentence } from './sentences';
+
+const BATCH_DOCUMENTS = [
+  { value: 'report-card', label: 'Report card' },
+  { value: 'progress-report', label: 'Progress report' },
+  { value: 'student-one-pager', label: 'One-pager (internal)' },
+  { value: 'certificate', label: 'Certificate' },
+  { value: 'support-card', label: 'Support card (secured binder)' },
+] as const;
+type BatchDocument = (typeof BATCH_DOCUMENTS)[number]['value'];
+
+type Run = Payload<'documents:batch'>;
+
+const OUTPUTS = [
+  { value: 'per-student', label: 'One file per student' },
+  { value: 'combined', label: 'One PDF for the whole class' },
+] as const;
+
+const DESTINATIONS = [
+  { value: 'preview', label: 'Nowhere — just check they assemble' },
+  { value: 'save', label: 'To a folder, one file per student' },
+  { value: 'print', label: 'To a printer, one per student — paper' },
+] as const;
+
+interface ClassSetProps extends Context {
+  students: readonly BatchStudent[];
+  /** Told at the start of each run, and what came of it. */
+  onMade: (result: BatchResult | null, sentence: string | null) => void;
+}
+
+/** One document for every child of the class. */
+export function ClassSet({ yearId, sectionId, periodId, students, onMade }: ClassSetProps) {
+  const [document, setDocument] = useState<BatchDocument | ''>('report-card');
+  const [output, setOutput] = useState<Run['output']>('per-student');
+  const [isFiled, setFiled] = useState(true);
+  const [destination, setDestination] = useState<Run['delivery']>('preview');
+  const [title, setTitle] = useState('');
+  const [reason, setReason] = useState('');
+  const { press, busy, answerFor } = usePress<'make'>();
+  const { ask, panel } = useAskPanel();
+
+  const isOnePdf = output === 'combined';
+  const delivery = isOnePdf ? 'save' : destination;
+  const count = students.length;
+
+  const run = async (where: Pick<Run, 'saveDir' | 'deviceName'> = {}) => {
+    const made = await invokeMain(IPC.documentsBatch, {
+      templateId: document,
+      sectionId: sectionId ?? '',
+      yearId,
+      ...(periodId && { gradingPeriodId: periodId }),
+      output,
+      saveToStudentFile: !isOnePdf && isFiled,
+      ...(document === 'certificate' && { certificateTitle: title, certificateReason: reason }),
+      delivery,
+      ...where,
+    });
+    onMade(made, batchResultSentence(made, delivery === 'print'));
+  };
+
+  const make = () =>
+    press('make', async () => {
+      onMade(null, null);
+      if (delivery === 'print')
+        return askForPrinter(ask, {
+          aria: 'Before printing for the whole class',
+          title: 'Print one document per student',
+          keeps: `${count === 1 ? '1 print job goes' : `${count} print jobs go`} to the printer you name here — one per student in the class — and nowhere else. To keep them as files instead, choose “To a folder, one file per student” above.`,
+          noPrinter:
+            'No printer is set up on this computer, so nothing can be printed. Choose “To a folder, one file per student” above to keep the documents as files.',
+          confirm: 'Print them',
+          print: (deviceName) => run({ deviceName }),
+        });
+      if (delivery === 'save' && !isOnePdf) {
+        const folder = await invokeMain(IPC.chooseFolder, { purpose: 'export' });
+        return folder.canceled ? undefined : run({ saveDir: folder.path });
+      }
+      return run();
+    });
+
+  const refusal = !sectionId
+    ? {
+        sentence: 'Choose a class above — the documents are made for the children in one.',
+        focus: 'section',
+      }
+    : document === ''
+      ? { sentence: 'Choose which document to make.', focus: 'document' }
+      : null;
+  const willAsk = isOnePdf || destination !== 'preview';
+
+  return (
+    <>
+      {panel}
+      <EntryForm
+        title="Batch"
+        refusal={refusal}
+        confirm={
+          busy()
+            ? 'Making them…'
+            : `Make ${count} ${count === 1 ? 'document' : 'documents'}${willAsk ? '…' : ''}`
+        }
+        busy={busy()}
+        afterPress={answerFor('make')}
+        onSubmit={make}
+      >
+        <ChoiceField
+          id="document"
+          label="Document"
+          choose="— which document? —"
+          options={BATCH_DOCUMENTS}
+          value={document}
+          onChange={(chosen) => {
+            setDocument(chosen);
+            setFiled(chosen === 'report-card');
+          }}
+        />
+        {document === 'certificate' && (
+          <>
+            <TextField
+              id="certificate-title"
+              label="Certificate title"
+              {...limitsOf(IPC.documentsBatch, 'certificateTitle')}
+              required="A certificate needs a title."
+              value={title}
+              onChange={setTitle}
+            />
+            <LongTextField
+              id="certificate-reason"
+              label="Reason"
+              {...limitsOf(IPC.documentsBatch, 'certificateReason')}
+              value={reason}
+              onChange={setReason}
+            />
+          </>
+        )}
+        <PickOne label="Output" options={OUTPUTS} value={output} onChange={setOutput} />
+        {isOnePdf ? (
+          <p className="hint">
+            One PDF holds every student’s copy, so it cannot go into any single student’s file — you will be
+            asked where to save it instead.
+          </p>
+        ) : (
+          <>
+            <CheckField
+              label={
+                <>
+                  Save each one to that student’s file
+                  {document === 'report-card' && (
+                    <span className="hint">
+                      {' — pre-ticked for report cards, because those are the historical record.'}
+                    </span>
+                  )}
+                </>
+              }
+              checked={isFiled}
+              onChange={setFiled}
+            />
+            <PickOne
+              label="Also send them"
+              options={DESTINATIONS}
+              value={destination}
+              onChange={setDestination}
+            />
+            {!isFiled && destination === 'preview' && (
+              <p className="hint">
+                These will be built, checked and discarded — no file, no paper. Tick the box above, or choose
+                a printer or a folder.
+              </p>
+            )}
+          </>
+        )}
+      </EntryForm>
+    </>
+  );
+}

@@ -1,0 +1,169 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import type { BatchDocumentRow, BatchResult } from '#shared/documents/batch';
+import { testGradebook } from '../../main/gradebook/testing';
+import { accessibilityFaults } from '../testing/accessibility';
+import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+import { batchResultSentence, shownRows } from './sentences';
+
+afterAll(closeBrowser);
+
+const row = (goesBy: string, more: Partial<BatchDocumentRow> = {}): BatchDocumentRow => ({
+  ...{ studentId: goesBy, goesBy, fullName: `${goesBy} Berg`, fileName: `${goesBy}.pdf`, bytes: 10_240 },
+  ...{ attachmentId: null, delivered: true, pagesNotMade: 0, stripped: [] },
+  ...more,
+});
+const result = (documents: BatchDocumentRow[], more: Partial<BatchResult> = {}): BatchResult => ({
+  ...{ templateId: 'report-card', documents, combined: false, stripped: [], delivery: null },
+  ...{ delivered: true, failureReason: null, savedTo: null },
+  ...more,
+});
+
+test('says how many documents arrived, and never that nothing did when some have', () => {
+  const filed = { attachmentId: 'file' };
+  const lost = { delivered: false };
+  const failed = { delivered: false, failureReason: 'Out of paper' };
+  const pdf = { combined: true, savedTo: '/home/lee/set.pdf' };
+  const sentences: [BatchResult, string][] = [
+    [result([row('Ana', filed), row('Ben', filed)]), '2 document(s) filed to each student’s own file.'],
+    [
+      result([row('Ana', filed), row('Ben')], { savedTo: '/home/lee' }),
+      '2 document(s) filed to 1 student file(s), and saved to /home/lee.',
+    ],
+    [result([row('Ana')]), '1 document(s) sent to the printer.'],
+    [result([row('Ana', lost)], failed), 'Nothing was produced. Out of paper.'],
+    [result([row('Ana'), row('Ben', lost)], failed), '1 of 2 documents arrived. Out of paper.'],
+    [
+      result([row('Ana', { ...filed, ...lost })], failed),
+      '0 of 1 documents arrived and 1 was filed to student files. Out of paper.',
+    ],
+    [result([row('Ana'), row('Ben')], pdf), '2 reports in one PDF, saved to /home/lee/set.pdf.'],
+    [result([row('Ana')], { combined: true, ...failed }), 'Not saved: Out of paper'],
+  ];
+  for (const [made, sentence] of sentences) expect(batchResultSentence(made)).toBe(sentence);
+
+  const shown = shownRows(result([row('Ana', { ...filed, ...lost }), row('Ana', { fullName: 'Ana Cruz' })]));
+  expect(shown).toMatchObject([
+    { student: 'Ana Berg', file: 'Ana.pdf', size: '10 KB', arrived: 'filed, not delivered' },
+    { student: 'Ana Cruz', arrived: 'yes' },
+  ]);
+  expect(shownRows(result([row('Ana')], pdf))).toMatchObject([{ file: 'set.pdf' }]);
+});
+
+async function openDocuments() {
+  const room = testGradebook();
+  const opened = await openPage('index', answersFrom(room.db));
+  const { page, calls } = opened;
+  page.setDefaultTimeout(15_000);
+  onTestFinished(() => page.context().close());
+  await page.getByRole('button', { name: 'Documents' }).click();
+  const box = page.getByLabel('Report card comment');
+  return {
+    ...room,
+    ...opened,
+    box,
+    field: (name: string) => page.getByLabel(name, { exact: true }),
+    press: (name: string) => page.getByRole('button', { name, exact: true }).click(),
+    sees: (text: string) => page.getByText(text).filter({ visible: true }).first().waitFor(),
+    asked: (channel: string) =>
+      calls.filter((call) => call.channel === channel).map(({ payload }) => payload),
+    /** As a person does: the box is left before another child is chosen. */
+    async turnTo(child: string) {
+      await page.getByLabel('Student', { exact: true }).focus();
+      await page.getByLabel('Student', { exact: true }).selectOption(child);
+    },
+    saved: () => room.db.prepare('SELECT student_id, body FROM report_comment ORDER BY body').raw().all(),
+  };
+}
+
+test('a comment stays with the child it was typed for, however late an answer comes', async () => {
+  const { answers, box, field, turnTo, sees, saved, studentIds } = await openDocuments();
+  const [ana, benny] = studentIds;
+  await box.fill('About Ana');
+  await turnTo('Benny');
+  await sees('Comment saved.');
+  await expect.poll(() => box.inputValue()).toBe('');
+
+  // Benny's text is still on its way when she goes back to Ana, and then cannot be read at all.
+  const read = answers['documents:comment'] as (payload: { studentId: string }) => unknown;
+  let arrive = () => {};
+  answers['documents:comment'] = async (payload) => {
+    if (payload.studentId === benny) await new Promise<void>((resolve) => (arrive = resolve));
+    return payload.studentId === benny ? { comment: { body: 'About Benny' } } : read(payload);
+  };
+  await turnTo('Chloe');
+  await turnTo('Benny');
+  await turnTo('Ana');
+  arrive();
+  await expect.poll(() => box.inputValue()).toBe('About Ana');
+  answers['documents:comment'] = () => {
+    throw new Error('It could not be read.');
+  };
+  await turnTo('Dev');
+  await sees('It could not be read.');
+  expect([await box.inputValue(), await box.isEditable()]).toEqual(['', false]);
+  answers['documents:comment'] = read;
+
+  // What is refused is there again when she comes back.
+  const save = answers['documents:save-comment'] as typeof read;
+  answers['documents:save-comment'] = () => {
+    throw new Error('The disk is full.');
+  };
+  await turnTo('Chloe');
+  await expect.poll(() => box.isEditable()).toBe(true);
+  await box.fill('About Chloe');
+  await turnTo('Ana');
+  await sees('The comment for Chloe is not saved. The disk is full.');
+  answers['documents:save-comment'] = save;
+  await turnTo('Chloe');
+  expect(await box.inputValue()).toBe('About Chloe');
+  await box.focus();
+  await field('Student').focus();
+  await sees('Comment saved.');
+  expect(saved()).toEqual([
+    [ana, 'About Ana'],
+    [studentIds[2], 'About Chloe'],
+  ]);
+});
+
+test('asks where a class set goes, and sends what was chosen', async () => {
+  const { answers, page, field, press, sees, asked, yearId, sectionId, periodId } = await openDocuments();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  answers['documents:batch'] = () => result([row('Ana')], { savedTo: '/home/lee' });
+  answers['print:printers'] = () => ({ printers: [] });
+  answers['settings:choose-folder'] = () => ({ canceled: true });
+  const about = { sectionId, yearId, gradingPeriodId: periodId };
+
+  await field('To a printer, one per student — paper').check();
+  await press('Make 4 documents…');
+  await sees('No printer is set up on this computer');
+  answers['print:printers'] = () => ({ printers: [{ name: 'lab', displayName: 'Lab' }] });
+  await press('Make 4 documents…');
+  await sees('4 print jobs go to the printer you name here');
+  await field('Which printer?').selectOption('Lab');
+  await press('Print them');
+  await sees('1 document(s)');
+
+  await field('Document').selectOption('Certificate');
+  await field('To a folder, one file per student').check();
+  await press('Make 4 documents…');
+  await sees('A certificate needs a title.');
+  await field('Certificate title').fill('Reader');
+  await press('Make 4 documents…');
+  await expect.poll(() => asked('settings:choose-folder')).toHaveLength(1);
+  answers['settings:choose-folder'] = () => ({ canceled: false, path: '/home/lee' });
+  await press('Make 4 documents…');
+  await expect.poll(() => asked('documents:batch')).toHaveLength(2);
+  expect(asked('documents:batch')).toEqual([
+    {
+      ...about,
+      ...{ templateId: 'report-card', output: 'per-student', saveToStudentFile: true },
+      ...{ delivery: 'print', deviceName: 'lab' },
+    },
+    {
+      ...about,
+      ...{ templateId: 'certificate', output: 'per-student', saveToStudentFile: false },
+      ...{ certificateTitle: 'Reader', certificateReason: '', delivery: 'save', saveDir: '/home/lee' },
+    },
+  ]);
+});

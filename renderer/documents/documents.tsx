@@ -1,0 +1,75 @@
+import './documents.css';
+import { useState } from 'react';
+import type { BatchResult } from '#shared/documents/batch';
+import { IPC } from '#shared/ipc/channels';
+import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import { ChoiceField } from '../common/fields';
+import { useKept, useLoad } from '../common/load';
+import { Answer, Notice } from '../common/notice';
+import { ClassSet } from './class-set';
+import { MadeDocuments } from './made-documents';
+import { ReportComments } from './report-comments';
+import { RosterMerges } from './roster-merges';
+import { shownRows } from './sentences';
+
+/** Papers for a whole class, and what is written on them. */
+export function Documents() {
+  const where = useYearAndClass();
+  if (!where.year) return <ScreenWithoutYear name="Documents" from={where} />;
+  return <DocumentsOfYear yearId={where.year.id} where={where} />;
+}
+
+function DocumentsOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
+  const [periodId, setPeriodId] = useState('');
+  const [outcome, setOutcome] = useState<string | null>(null);
+  const [result, setResult] = useState<BatchResult | null>(null);
+  const sectionId = where.chosen?.id;
+  const periods = useLoad(IPC.yearPeriods, { yearId });
+  const roster = useLoad(IPC.documentsBatchRoster, sectionId ? { sectionId } : null);
+
+  const all = periods.data?.periods ?? [];
+  const period = all.find(({ id }) => id === periodId) ?? all[0];
+  const students = useKept(roster)?.students ?? [];
+  const context = { yearId, sectionId, periodId: period?.id };
+  const error = where.error ?? periods.error ?? roster.error;
+
+  return (
+    <>
+      <header className="screen-head">
+        <h1>Documents</h1>
+        <ClassPicker from={where} evenEmpty />
+        <ChoiceField
+          id="period"
+          label="Grading period"
+          inline
+          value={period?.id ?? ''}
+          options={all.map(({ id, label }) => ({ value: id, label }))}
+          onChange={setPeriodId}
+        />
+      </header>
+      <div className="stack">
+        {error && <Notice kind="error">{error}</Notice>}
+        <Answer sentence={outcome} />
+        <div className="beside">
+          <ClassSet
+            {...context}
+            students={students}
+            onMade={(made, sentence) => {
+              setResult(made);
+              setOutcome(sentence);
+            }}
+          />
+          <ReportComments {...context} students={students} />
+        </div>
+        {result && <MadeDocuments rows={shownRows(result)} />}
+        <RosterMerges {...context} onOutcome={setOutcome} />
+      </div>
+    </>
+  );
+}
+
+export interface Context {
+  yearId: string;
+  sectionId: string | undefined;
+  periodId: string | undefined;
+}
