@@ -22,7 +22,6 @@ type Removable =
   | 'assignment'
   | 'attachment'
   | 'behavior_entry'
-  | 'conference_appointment'
   | 'contact_entry'
   | 'dismissal_override'
   | 'family_note'

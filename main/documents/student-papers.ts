@@ -1,4 +1,4 @@
-import type { ReportedSubject } from '#shared/documents/print';
+import type { ReportedSubject, SubjectStanding } from '#shared/documents/print';
 import type { SubjectAcademics } from '#shared/gradebook/replies';
 import type { RenderedGrade } from '#shared/grades/scales';
 import type { DocumentData } from '#shared/print/templates';
@@ -119,9 +119,7 @@ export function onePagerData(
     payload: {
       ...namesOf(student),
       'ID-P': studentPhotos(db, [studentId], blobs).get(studentId) ?? null,
-      GRD: {
-        subjects: subjectsOf(db, scope).map((subject) => ({ ...gradeOf(subject), trend: subject.trend })),
-      },
+      GRD: { subjects: subjectStandings(db, scope) },
       ATT: attendanceCounts(db, studentId, yearId),
       'BEH-C': behaviorCounts(db, studentId, yearId),
       'SUP-L': listDesignations(db, studentId).map(describeDesignation),
@@ -156,13 +154,17 @@ function requireStudent(db: Db, studentId: string): StudentIdentityRow {
   return student;
 }
 
-const namesOf = (student: StudentIdentityRow) => ({
+export const namesOf = (student: StudentIdentityRow) => ({
   'ID-GN': goesBy(student),
   'ID-LN': legalName(student),
 });
 
 const subjectsOf = (db: Db, { studentId, yearId, gradingPeriodId }: StudentDocumentScope) =>
   studentAcademics(db, studentId, yearId, gradingPeriodId).subjects;
+
+/** In every subject of that year and grading period. */
+export const subjectStandings = (db: Db, scope: StudentDocumentScope): SubjectStanding[] =>
+  subjectsOf(db, scope).map((subject) => ({ ...gradeOf(subject), trend: subject.trend }));
 
 const gradeOf = ({ subjectName, scaleName, current }: SubjectAcademics) => ({
   subject: subjectName,

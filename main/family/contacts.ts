@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { draftMark, isDraft, isIndividualized } from '#shared/family/contacts';
 import type { ContactMethod, ContactTone, ContactTopic } from '#shared/family/kinds';
+import type { RecentContact } from '#shared/family/print';
 import type { ContactEntry } from '#shared/family/replies';
 import { nowIso } from '#shared/time';
 import { voidRow, withChanges } from '../db/rows';
@@ -89,6 +90,21 @@ export function listContactEntries(db: Db, studentId: string, limit = 100): Cont
     limit,
   );
 }
+
+/** The last that was said about one child in a year. What a call said about everybody is not read here. */
+export const recentContacts = (
+  db: Db,
+  studentIds: readonly string[],
+  yearId: string,
+  count: number,
+): RecentContact[] =>
+  sql<RecentContact>(
+    db,
+    `SELECT substr(occurred_at, 1, 10) AS date, method, direction, tone, COALESCE(summary, '') AS summary
+     FROM contact_entry AS entry JOIN contact_call AS call ON call.id = call_id
+     WHERE student_id IN (SELECT value FROM json_each(?)) AND year_id = ? AND voided_at IS NULL
+     ORDER BY occurred_at DESC, entry.rowid DESC LIMIT ?`,
+  ).all(JSON.stringify(studentIds), yearId, count);
 
 /** One entry for each child, in the order given. */
 export function logContact(db: Db, input: NewContact): ContactEntry[] {

@@ -36,6 +36,8 @@ export interface AskRequest<Id extends string = string> {
   cancel?: string;
   /** Does the work. When it fails, the panel stays open with the failure's sentence. */
   run: (values: Record<Id, string>) => Promise<unknown>;
+  /** She changed her mind. */
+  onLeave?: () => void;
 }
 
 export type Ask = <Id extends string>(request: AskRequest<Id>) => void;
@@ -102,7 +104,10 @@ function AskPanel({ request, reload, onClose }: AskPanelProps) {
         onClose();
       }}
       cancel={request.cancel ?? 'Change my mind'}
-      onCancel={onClose}
+      onCancel={() => {
+        request.onLeave?.();
+        onClose();
+      }}
       changed={fields.some((field) => values[field.id] !== startOf(field))}
     >
       <Consequence keeps={keeps} changes={typeof changes === 'function' ? changes(values) : changes} />

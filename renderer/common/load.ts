@@ -40,17 +40,19 @@ export function useAnswer<T>(key: string | null, ask: () => Promise<T>): Loaded<
   const [answer, setAnswer] = useState<Answer<T> | null>(null);
   const [waiting, setWaiting] = useState(true);
   const newest = useRef(0);
-  const latestAsk = useRef(ask);
-  latestAsk.current = ask;
+  const latest = useRef({ key, ask });
+  latest.current = { key, ask };
 
   const load = useCallback(async () => {
+    // Called by what was drawn for an earlier question: it must not stop the answer to the new one.
+    if (key !== latest.current.key) return;
     newest.current += 1;
     const turn = newest.current;
     if (key === null) return;
     setWaiting(true);
     let outcome: Partial<Answer<T>>;
     try {
-      outcome = { data: await latestAsk.current(), error: null };
+      outcome = { data: await latest.current.ask(), error: null };
     } catch (failure) {
       outcome = { error: errorMessage(failure) };
     }

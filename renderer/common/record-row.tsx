@@ -1,6 +1,7 @@
 import { type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { ReasonLineToolbar } from './buttons';
 import { focusNear } from './focus';
+import type { Moving } from './moving';
 
 interface RecordRowProps {
   about: ReactNode;
@@ -10,12 +11,14 @@ interface RecordRowProps {
   instead?: ReactNode;
   /** What was opened from it and is looked at together with it. */
   below?: ReactNode;
+  /** What makes a place of it, where things can be dropped. */
+  place?: Partial<ReturnType<Moving<never>['place']>>;
 }
 
 /** A row of a list: what it is about, its buttons, and under them whatever they have to say. */
-export function RecordRow({ about, children, instead, below }: RecordRowProps) {
+export function RecordRow({ about, children, instead, below, place }: RecordRowProps) {
   return (
-    <li className="record" ref={useNeighbourTakesFocus<HTMLLIElement>()}>
+    <li {...place} className="record" ref={useNeighbourTakesFocus<HTMLLIElement>()}>
       <div hidden={Boolean(instead)} onClickCapture={dropSecondClick}>
         <ReasonLineToolbar className="record-line">
           <div>{about}</div>

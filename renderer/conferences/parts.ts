@@ -1,4 +1,5 @@
 import type { FeatureParts } from '../frame/parts';
+import { Conferences } from './conferences';
 
-/** What the frame and a child's profile show of this feature. What is not here does not show yet. */
-export const conferencesParts: FeatureParts = {};
+/** What the frame and a child's profile show of this feature. */
+export const conferencesParts: FeatureParts = { screen: Conferences };

@@ -1,10 +1,67 @@
-/** What each document of this feature is made of. */
-export type ConferencesDocuments = Record<never, never>;
+import type { AttendanceCountLine, BehaviorCounts, FollowUpItem, SubjectStanding } from '../documents/print';
+import type { RecentContact } from '../family/print';
+import type { Slot } from './grid';
+import type { AppointmentStatus, InterpreterState, Modality } from './kinds';
+import type { Prep } from './replies';
 
-/** Documents still to come. One that is built moves from here into the type above. */
-export type ConferencesPapersToCome =
-  | 'conference-prep'
-  | 'conference-prep-support-addendum'
-  | 'conference-slip'
-  | 'conference-signup'
-  | 'conference-day-schedule';
+/** When, how and where one conference happens. */
+export interface SlotFields {
+  date: string | null;
+  start: string | null;
+  end: string | null;
+  modality: Modality;
+  modalityLabel: string;
+  location: string | null;
+  /** Null when none is needed. */
+  interpreter: { state: InterpreterState; language: string | null } | null;
+  status: AppointmentStatus;
+}
+
+/** What the teacher wrote for it. */
+export type TalkAbout = Pick<Prep, 'strengths' | 'concerns' | 'goals' | 'discussionPoints'>;
+
+interface Context {
+  roundName: string;
+  sectionName: string;
+  generatedOn: string;
+}
+
+/** What each document of this feature is made of. */
+export interface ConferencesDocuments {
+  'conference-prep': {
+    payload: {
+      'ID-GN': string;
+      'ID-LN': string;
+      /** A `data:` address. */
+      'ID-P': string | null;
+      GRD: { subjects: SubjectStanding[] };
+      ATT: AttendanceCountLine;
+      'BEH-C': BehaviorCounts;
+      'SUP-L': string[];
+      CON: RecentContact[];
+      TF: TalkAbout;
+      FUP: FollowUpItem[];
+    };
+    params: Context & { handling: string };
+  };
+  'conference-prep-support-addendum': {
+    payload: { 'ID-GN': string; 'SUP-D': { category: string; detail: string }[] };
+    params: { asOf: string; generatedOn: string; handling: string };
+  };
+  'conference-slip': {
+    payload: { 'ID-GN': string; 'ID-LN': string; RCP: string[]; SLOT: SlotFields };
+    params: Pick<Context, 'roundName' | 'generatedOn'>;
+  };
+  /** Entry i of each list is about the same conference. */
+  'conference-day-schedule': {
+    payload: { 'ID-GN': string[]; RCP: string[][]; SLOT: SlotFields[] };
+    params: Context & { date: string; handling: string };
+  };
+  /** It hangs in the corridor and says nothing about who has booked. */
+  'conference-signup': {
+    payload: Record<never, never>;
+    params: Context & { dates: string[]; slots: Slot[] };
+  };
+}
+
+export type ConferencesPapersToCome = never;

@@ -26,6 +26,11 @@ interface SubjectGrade {
   blank: boolean;
 }
 
+/** Where the child is now, and where that leads. */
+export interface SubjectStanding extends SubjectGrade {
+  trend: Trend | null;
+}
+
 export interface ReportedSubject extends SubjectGrade {
   /** The class. */
   section: string;
@@ -87,7 +92,7 @@ export interface DocumentsDocuments {
       'ID-LN': string;
       /** A `data:` address. */
       'ID-P': string | null;
-      GRD: { subjects: (SubjectGrade & { trend: Trend | null })[] };
+      GRD: { subjects: SubjectStanding[] };
       ATT: AttendanceCountLine;
       'BEH-C': BehaviorCounts;
       'SUP-L': string[];

@@ -1,6 +1,16 @@
 import type { HealthFlagType } from '../roster/kinds';
 import type { HealthSeverity } from '../roster/replies';
+import type { ContactMethod, ContactTone } from './kinds';
 import type { AdultRecord, MedicalContact, PickupStatus, ResolvedDismissal } from './replies';
+
+/** What one contact was about this child. */
+export interface RecentContact {
+  date: string;
+  method: ContactMethod;
+  direction: 'out' | 'in';
+  tone: ContactTone;
+  summary: string;
+}
 
 type PrintedPhone = Pick<AdultRecord['phones'][number], 'label' | 'number'>;
 

@@ -1,5 +1,5 @@
 import { datesFrom, weekdayOf } from '../schedule/cycle';
-import { minutesOf } from '../schedule/day';
+import { minutesOf, toTime } from '../schedule/day';
 import { byText } from '../text/order';
 import { addDays, daysBetween, effectiveOn } from '../time';
 import { weekStart } from '../week';
@@ -93,7 +93,5 @@ export function weeksBetween(anchor: string, date: string): number {
 }
 
 /** Never past either end of the day. */
-export function shiftTime(time: string, delta: number): string {
-  const minutes = Math.min(Math.max(minutesOf(time) + delta, 0), 24 * 60 - 1);
-  return [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, '0')).join(':');
-}
+export const shiftTime = (time: string, delta: number): string =>
+  toTime(Math.min(Math.max(minutesOf(time) + delta, 0), 24 * 60 - 1));

@@ -49,6 +49,10 @@ export function minutesOf(time: string): number {
   return Number(match[1]) * 60 + Number(match[2]);
 }
 
+/** The clock time so many minutes after midnight: "15:45". */
+export const toTime = (minutes: number): string =>
+  [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, '0')).join(':');
+
 export function orderItems(items: readonly DayItem[]): DayItem[] {
   return items.toSorted(
     (a, b) =>

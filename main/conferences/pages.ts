@@ -1,0 +1,90 @@
+import { generateSlots, slotDates } from '#shared/conferences/grid';
+import { MODALITY_LABEL } from '#shared/conferences/kinds';
+import type { SlotFields } from '#shared/conferences/print';
+import type { Appointment } from '#shared/conferences/replies';
+import type { DocumentData } from '#shared/print/templates';
+import { todayIso } from '#shared/time';
+import type { Db } from '../db/sql';
+import { sectionName } from '../db/year';
+import { namesOf } from '../documents/student-papers';
+import { goesByNames } from '../roster/students';
+import { listAppointments, requireAppointment } from './appointments';
+import { requireStudent } from './prep-pages';
+import { readRound, requireRound, roundConfig } from './rounds';
+import { dateOf, timeOf } from './slips';
+
+/** The papers that say when: to a family, to the teacher, and to everybody in the corridor. */
+
+export function slotFields(appointment: Appointment): SlotFields {
+  const { startsAt, endsAt, modality, location, status, interpreterNeeded } = appointment;
+  return {
+    date: dateOf(startsAt),
+    start: timeOf(startsAt),
+    end: timeOf(endsAt),
+    modality,
+    modalityLabel: MODALITY_LABEL[modality],
+    location,
+    interpreter: interpreterNeeded
+      ? { state: appointment.interpreterState, language: appointment.interpreterLanguage }
+      : null,
+    status,
+  };
+}
+
+const recipientNames = ({ recipients }: Appointment) => recipients.map(({ name }) => name);
+
+/** For the family. Also for an appointment without a time, though the screen makes none. */
+export function slipData(
+  db: Db,
+  { appointmentId }: { appointmentId: string },
+): DocumentData<'conference-slip'> {
+  const appointment = requireAppointment(db, appointmentId);
+  return {
+    payload: {
+      ...namesOf(requireStudent(db, appointment.studentId)),
+      RCP: recipientNames(appointment),
+      SLOT: slotFields(appointment),
+    },
+    params: { roundName: readRound(db, appointment.roundId)?.name ?? '', generatedOn: todayIso() },
+  };
+}
+
+interface RoundScope {
+  roundId: string;
+  /** Only names the class in the heading. */
+  sectionId?: string;
+}
+
+const contextOf = (db: Db, { roundId, sectionId = '' }: RoundScope) => ({
+  roundName: requireRound(db, roundId).name,
+  sectionName: sectionName(db, sectionId),
+  generatedOn: todayIso(),
+});
+
+/** Whom the teacher meets on that day, of whatever class. */
+export function dayScheduleData(
+  db: Db,
+  { date, ...scope }: RoundScope & { date: string },
+): DocumentData<'conference-day-schedule'> {
+  const params = contextOf(db, scope);
+  const meetings = listAppointments(db, scope.roundId, date).filter(({ status }) => status !== 'cancelled');
+  const goesBy = goesByNames(
+    db,
+    meetings.map(({ studentId }) => studentId),
+  );
+  return {
+    payload: {
+      'ID-GN': meetings.map(({ studentId }) => goesBy(studentId)),
+      RCP: meetings.map(recipientNames),
+      SLOT: meetings.map(slotFields),
+    },
+    params: { ...params, date, handling: 'Teacher’s running order.' },
+  };
+}
+
+/** Every slot, taken or not: whoever passes the door must not read which families come. */
+export function signupData(db: Db, scope: RoundScope): DocumentData<'conference-signup'> {
+  const params = contextOf(db, scope);
+  const slots = generateSlots(roundConfig(requireRound(db, scope.roundId)));
+  return { payload: {}, params: { ...params, dates: slotDates(slots), slots } };
+}

@@ -1,0 +1,94 @@
+import type { DocumentData } from '#shared/print/templates';
+import { goesBy } from '#shared/roster/names';
+import { describeDesignation } from '#shared/support/rules';
+import { todayIso } from '#shared/time';
+import type { BlobStore } from '../blobs/store';
+import type { Db } from '../db/sql';
+import { sectionName } from '../db/year';
+import {
+  attendanceCounts,
+  behaviorCounts,
+  openFollowUps,
+  type StudentIdentityRow,
+  studentRow,
+} from '../documents/student-facts';
+import { namesOf, subjectStandings } from '../documents/student-papers';
+import { recentContacts } from '../family/contacts';
+import { aliasSetFor } from '../roster/aliases';
+import { studentPhotos } from '../roster/students';
+import { effectiveFor } from '../support/accommodations';
+import { listDesignations } from '../support/designations';
+import { ConferenceError } from './error';
+import { getPrep } from './prep';
+import { readRound } from './rounds';
+
+/** What the teacher has before her in a conference. No family gets these pages. */
+
+const CONTACT_ENTRIES = 3;
+
+export function requireStudent(db: Db, studentId: string): StudentIdentityRow {
+  const student = studentRow(db, studentId);
+  if (!student) throw new ConferenceError('That student is not on file.');
+  return student;
+}
+
+export interface PrepScope {
+  roundId: string;
+  studentId: string;
+  yearId: string;
+  gradingPeriodId: string;
+  sectionId?: string;
+}
+
+export function prepData(
+  db: Db,
+  scope: PrepScope,
+  { blobs }: { blobs?: BlobStore } = {},
+): DocumentData<'conference-prep'> {
+  const { roundId, studentId, yearId, gradingPeriodId, sectionId = '' } = scope;
+  const student = requireStudent(db, studentId);
+  const ids = aliasSetFor(db, studentId);
+  const { strengths, concerns, goals, discussionPoints } = getPrep(db, roundId, studentId);
+  return {
+    payload: {
+      ...namesOf(student),
+      'ID-P': studentPhotos(db, [studentId], blobs).get(studentId) ?? null,
+      GRD: { subjects: subjectStandings(db, scope) },
+      ATT: attendanceCounts(db, studentId, yearId, gradingPeriodId),
+      'BEH-C': behaviorCounts(db, studentId, yearId),
+      'SUP-L': listDesignations(db, studentId).map(describeDesignation),
+      CON: recentContacts(db, ids, yearId, CONTACT_ENTRIES),
+      TF: { strengths, concerns, goals, discussionPoints },
+      FUP: openFollowUps(db, ids, yearId),
+    },
+    params: {
+      roundName: readRound(db, roundId)?.name ?? '',
+      sectionName: sectionName(db, sectionId),
+      generatedOn: todayIso(),
+      handling: 'Private prep — the teacher’s own page. Not handed to families.',
+    },
+  };
+}
+
+/** Made only for a child the teacher ticked: an empty page would read as a child without accommodations. */
+export function supportAddendumData(
+  db: Db,
+  { roundId, studentId, asOf = todayIso() }: Pick<PrepScope, 'roundId' | 'studentId'> & { asOf?: string },
+): DocumentData<'conference-prep-support-addendum'> {
+  const student = requireStudent(db, studentId);
+  if (!getPrep(db, roundId, studentId).includeSupportDetail)
+    throw new ConferenceError(
+      'Support detail is off for this child. Tick it on the prep sheet first — the addendum is generated per student, on purpose.',
+    );
+  return {
+    payload: {
+      'ID-GN': goesBy(student),
+      'SUP-D': effectiveFor(db, studentId, asOf).map(({ category, detail }) => ({ category, detail })),
+    },
+    params: {
+      asOf,
+      generatedOn: todayIso(),
+      handling: 'Support detail — private. Included because it was ticked for this child.',
+    },
+  };
+}

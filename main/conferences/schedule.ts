@@ -1,0 +1,57 @@
+import { generateSlots, isOnGrid, validateRound } from '#shared/conferences/grid';
+import type { BookedGrid, UnscheduledStudent } from '#shared/conferences/replies';
+import { goesBy } from '#shared/roster/names';
+import { type Db, sql } from '../db/sql';
+import { classListOn } from '../roster/students';
+import { listAppointments } from './appointments';
+import { requireRound, roundConfig } from './rounds';
+
+/** Every slot of a round with whoever is booked in it. */
+export function roundGrid(db: Db, roundId: string): BookedGrid {
+  const config = roundConfig(requireRound(db, roundId));
+  const slots = generateSlots(config);
+  const booked = listAppointments(db, roundId).filter(({ startsAt }) => startsAt !== null);
+  // A slot that was given to somebody else shows them, and not the one who cancelled.
+  const live = booked.filter(({ status }) => status !== 'cancelled');
+  const at = new Map([...booked, ...live].map((appointment) => [appointment.startsAt, appointment]));
+  return {
+    roundId,
+    problems: validateRound(config),
+    slots: slots.map((slot) => ({
+      ...slot,
+      appointment: at.get(`${slot.date}T${slot.start}:00`) ?? null,
+    })),
+    offGrid: booked.filter(
+      ({ startsAt }) => !isOnGrid(slots, startsAt?.slice(0, 10) ?? '', startsAt?.slice(11, 16) ?? ''),
+    ),
+  };
+}
+
+/** Children of the class without an appointment. The class is the one that is there when the round begins. */
+export function unscheduledStudents(
+  db: Db,
+  roundId: string,
+  sectionId: string,
+  asOf = requireRound(db, roundId).fromDate,
+): UnscheduledStudent[] {
+  const booked = new Set(
+    sql<{ student_id: string }>(
+      db,
+      `SELECT student_id FROM conference_appointment
+       WHERE round_id = ? AND voided_at IS NULL AND status <> 'cancelled'`,
+    )
+      .all(roundId)
+      .map((row) => row.student_id),
+  );
+  return classListOn(db, sectionId, asOf)
+    .filter(({ id }) => !booked.has(id))
+    .map((student) => ({ id: student.id, goesBy: goesBy(student), lastName: student.last_name }));
+}
+
+/** Whom the teacher meets on that day, in order. A child whose parents come apart is there once. */
+export function dayRoster(db: Db, roundId: string, date: string) {
+  const children = new Map<string, { studentId: string; goesBy: string; startsAt: string | null }>();
+  for (const { studentId, studentName, startsAt } of listAppointments(db, roundId, date))
+    if (!children.has(studentId)) children.set(studentId, { studentId, goesBy: studentName, startsAt });
+  return [...children.values()];
+}

@@ -1,0 +1,305 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import {
+  type ClosingStatus,
+  INTERPRETER_STATES,
+  MODALITIES,
+  MODALITY_LABEL,
+} from '#shared/conferences/kinds';
+import type { Appointment } from '#shared/conferences/replies';
+import { IPC } from '#shared/ipc/channels';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
+import { Chips } from '../common/chips';
+import { invokeMain } from '../common/client';
+import { DocumentExit } from '../common/document-exit';
+import { EntryForm } from '../common/entry-form';
+import { LongTextField, TextField, wordOptions } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { useLoad } from '../common/load';
+import { Notice } from '../common/notice';
+import { usePress } from '../common/press';
+import { KeptText } from './kept-text';
+import type { Change } from './slip-question';
+import { type InRound, momentText } from './view';
+
+interface AppointmentPanelProps extends Pick<InRound, 'tell' | 'reload'> {
+  appointment: Appointment;
+  /** What happened, as far as she has written it. */
+  note: string;
+  onNote: (note: string) => void;
+  change: Change;
+  onClose: () => void;
+}
+
+const OUTCOMES: readonly ClosingStatus[] = ['no-show', 'rescheduled', 'cancelled'];
+
+const told = (status: ClosingStatus) =>
+  ({
+    held: 'Held, and filed as a contact entry.',
+    'no-show': 'Recorded as a no-show. No contact entry was written — nobody was spoken to.',
+  })[status as string] ?? `Recorded as ${status}.`;
+
+/** Who comes to one conference, how and where, and what became of it. */
+export function AppointmentPanel(props: AppointmentPanelProps) {
+  const { appointment, note, onNote, change, tell, reload, onClose } = props;
+  const { id: appointmentId, studentId, studentName, startsAt, recipients, interpreterState } = appointment;
+  const adults = useLoad(IPC.familyAdults, { studentId });
+  const { press, busy, answerFor } = usePress(reload);
+  const [suggested, setSuggested] = useState<string | null>(null);
+  const [removing, setRemoving] = useState(false);
+  const [reason, setReason] = useState('');
+  const panel = useRef<HTMLElement>(null);
+  useEffect(() => {
+    panel.current?.scrollIntoView({ block: 'nearest' });
+  }, []);
+
+  const update = (where: string, changes: object, putBack?: () => void) =>
+    press(where, () =>
+      change(
+        (confirmed) =>
+          invokeMain(IPC.conferenceUpdateAppointment, { appointmentId, ...changes, ...confirmed }),
+        putBack,
+      ),
+    );
+
+  const coming = recipients.map(({ adultId }) => adultId);
+  const comesOrNot = (adultId: string) =>
+    press(adultId, () => {
+      const others = coming.filter((id) => id !== adultId);
+      const adultIds = others.length < coming.length ? others : [...coming, adultId];
+      return change((confirmed) =>
+        invokeMain(IPC.conferenceSetRecipients, { appointmentId, adultIds, ...confirmed }),
+      );
+    });
+  // Somebody who was taken off the family since can still be taken off here.
+  const known = adults.data?.adults ?? [];
+  const people = [
+    ...known.map(({ id, name }) => ({ value: id, label: name })),
+    ...recipients
+      .filter(({ adultId }) => adults.data && !known.some(({ id }) => id === adultId))
+      .map(({ adultId, name }) => ({ value: adultId, label: name })),
+  ];
+
+  const suggest = () =>
+    press('suggest', async () => {
+      const { language } = await invokeMain(IPC.conferenceInterpreterSuggestion, { appointmentId });
+      setSuggested(language);
+      tell(
+        language
+          ? `Their preferred language is recorded as ${language}. Confirm it if that is right.`
+          : 'No preferred language is recorded for these adults.',
+      );
+    });
+
+  const close = (status: ClosingStatus) =>
+    press(status, async () => {
+      await invokeMain(IPC.conferenceClose, {
+        appointmentId,
+        status,
+        ...(note.trim() && { outcomeNote: note }),
+      });
+      tell(told(status));
+    });
+  const unbook = () =>
+    press('unbook', () =>
+      change(async (confirmed) => {
+        await invokeMain(IPC.conferenceSchedule, { appointmentId, date: null, start: null, ...confirmed });
+        tell('Back on the not-booked list.');
+      }),
+    );
+  const remove = () =>
+    press('remove', async () => {
+      await invokeMain(IPC.conferenceVoidAppointment, { appointmentId, reason });
+      tell('Appointment removed. The slot is free again.');
+      onClose();
+    });
+
+  return (
+    <section ref={panel} className="appointment form" aria-label={`Conference about ${studentName}`}>
+      <h3>
+        {studentName} — {momentText(startsAt)}
+      </h3>
+      {adults.error && <Notice kind="error">{adults.error}</Notice>}
+      <Part heading="Who is coming">
+        {adults.data && people.length === 0 ? (
+          <p>No adults on file for this child.</p>
+        ) : (
+          <Chips
+            label="Who is coming"
+            chips={people}
+            onPress={comesOrNot}
+            busy={busy()}
+            also={(id) => ({ 'aria-pressed': coming.includes(id), afterPress: answerFor(id) })}
+          />
+        )}
+      </Part>
+      <Part heading="How">
+        <Chips
+          label="How"
+          chips={MODALITIES.map((value) => ({ value, label: MODALITY_LABEL[value] }))}
+          chosen={appointment.modality}
+          onPress={(modality) => update(modality, { modality })}
+          busy={busy()}
+          also={(modality) => ({ afterPress: answerFor(modality) })}
+        />
+        <p className="hint">
+          Phone and video are records of an arrangement. Orvane places no calls and makes no connections of
+          any kind.
+        </p>
+      </Part>
+      <KeptText
+        id="location"
+        label="Where / how to reach them"
+        longest={limitsOf(IPC.conferenceUpdateAppointment, 'location').longest}
+        stored={appointment.location ?? ''}
+        onKeep={(location, putBack) => update('location', { location }, putBack)}
+        answer={answerFor('location')}
+      />
+      <Part heading="Interpreter">
+        <Chips
+          label="Interpreter"
+          chips={wordOptions(INTERPRETER_STATES)}
+          chosen={interpreterState}
+          onPress={(state) =>
+            update(`interpreter ${state}`, {
+              interpreterState: state,
+              ...(state !== 'none' &&
+                !appointment.interpreterLanguage &&
+                suggested && { interpreterLanguage: suggested }),
+            })
+          }
+          busy={busy()}
+          also={(state) => ({ afterPress: answerFor(`interpreter ${state}`) })}
+        >
+          <ReasonedButton
+            className="btn in-row"
+            reason={null}
+            busy={busy('suggest')}
+            afterPress={answerFor('suggest')}
+            onClick={suggest}
+          >
+            Suggest from the family’s preferred language
+          </ReasonedButton>
+        </Chips>
+      </Part>
+      {interpreterState !== 'none' && (
+        <KeptText
+          id="language"
+          label="Language"
+          longest={limitsOf(IPC.conferenceUpdateAppointment, 'interpreterLanguage').longest}
+          stored={appointment.interpreterLanguage ?? ''}
+          onKeep={(interpreterLanguage, putBack) => update('language', { interpreterLanguage }, putBack)}
+          answer={answerFor('language')}
+        />
+      )}
+      <Part heading="Close it out">
+        <LongTextField
+          id="what-happened"
+          label="What happened (optional)"
+          rows={2}
+          value={note}
+          onChange={onNote}
+        />
+        <ReasonLineToolbar>
+          <ReasonedButton
+            className="btn main"
+            reason={null}
+            busy={busy()}
+            afterPress={answerFor('held')}
+            onClick={() => close('held')}
+          >
+            Held
+          </ReasonedButton>
+          {OUTCOMES.map((status) => (
+            <ReasonedButton
+              key={status}
+              reason={
+                startsAt
+                  ? null
+                  : 'Nothing can have become of a conference that has no time yet. Book it into a slot first.'
+              }
+              waitsForPress
+              busy={busy()}
+              afterPress={answerFor(status)}
+              onClick={() => close(status)}
+            >
+              {status}
+            </ReasonedButton>
+          ))}
+        </ReasonLineToolbar>
+      </Part>
+      <ReasonLineToolbar>
+        <DocumentExit
+          what="the slip"
+          templateId="conference-slip"
+          params={{ appointmentId }}
+          reason={
+            startsAt
+              ? null
+              : 'The slip tells a family when to come, and this appointment has no time yet. Book it into a slot on the grid first.'
+          }
+          waitsForPress
+          busy={busy()}
+          onDelivered={tell}
+        />
+        <ReasonedButton
+          reason={
+            startsAt
+              ? null
+              : 'This appointment is not booked into a slot yet, so there is no time to take back.'
+          }
+          waitsForPress
+          busy={busy()}
+          afterPress={answerFor('unbook')}
+          onClick={unbook}
+        >
+          Unbook
+        </ReasonedButton>
+        <button type="button" className="btn" aria-expanded={removing} onClick={() => setRemoving(!removing)}>
+          Remove…
+        </button>
+        <button type="button" className="btn" onClick={onClose}>
+          Close
+        </button>
+      </ReasonLineToolbar>
+      {removing && (
+        <EntryForm
+          inCard
+          refusal={
+            reason.trim()
+              ? null
+              : {
+                  sentence:
+                    'Say why it is being removed. The reason is kept, so a family who already has a slip can still be told what happened.',
+                  focus: 'removal-reason',
+                }
+          }
+          confirm="Remove this appointment"
+          busy={busy('remove')}
+          afterPress={answerFor('remove')}
+          onSubmit={remove}
+          opened={{
+            startAt: 'removal-reason',
+            leave: 'Change my mind',
+            onLeave: () => setRemoving(false),
+            label: 'Remove this appointment',
+          }}
+        >
+          <TextField
+            id="removal-reason"
+            label="Why is this being removed?"
+            longest={limitsOf(IPC.conferenceVoidAppointment, 'reason').longest}
+            value={reason}
+            onChange={setReason}
+          />
+        </EntryForm>
+      )}
+    </section>
+  );
+}
+
+const Part = ({ heading, children }: { heading: string; children: ReactNode }) => (
+  <div className="part">
+    <h4>{heading}</h4>
+    {children}
+  </div>
+);

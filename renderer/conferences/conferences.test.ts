@@ -1,0 +1,169 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { listAppointments, requireAppointment, updateAppointment } from '../../main/conferences/appointments';
+import { getPrep } from '../../main/conferences/prep';
+import { listRounds } from '../../main/conferences/rounds';
+import { recordSlipPrint } from '../../main/conferences/slips';
+import { THURSDAY, testConferences } from '../../main/conferences/testing';
+import { accessibilityFaults } from '../testing/accessibility';
+import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+
+afterAll(closeBrowser);
+
+async function openConferences(
+  room: ReturnType<typeof testConferences>,
+  look?: Parameters<typeof openPage>[2],
+) {
+  const { page } = await openPage('index', answersFrom(room.db), look);
+  page.setDefaultTimeout(15_000);
+  onTestFinished(() => page.context().close());
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await button('Conferences').click();
+  return {
+    page,
+    button,
+    slot: (start: string) => page.getByRole('listitem').filter({ hasText: `${start}–` }),
+    field: (name: string) => page.getByLabel(name, { exact: true }),
+    openTab: (name: string) => page.getByRole('tab', { name }).click(),
+    sees: (text: string) => page.getByText(text).first().waitFor(),
+    booked: () =>
+      listAppointments(room.db, room.roundId).map(
+        ({ studentName, startsAt }) => `${startsAt?.slice(11, 16) ?? '—'} ${studentName}`,
+      ),
+  };
+}
+
+test('books the class by press and by drag, and takes one back into another slot', async () => {
+  const { button, slot, sees, booked } = await openConferences(testConferences());
+  const free = (start: string) => button(`Book here, ${THURSDAY} at ${start}`);
+  await free('15:30').click();
+  await sees('Choose a family from the list first, then this books them into the slot.');
+  await button('Ana Alvarez').click();
+  await free('15:30').click();
+  await sees(`Booked ${THURSDAY} at 15:30.`);
+  await button('Benny Brooks').dragTo(slot('15:45'));
+  await expect.poll(booked).toEqual(['15:30 Ana Alvarez', '15:45 Benny Brooks']);
+  await button('Chloe Chen').dragTo(slot('15:45'));
+  await button('Chloe Chen').waitFor();
+
+  await button('Open Ana Alvarez, 15:30').click();
+  await button('Unbook').click();
+  await sees('Back on the not-booked list.');
+  await button('no-show').click();
+  await sees('Nothing can have become of a conference that has no time yet.');
+  await button('Ana Alvarez').click();
+  await free('17:45').click();
+  await expect.poll(booked).toEqual(['15:45 Benny Brooks', '17:45 Ana Alvarez']);
+});
+
+test('asks before it makes a slip untrue, and keeps what was there when she changes her mind', async () => {
+  const room = testConferences();
+  const { id } = room.book('15:30', { recipientIds: [room.adult('Rosa')], location: 'Room 12' });
+  room.adult('Wei', 2, 'Mandarin');
+  recordSlipPrint(room.db, id, requireAppointment(room.db, id));
+  const { page, button, field, sees } = await openConferences(room);
+  const stored = () => requireAppointment(room.db, id);
+  const place = field('Where / how to reach them');
+
+  await button('Open Ana Alvarez, 15:30').click();
+  await place.fill('Library');
+  await page.keyboard.press('Tab');
+  await sees('Rosa is holding a slip that says 15:30 on Thursday 2026-11-12, in Room 12. This changes where');
+  await button('Change my mind').click();
+  await expect.poll(() => place.inputValue()).toBe('Room 12');
+  await place.focus();
+  await button('Wei').click();
+  await sees('This changes who it was addressed to');
+  await button('Change it, I will tell them').click();
+  await expect.poll(() => stored().recipients.map(({ name }) => name)).toEqual(['Rosa', 'Wei']);
+  expect(stored().location).toBe('Room 12');
+
+  await button('Suggest from the family’s preferred language').click();
+  await sees('Their preferred language is recorded as Mandarin. Confirm it if that is right.');
+  await button('requested').click();
+  await expect.poll(() => field('Language').inputValue()).toBe('Mandarin');
+
+  await field('What happened (optional)').fill('They read together now.');
+  await button('Held').click();
+  await sees('Held, and filed as a contact entry.');
+  expect(stored()).toMatchObject({ status: 'held', outcomeNote: 'They read together now.' });
+
+  await button('Remove…').click();
+  await button('Remove this appointment').click();
+  await sees('Say why it is being removed.');
+  await page.keyboard.type('Entered twice');
+  await page.keyboard.press('Enter');
+  await sees('Appointment removed. The slot is free again.');
+  await button(`Book here, ${THURSDAY} at 15:30`).waitFor();
+});
+
+test('makes a round and its evenings', async () => {
+  const room = testConferences();
+  const { page, button, field, sees } = await openConferences(room);
+  await button('New round…').click();
+  await page.keyboard.type('Spring 2027');
+  await field('First day').fill('2027-03-10');
+  await field('Last day').fill('2027-03-09');
+  await button('Create round').click();
+  await sees('“Last day” cannot be before “First day”.');
+  await field('Last day').fill('2027-03-11');
+  await button('Create round').click();
+  await button('Add an evening').click();
+  await button('Add this evening').click();
+  await sees('2027-03-10 · 15:30–18:00');
+  await button('Add this evening').click();
+  await sees('That overlaps the 15:30–18:00 window already on 2027-03-10.');
+  await button('Add a break on 2027-03-10').click();
+  await sees('2027-03-10 · 16:30–16:45');
+  expect(listRounds(room.db, room.yearId)[0]).toMatchObject({
+    name: 'Spring 2027',
+    windows: [{}],
+    breaks: [{}],
+  });
+});
+
+test('keeps what she writes for each child, also when she leaves in the middle of it', async () => {
+  const room = testConferences();
+  const [ana, benny] = room.studentIds;
+  room.book('15:30');
+  room.book('15:45', { studentId: benny });
+  const { button, field, openTab, sees } = await openConferences(room);
+  const strengths = (child: string) => getPrep(room.db, room.roundId, child).strengths;
+  await openTab('Prep sheets');
+  await field('Student').selectOption('Ana Alvarez');
+  await field('Strengths').fill('Asks good questions');
+  await field('Student').selectOption('Benny Brooks');
+  await expect.poll(() => field('Strengths').inputValue()).toBe('');
+  await field('Strengths').fill('Patient');
+  await button('Roster').click();
+  await expect.poll(() => [strengths(ana), strengths(benny)]).toEqual(['Asks good questions', 'Patient']);
+
+  await button('Conferences').click();
+  await openTab('Prep sheets');
+  await field('Student').selectOption('Benny Brooks');
+  await button('Save the support page…').click();
+  await sees('Tick the box above to include the accommodation detail for this child');
+  await field('Include accommodation detail as a second page for this child').check();
+  await expect.poll(() => getPrep(room.db, room.roundId, benny).includeSupportDetail).toBe(true);
+});
+
+test.each(['light', 'dark'] as const)('every tab can be used by everybody (%s)', async (colorScheme) => {
+  const room = testConferences();
+  const { id } = room.book('15:30', { recipientIds: [room.adult('Rosa')] });
+  updateAppointment(room.db, id, { interpreterState: 'requested' });
+  room.book('19:00', { studentId: room.studentIds[1] });
+  room.book(undefined, { studentId: room.studentIds[2] });
+  const { page, button, field, openTab, sees } = await openConferences(room, { colorScheme });
+  await button('Open Ana Alvarez, 15:30').click();
+  await button('Rosa').waitFor();
+  await button('Chloe Chen').click();
+  await sees('No longer lines up with the round’s times. Left where it is.');
+  const faults = await accessibilityFaults(page);
+  await openTab('Times');
+  faults.push(...(await accessibilityFaults(page)));
+  await openTab('Prep sheets');
+  await field('Student').selectOption('Ana Alvarez');
+  await field('Goals').waitFor();
+  faults.push(...(await accessibilityFaults(page)));
+  expect(faults).toEqual([]);
+});

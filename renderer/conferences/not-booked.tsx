@@ -1,0 +1,54 @@
+import type { Appointment, BookedSlot, UnscheduledStudent } from '#shared/conferences/replies';
+import type { Moving } from '../common/moving';
+
+interface NotBookedProps {
+  students: UnscheduledStudent[];
+  /** Taken out of their slots. */
+  appointments: Appointment[];
+  moving: Moving<BookedSlot>;
+  onOpen: (appointmentId: string) => void;
+}
+
+/** Whoever still needs a time: pressed and then put into a slot, or dragged there. */
+export function NotBooked({ students, appointments, moving, onOpen }: NotBookedProps) {
+  const chips = [
+    ...appointments.map(({ id, studentName, recipients }) => ({
+      id,
+      name: studentName,
+      // Two families of one child come at different times.
+      with: recipients.map(({ name }) => name).join(', '),
+    })),
+    ...students.map(({ id, goesBy, lastName }) => ({ id, name: `${goesBy} ${lastName}`.trim(), with: '' })),
+  ];
+  const held = appointments.find(({ id }) => id === moving.held);
+  return (
+    <section className="card">
+      <h2>Not booked yet</h2>
+      {chips.length === 0 ? (
+        <p>Everyone in this class has an appointment.</p>
+      ) : (
+        <>
+          <div className="chips">
+            {chips.map((chip) => (
+              <button type="button" className="chip" key={chip.id} {...moving.thing(chip.id)}>
+                {chip.name}
+                {chip.with && <small> {chip.with}</small>}
+              </button>
+            ))}
+          </div>
+          <p className="hint" role="status">
+            {moving.held !== null && 'Now choose a free slot below.'}
+            {held && (
+              <>
+                {' '}
+                <button type="button" className="link" onClick={() => onOpen(held.id)}>
+                  Open it
+                </button>
+              </>
+            )}
+          </p>
+        </>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,131 @@
+import { FileDown } from 'lucide-react';
+import { useState } from 'react';
+import type { Appointment, Prep } from '#shared/conferences/replies';
+import { IPC } from '#shared/ipc/channels';
+import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { DocumentExit } from '../common/document-exit';
+import { describeDelivery, saveAsPdf, wasDelivered } from '../common/documents';
+import { CHOOSE, CheckField, ChoiceField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { useLoad } from '../common/load';
+import { Notice } from '../common/notice';
+import { usePress } from '../common/press';
+import { KeptText } from './kept-text';
+import type { InRound } from './view';
+
+/** What the teacher wants to say, child by child. */
+export function PrepSheets({ appointments, ...view }: InRound & { appointments: Appointment[] }) {
+  const { round } = view;
+  const [chosen, setChosen] = useState('');
+  const prep = useLoad(IPC.conferencePrep, chosen ? { roundId: round.id, studentId: chosen } : null);
+  if (appointments.length === 0) return <p>Book an appointment first.</p>;
+
+  const children = new Map(appointments.map(({ studentId, studentName }) => [studentId, studentName]));
+  return (
+    <section className="card stack prep">
+      {prep.error && <Notice kind="error">{prep.error}</Notice>}
+      <ChoiceField
+        id="prep-student"
+        label="Student"
+        choose={CHOOSE}
+        value={chosen}
+        options={[...children].map(([value, label]) => ({ value, label }))}
+        onChange={setChosen}
+      />
+      {prep.data && <PrepOfChild key={chosen} {...view} prep={prep.data.prep} onSaved={prep.reload} />}
+    </section>
+  );
+}
+
+const TEXTS = [
+  ['strengths', 'Strengths'],
+  ['concerns', 'Concerns'],
+  ['goals', 'Goals'],
+  ['discussionPoints', 'Discussion points'],
+] as const;
+
+interface PrepOfChildProps extends InRound {
+  prep: Prep;
+  onSaved: () => Promise<void>;
+}
+
+function PrepOfChild({ prep, onSaved, ...view }: PrepOfChildProps) {
+  const { yearId, sectionId, periodId: gradingPeriodId, tell } = view;
+  const { roundId, studentId, includeSupportDetail } = prep;
+  const child = { roundId, studentId };
+  const { press, say, answerFor, busy } = usePress(onSaved);
+  const save = (where: string, changes: Partial<Prep>) =>
+    press(where, () => invokeMain(IPC.conferenceSavePrep, { ...child, ...changes }));
+
+  /** Shown at once; a refused one springs back. */
+  const [ticked, setTicked] = useState<boolean | null>(null);
+  const include = async (includeDetail: boolean) => {
+    setTicked(includeDetail);
+    await save('include', { includeSupportDetail: includeDetail });
+    setTicked(null);
+  };
+
+  const saveSupportPage = () =>
+    press('support', async () => {
+      const reply = await saveAsPdf('conference-prep-support-addendum', child);
+      const sentence = describeDelivery(reply);
+      if (wasDelivered(reply)) tell(sentence);
+      else say('support', sentence);
+    });
+
+  return (
+    <>
+      <div className="beside">
+        {TEXTS.map(([field, label]) => (
+          <KeptText
+            key={field}
+            id={`prep-${field}`}
+            label={label}
+            rows={2}
+            longest={limitsOf(IPC.conferenceSavePrep, field).longest}
+            stored={prep[field]}
+            onKeep={(text) => save(field, { [field]: text })}
+            answer={answerFor(field)}
+          />
+        ))}
+      </div>
+      <div>
+        <CheckField
+          label="Include accommodation detail as a second page for this child"
+          checked={ticked ?? includeSupportDetail}
+          onChange={include}
+        />
+        <p className="hint">
+          Off by default. The labels of a support plan are on the prep sheet either way; the accommodation
+          detail stays with the support records unless you tick it in, child by child.
+        </p>
+        <RefusalHint sentence={answerFor('include')} />
+      </div>
+      <ReasonLineToolbar>
+        <DocumentExit
+          what="this prep sheet"
+          templateId="conference-prep"
+          params={{ ...child, yearId, gradingPeriodId, ...(sectionId && { sectionId }) }}
+          busy={busy('support')}
+          onDelivered={tell}
+        />
+        <ReasonedButton
+          className="btn exit"
+          reason={
+            includeSupportDetail
+              ? null
+              : 'Tick the box above to include the accommodation detail for this child, and this page has something to say.'
+          }
+          waitsForPress
+          busy={busy('support')}
+          afterPress={answerFor('support')}
+          onClick={saveSupportPage}
+        >
+          <FileDown className="icon" aria-hidden="true" />
+          Save the support page…
+        </ReasonedButton>
+      </ReasonLineToolbar>
+    </>
+  );
+}

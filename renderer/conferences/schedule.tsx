@@ -1,0 +1,174 @@
+import { type ReactNode, useState } from 'react';
+import { slotDates, slotsOn } from '#shared/conferences/grid';
+import type { Appointment, BookedGrid, BookedSlot, UnscheduledStudent } from '#shared/conferences/replies';
+import { IPC } from '#shared/ipc/channels';
+import { weekdayName } from '#shared/week';
+import { ReasonLineToolbar } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { DocumentExit } from '../common/document-exit';
+import { EmptyState } from '../common/empty-state';
+import { useMoving } from '../common/moving';
+import { Answer, Notice } from '../common/notice';
+import { usePress } from '../common/press';
+import { AppointmentPanel } from './appointment-panel';
+import { DayPapers } from './day-papers';
+import { NotBooked } from './not-booked';
+import { useSlipQuestion } from './slip-question';
+import { BookedRow, FreeRow } from './slot-row';
+import type { InRound } from './view';
+
+interface ScheduleProps extends InRound {
+  grid: BookedGrid;
+  appointments: Appointment[];
+  notBooked: UnscheduledStudent[];
+  told: string | null;
+  onAddTimes: () => void;
+}
+
+/** What was opened, and the row that it was opened from: it stays there when the conference leaves the row. */
+interface Opened {
+  appointmentId: string;
+  at: string;
+}
+
+/** Where one is opened that has no slot. */
+const NO_SLOT = 'no slot';
+
+const slotKey = ({ date, start }: BookedSlot) => `${date} ${start}`;
+
+/** Every slot with whoever is booked, and beside it the children who have none. */
+export function Schedule(props: ScheduleProps) {
+  const { grid, appointments, notBooked, told, onAddTimes, ...view } = props;
+  const { round, sectionId, tell, reload } = view;
+  const [opened, setOpened] = useState<Opened | null>(null);
+  /** What she writes about a conference stays hers while she looks at another one. */
+  const [notes, setNotes] = useState<Readonly<Record<string, string>>>({});
+  const actions = usePress(reload);
+  const { change, question } = useSlipQuestion(reload);
+
+  const withoutTime = appointments.filter(({ startsAt }) => startsAt === null);
+  const moving = useMoving<BookedSlot>((id, slot) => {
+    const { date, start } = slot;
+    const appointment = withoutTime.find((each) => each.id === id);
+    return actions.press(slotKey(slot), () =>
+      change(async (confirmed) => {
+        if (appointment)
+          await invokeMain(IPC.conferenceSchedule, { appointmentId: id, date, start, ...confirmed });
+        else
+          await invokeMain(IPC.conferenceCreateAppointment, {
+            roundId: round.id,
+            studentId: id,
+            date,
+            start,
+          });
+        setOpened((now) => (now?.appointmentId === id ? { ...now, at: slotKey(slot) } : now));
+        tell(`Booked ${date} at ${start}.`);
+      }),
+    );
+  });
+
+  const toggle = (appointmentId: string, at: string) =>
+    setOpened((now) =>
+      now?.appointmentId === appointmentId && now.at === at ? null : { appointmentId, at },
+    );
+  const panelAt = (at: string): ReactNode => {
+    const appointment = opened?.at === at && appointments.find(({ id }) => id === opened.appointmentId);
+    if (!appointment) return null;
+    const { id, outcomeNote } = appointment;
+    return (
+      <AppointmentPanel
+        key={id}
+        {...view}
+        appointment={appointment}
+        note={notes[id] ?? outcomeNote ?? ''}
+        change={change}
+        onNote={(note) => setNotes((all) => ({ ...all, [id]: note }))}
+        onClose={() => setOpened(null)}
+      />
+    );
+  };
+  const bookedRow = (appointment: Appointment, at: string, time?: BookedSlot) => (
+    <BookedRow
+      key={at}
+      appointment={appointment}
+      time={time}
+      isOpen={opened?.at === at && opened.appointmentId === appointment.id}
+      onOpen={() => toggle(appointment.id, at)}
+      panel={panelAt(at)}
+    />
+  );
+
+  const busy = actions.busy();
+  const withoutSlot = panelAt(NO_SLOT);
+  return (
+    <>
+      {grid.problems.length > 0 && <Notice kind="warn">{grid.problems.join('\n')}</Notice>}
+      <div className="paper-row">
+        <ReasonLineToolbar>
+          <DocumentExit
+            what="a sign-up sheet"
+            templateId="conference-signup"
+            params={{ roundId: round.id, ...(sectionId && { sectionId }) }}
+            busy={busy}
+            onDelivered={tell}
+          />
+        </ReasonLineToolbar>
+      </div>
+      <div className="days-and-tray">
+        <div className="tray">
+          <Answer sentence={told} />
+          <NotBooked
+            students={notBooked}
+            appointments={withoutTime}
+            moving={moving}
+            onOpen={(appointmentId) => toggle(appointmentId, NO_SLOT)}
+          />
+        </div>
+        <div className="stack">
+          {withoutSlot && <section className="card">{withoutSlot}</section>}
+          {grid.slots.length === 0 && (
+            <EmptyState
+              kind="not-set-up"
+              message="This round has no times yet. Add an evening on the Times tab and the grid appears."
+              whatItWillShow={`Each evening is cut into slots of ${round.slotMinutes} minutes.`}
+              action={{ label: 'Add an evening', onClick: onAddTimes }}
+            />
+          )}
+          {slotDates(grid.slots).map((date) => (
+            <section className="card" key={date} aria-label={date}>
+              <div className="card-head">
+                <h2>{date}</h2>
+                <span className="hint">{weekdayName(date)}</span>
+              </div>
+              <DayPapers {...view} date={date} actions={actions} />
+              <ul className="rows">
+                {slotsOn(grid.slots, date).map((slot) => {
+                  const at = slotKey(slot);
+                  return slot.appointment ? (
+                    bookedRow(slot.appointment, at, slot)
+                  ) : (
+                    <FreeRow
+                      key={at}
+                      slot={slot}
+                      moving={moving}
+                      busy={busy}
+                      answer={actions.answerFor(at)}
+                      panel={panelAt(at)}
+                    />
+                  );
+                })}
+              </ul>
+            </section>
+          ))}
+          {grid.offGrid.length > 0 && (
+            <section className="card">
+              <h2>Off the grid</h2>
+              <ul className="rows">{grid.offGrid.map((each) => bookedRow(each, each.id))}</ul>
+            </section>
+          )}
+        </div>
+      </div>
+      {question}
+    </>
+  );
+}

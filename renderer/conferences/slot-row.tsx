@@ -1,0 +1,108 @@
+import type { ReactNode } from 'react';
+import type { Slot } from '#shared/conferences/grid';
+import { MODALITY_LABEL } from '#shared/conferences/kinds';
+import type { Appointment, BookedSlot } from '#shared/conferences/replies';
+import { ReasonedButton } from '../common/buttons';
+import type { Moving } from '../common/moving';
+import { RecordRow } from '../common/record-row';
+import { momentText } from './view';
+
+interface BookedRowProps {
+  appointment: Appointment;
+  /** Its slot; without one it is off the grid. */
+  time: Slot | undefined;
+  isOpen: boolean;
+  onOpen: () => void;
+  panel: ReactNode;
+}
+
+export function BookedRow({ appointment, time, isOpen, onOpen, panel }: BookedRowProps) {
+  const { studentName, startsAt } = appointment;
+  return (
+    <RecordRow
+      about={
+        time ? (
+          <>
+            <b>
+              {time.start}–{time.end}
+            </b>{' '}
+            · {studentName}
+            <p className="hint">{arrangementOf(appointment)}</p>
+          </>
+        ) : (
+          <>
+            {studentName} — {momentText(startsAt)}
+            <p className="hint">No longer lines up with the round’s times. Left where it is.</p>
+          </>
+        )
+      }
+      below={panel}
+    >
+      <button
+        type="button"
+        className="btn in-row"
+        aria-label={`Open ${studentName}, ${startsAt?.slice(11, 16)}`}
+        aria-expanded={isOpen}
+        onClick={onOpen}
+      >
+        Open
+      </button>
+    </RecordRow>
+  );
+}
+
+/** "Rosa Alvarez, Bo Alvarez · in person · interpreter requested (Spanish) · scheduled" */
+function arrangementOf(appointment: Appointment): string {
+  const { recipients, modality, interpreterNeeded, interpreterState, interpreterLanguage } = appointment;
+  const language = interpreterLanguage ? ` (${interpreterLanguage})` : '';
+  return [
+    recipients.map(({ name }) => name).join(', ') || 'no recipient yet',
+    MODALITY_LABEL[modality],
+    interpreterNeeded && `interpreter ${interpreterState}${language}`,
+    appointment.status,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+interface FreeRowProps {
+  slot: BookedSlot;
+  moving: Moving<BookedSlot>;
+  busy: boolean;
+  answer: string | null;
+  /** Of the conference that was here a moment ago. */
+  panel: ReactNode;
+}
+
+export function FreeRow({ slot, moving, busy, answer, panel }: FreeRowProps) {
+  return (
+    <RecordRow
+      place={moving.place(slot)}
+      about={
+        <>
+          <b>
+            {slot.start}–{slot.end}
+          </b>{' '}
+          · free
+        </>
+      }
+      below={panel}
+    >
+      <ReasonedButton
+        className="btn in-row"
+        aria-label={`Book here, ${slot.date} at ${slot.start}`}
+        reason={
+          moving.held === null
+            ? 'Choose a family from the list first, then this books them into the slot.'
+            : null
+        }
+        waitsForPress
+        busy={busy}
+        afterPress={answer}
+        onClick={() => moving.putDown(slot)}
+      >
+        Book here
+      </ReasonedButton>
+    </RecordRow>
+  );
+}
