@@ -3,9 +3,34 @@ import type { LiveReplies, ProjectorStatus } from '#shared/live/replies';
 import { listInterruptionCategories, seedChipVocabulary } from '../losttime/categories';
 import { requireDb } from '../state';
 import { presentationController } from '../windows';
+import { boardFor, configureBoard, rotate } from './board';
 import { endInterruption, openInterruption, startInterruption } from './interruptions';
+import { listPresets, removePreset, savePreset } from './presets';
+import { createStation, listStations, seedStations, updateStation } from './stations';
 
 export const liveChannels = {
+  'live:presets': ({ sectionId }) => ({ presets: listPresets(requireDb(), sectionId) }),
+  'live:save-preset': (preset) => ({ preset: savePreset(requireDb(), preset) }),
+  'live:remove-preset': ({ presetId }) => {
+    removePreset(requireDb(), presetId);
+    return { ok: true };
+  },
+  // A class that never had any gets the usual ones.
+  'live:stations': ({ sectionId, includeInactive }) => {
+    const db = requireDb();
+    if (listStations(db, sectionId, true).length === 0) seedStations(db, sectionId);
+    return { stations: listStations(db, sectionId, includeInactive) };
+  },
+  'live:create-station': ({ sectionId, name }) => ({ station: createStation(requireDb(), sectionId, name) }),
+  'live:update-station': ({ stationId, ...changes }) => {
+    updateStation(requireDb(), stationId, changes);
+    return { ok: true };
+  },
+  'live:board': (place) => ({ board: boardFor(requireDb(), place) }),
+  'live:configure-board': ({ boardId, ...changes }) => ({
+    board: configureBoard(requireDb(), boardId, changes),
+  }),
+  'live:rotate': ({ boardId, by }) => ({ board: rotate(requireDb(), boardId, by) }),
   'live:interruption-categories': () => {
     const db = requireDb();
     seedChipVocabulary(db);

@@ -76,3 +76,12 @@ it('is closed after a page that did not load, tells everybody who asked, and can
   await projector.open();
   expect(windows.map((window) => window.isDestroyed())).toEqual([true, false]);
 });
+
+it('closed while its page still loads, it is closed, and nothing has failed', async () => {
+  const { projector } = projectorWith(async () => {
+    projector.close();
+    throw new Error('file:///presentation.html did not load');
+  });
+  await projector.open();
+  expect(projector.isOpen()).toBe(false);
+});

@@ -73,6 +73,8 @@ export class PresentationController {
       if (display) this.#deps.focusMainWindow();
       this.send(this.#lastFrame);
     } catch (error) {
+      // Closed before it was up: that is no failure.
+      if (window.isDestroyed()) return;
       // Left there, it would count as open with nothing on the wall.
       window.destroy();
       throw error;

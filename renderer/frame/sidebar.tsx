@@ -1,3 +1,4 @@
+import { MiniTimer } from '../live/mini-timer';
 import { PANELS, SCREENS } from '../screens';
 import { Brand } from './brand';
 import type { ScreenKey } from './context';
@@ -61,6 +62,7 @@ export function Sidebar({
           })}
         </div>
         <div className="side-foot">
+          <MiniTimer onOpen={() => onGoTo('live')} />
           {PANELS.quickNote && (
             <button type="button" className="btn main" onClick={onQuickNote}>
               Quick note… <small>(Ctrl+K)</small>

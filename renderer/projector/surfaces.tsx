@@ -1,18 +1,13 @@
 /* biome-ignore-all lint/suspicious/noArrayIndexKey: no id goes on the wall, and two children can go by one name. */
-import { formatClock } from '#shared/live/timer';
+import { FACE_SIGNS, formatClock } from '#shared/live/timer';
 import { type Fields, fields, figure, list, words } from './frame';
+import { Wall } from './wall';
 
 interface SurfaceProps {
   frame: Fields;
 }
 
-/** One dot repeated: our font has no signs for two and three, and another font's are square and sit askew. */
-const FACES = new Map([
-  ['done', '☺'],
-  ['nearly', '·'],
-  ['half', '··'],
-  ['plenty', '···'],
-]);
+const FACES = new Map<string, string>(Object.entries(FACE_SIGNS));
 
 /** The disc never goes altogether. */
 const SMALLEST_DISC = 0.04;
@@ -22,7 +17,7 @@ export function TimerSurface({ frame }: SurfaceProps) {
   const fraction = figure(frame.fraction);
   const finished = fraction <= 0 && frame.mode === 'countdown';
   return (
-    <main className={finished ? 'wall centred finished' : 'wall centred'}>
+    <Wall look={finished ? 'centred finished' : 'centred'}>
       {label && <h1>{label}</h1>}
       {frame.visual === 'disc' ? (
         <div className="wall-disc">
@@ -38,14 +33,14 @@ export function TimerSurface({ frame }: SurfaceProps) {
         </>
       )}
       {frame.mode === 'stopwatch' && <p className="wall-foot">Stopwatch</p>}
-    </main>
+    </Wall>
   );
 }
 
 export function NowNextSurface({ frame }: SurfaceProps) {
   const [now, next] = [fields(frame.now), fields(frame.next)];
   return (
-    <main className="wall centred now-next">
+    <Wall look="centred now-next">
       <section>
         <h2>Now</h2>
         <p className="wall-label">{words(now.label) || 'Nothing scheduled'}</p>
@@ -56,7 +51,7 @@ export function NowNextSurface({ frame }: SurfaceProps) {
         <p className="wall-label">{words(next.label) || 'Nothing else today'}</p>
         {words(next.start) && <p>at {words(next.start)}</p>}
       </section>
-    </main>
+    </Wall>
   );
 }
 
@@ -64,7 +59,7 @@ export function RotationBoardSurface({ frame }: SurfaceProps) {
   const clock = words(frame.clock);
   const waiting = list(frame.waiting).map((group) => words(fields(group).groupLabel));
   return (
-    <main className="wall board">
+    <Wall look="board">
       <header>
         <h1>{words(frame.title) || 'Stations'}</h1>
         {clock && <p className="wall-board-clock">{clock}</p>}
@@ -81,7 +76,7 @@ export function RotationBoardSurface({ frame }: SurfaceProps) {
           ))}
       </div>
       {waiting.length > 0 && <p>Waiting: {waiting.join(' · ')}</p>}
-    </main>
+    </Wall>
   );
 }
 
@@ -89,7 +84,7 @@ export function RotationBoardSurface({ frame }: SurfaceProps) {
 export function ColumnsSurface({ frame }: SurfaceProps) {
   const subtitle = words(frame.subtitle);
   return (
-    <main className="wall board">
+    <Wall look="board">
       <header>
         <hgroup>
           <h1>{words(frame.title)}</h1>
@@ -106,7 +101,7 @@ export function ColumnsSurface({ frame }: SurfaceProps) {
             </section>
           ))}
       </div>
-    </main>
+    </Wall>
   );
 }
 
@@ -123,7 +118,7 @@ function Names({ names }: { names: unknown }) {
 export function PickerSurface({ frame }: SurfaceProps) {
   const count = words(frame.count);
   return (
-    <main className="wall centred">
+    <Wall look="centred">
       <h1>{words(frame.title) || 'Pick a student'}</h1>
       <p className="wall-name">{words(frame.name) || '…'}</p>
       {count && (
@@ -131,6 +126,6 @@ export function PickerSurface({ frame }: SurfaceProps) {
           {count} of {words(frame.total)}
         </p>
       )}
-    </main>
+    </Wall>
   );
 }

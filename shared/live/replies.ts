@@ -1,5 +1,33 @@
 import type { PresentationSurfaceId } from './kinds';
 
+/** A length that is a button on the timer. */
+export interface TimerPreset {
+  id: string;
+  /** Null when it is there in every class. */
+  sectionId: string | null;
+  name: string;
+  seconds: number;
+  sort: number;
+}
+
+export interface Station {
+  id: string;
+  name: string;
+  sort: number;
+  /** In the rotation. */
+  active: boolean;
+}
+
+export interface RotationBoard {
+  id: string;
+  sectionId: string;
+  groupSetId: string | null;
+  minutes: number;
+  /** How often everybody has moved on. */
+  position: number;
+  boardDate: string;
+}
+
 /** A chip that says what interrupted the lesson. */
 export interface InterruptionCategory {
   id: string;
@@ -26,7 +54,20 @@ export interface ProjectorStatus {
   surface: PresentationSurfaceId;
 }
 
+interface Done {
+  ok: true;
+}
+
 export interface LiveReplies {
+  'live:presets': { presets: TimerPreset[] };
+  'live:save-preset': { preset: TimerPreset };
+  'live:remove-preset': Done;
+  'live:stations': { stations: Station[] };
+  'live:create-station': { station: Station };
+  'live:update-station': Done;
+  'live:board': { board: RotationBoard };
+  'live:configure-board': { board: RotationBoard };
+  'live:rotate': { board: RotationBoard };
   'live:interruption-categories': { categories: InterruptionCategory[] };
   'live:start-interruption': { interruption: Interruption };
   'live:end-interruption': { interruption: Interruption };
@@ -37,14 +78,5 @@ export interface LiveReplies {
   'projector:send': { surface: PresentationSurfaceId };
 }
 
-/** Still to come. A channel that answers moves from here into the replies; the compiler keeps the two apart. */
-export type LiveToCome =
-  | 'live:presets'
-  | 'live:save-preset'
-  | 'live:remove-preset'
-  | 'live:stations'
-  | 'live:create-station'
-  | 'live:update-station'
-  | 'live:board'
-  | 'live:configure-board'
-  | 'live:rotate';
+/** Still to come. */
+export type LiveToCome = never;

@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto';
+import { presetFault } from '#shared/live/limits';
+import type { TimerPreset } from '#shared/live/replies';
+import { nowIso } from '#shared/time';
+import { type Db, sql } from '../db/sql';
+import { assertClassYearOpen } from '../db/year';
+import { LiveError } from './error';
+
+/** Times that are a button on the timer. */
+
+const PRESET = 'SELECT id, section_id AS sectionId, name, seconds, sort FROM timer_preset';
+
+/** Those of every class and, with a class, its own. */
+export function listPresets(db: Db, sectionId: string | null = null): TimerPreset[] {
+  return sql<TimerPreset>(
+    db,
+    `${PRESET} WHERE section_id IS NULL OR section_id = ? ORDER BY sort, name, rowid`,
+  ).all(sectionId);
+}
+
+interface NewPreset {
+  name: string;
+  seconds: number;
+  /** Null or absent for every class. */
+  sectionId?: string | null;
+}
+
+/** One of that name in the same place gets the new length, and stays where it stands in the row. */
+export function savePreset(db: Db, { name, seconds, sectionId = null }: NewPreset): TimerPreset {
+  const preset = { name: name.trim(), sectionId };
+  if (!preset.name) throw new LiveError('A preset needs a name.');
+  const fault = presetFault(seconds);
+  if (fault) throw new LiveError(fault);
+  if (sectionId) assertClassYearOpen(db, sectionId);
+
+  const place = sectionId
+    ? '(section_id, name) WHERE section_id IS NOT NULL'
+    : '(name) WHERE section_id IS NULL';
+  sql(
+    db,
+    `INSERT INTO timer_preset (id, section_id, name, seconds, sort, created_at, updated_at)
+     VALUES (:id, :sectionId, :name, :seconds, (SELECT COALESCE(MAX(sort) + 1, 0) FROM timer_preset), :now, :now)
+     ON CONFLICT ${place} DO UPDATE SET seconds = excluded.seconds, updated_at = excluded.updated_at`,
+  ).run({ ...preset, id: randomUUID(), seconds, now: nowIso() });
+  return sql<TimerPreset>(db, `${PRESET} WHERE section_id IS :sectionId AND name = :name`).get(
+    preset,
+  ) as TimerPreset;
+}
+
+export function removePreset(db: Db, presetId: string): void {
+  sql(db, 'DELETE FROM timer_preset WHERE id = ?').run(presetId);
+}

@@ -1,0 +1,61 @@
+import { IPC } from '#shared/ipc/channels';
+import type { InterruptionCategory, Interruption as Running } from '#shared/live/replies';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
+import { Chips } from '../common/chips';
+import { invokeMain } from '../common/client';
+import type { Press } from '../common/press';
+
+interface InterruptionProps {
+  yearId: string;
+  sectionId: string | null;
+  running: Running | null | undefined;
+  categories: readonly InterruptionCategory[];
+  answers: Press;
+  reload: () => Promise<void>;
+}
+
+/** Two taps: one when the lesson is interrupted, one that says what it was. */
+export function Interruption({ yearId, sectionId, running, categories, answers, reload }: InterruptionProps) {
+  const { press, answerFor, busy } = answers;
+  const begin = () =>
+    press('interruption', async () => {
+      await invokeMain(IPC.liveStartInterruption, { yearId, sectionId });
+      await reload();
+    });
+  const file = (interruptionId: string, categoryId: string) =>
+    press(categoryId, async () => {
+      await invokeMain(IPC.liveEndInterruption, { interruptionId, categoryId });
+      await reload();
+      return 'Interruption filed.';
+    });
+
+  return (
+    <section className="card interruption" aria-label="Interruption">
+      {running ? (
+        <ReasonLineToolbar>
+          <p>
+            Interruption running since <b>{running.startedAt.slice(11, 16)}</b>.
+          </p>
+          <p className="hint">Tap what it was — that files it.</p>
+          <Chips
+            label="What was it?"
+            chips={categories.map(({ id, name }) => ({ value: id, label: name }))}
+            onPress={(categoryId) => file(running.id, categoryId)}
+            busy={categories.some(({ id }) => busy(id))}
+            also={(categoryId) => ({ afterPress: answerFor(categoryId) })}
+          />
+        </ReasonLineToolbar>
+      ) : (
+        <ReasonedButton
+          className="btn main large"
+          reason={null}
+          busy={busy('interruption')}
+          afterPress={answerFor('interruption')}
+          onClick={begin}
+        >
+          Interruption
+        </ReasonedButton>
+      )}
+    </section>
+  );
+}

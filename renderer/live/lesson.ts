@@ -1,0 +1,67 @@
+import type { GroupOfSet, GroupSetSummary } from '#shared/groups/replies';
+import { IPC } from '#shared/ipc/channels';
+import type { RotationBoard, Station } from '#shared/live/replies';
+import { arrangement } from '#shared/live/rotation';
+import { type NowNextResult, nowNextForDay } from '#shared/schedule/day';
+import type { GradeProfile } from '#shared/year/classes';
+import type { SchoolClass } from '../common/classes';
+import { useLoad } from '../common/load';
+import { useMinute } from '../common/minute';
+
+/** What the class is doing now. */
+export interface Lesson {
+  className: string;
+  profile: GradeProfile;
+  nowNext: NowNextResult | undefined;
+  board: RotationBoard | undefined;
+  /** Those out of the rotation as well. */
+  stations: readonly Station[];
+  /** Of the grouping that is on the board. */
+  groups: readonly GroupOfSet[];
+  /** Some of it is not here yet. */
+  arriving: boolean;
+}
+
+/** Of a rotation, until the teacher says otherwise. */
+export const DEFAULT_MINUTES = 10;
+
+/** Reads all that belongs to the chosen class today; without a class, what belongs to none. */
+export function useLesson(yearId: string, chosen: SchoolClass | undefined) {
+  const { today, time } = useMinute();
+  const sectionId = chosen?.id ?? null;
+  const ofClass = sectionId === null ? null : { sectionId };
+
+  const categories = useLoad(IPC.liveInterruptionCategories);
+  const interruption = useLoad(IPC.liveOpenInterruption, { sectionId });
+  const presets = useLoad(IPC.livePresets, { sectionId });
+  const day = useLoad(IPC.scheduleDay, ofClass && { yearId, date: today, ...ofClass });
+  const stations = useLoad(IPC.liveStations, ofClass && { ...ofClass, includeInactive: true });
+  const board = useLoad(IPC.liveBoard, ofClass && { yearId, date: today, ...ofClass });
+  const sets = useLoad(IPC.groupsSets, ofClass && { ...ofClass, limit: 20 });
+  const groupSetId = board.data?.board.groupSetId;
+  const set = useLoad(IPC.groupsSet, groupSetId ? { groupSetId } : null);
+  const reads = [categories, interruption, presets, day, stations, board, sets, set];
+  const lesson: Lesson = {
+    className: chosen?.name ?? '',
+    profile: chosen?.grade_profile ?? 'numeric',
+    nowNext: day.data && nowNextForDay(day.data.day, time, sectionId),
+    board: board.data?.board,
+    stations: stations.data?.stations ?? [],
+    groups: set.data?.set?.groups ?? [],
+    arriving: [day, stations, board, set].some(({ data, loading }) => loading && !data),
+  };
+  return {
+    lesson,
+    error: reads.find(({ error }) => error !== null)?.error ?? null,
+    ...{ categories, interruption, presets, stations, board, sets },
+  };
+}
+
+/** Which group stands at which station now. */
+export function standing({ board, stations, groups }: Lesson) {
+  const inRotation = stations.filter(({ active }) => active);
+  return arrangement(groups, inRotation, board?.position ?? 0);
+}
+
+export const nameOfSet = ({ name, groupCount, generatedOn }: GroupSetSummary): string =>
+  name || `${groupCount} groups · ${generatedOn}`;

@@ -1,0 +1,115 @@
+import './live.css';
+import type { Reply } from '#shared/ipc/contract';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
+import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import { Notice } from '../common/notice';
+import { usePress } from '../common/press';
+import { frameFor } from './frames';
+import { Interruption } from './interruption';
+import { useLesson } from './lesson';
+import { NowNext } from './now-next';
+import { useProjector } from './projector';
+import { RotationCard } from './rotation-card';
+import { useClassroomTimer } from './timer';
+import { TimerCard } from './timer-card';
+
+/** A lesson is run from here: its time, its stations, what breaks into it, and what the wall shows. */
+export function LiveClassroom() {
+  const where = useYearAndClass();
+  if (!where.year) return <ScreenWithoutYear name="Live classroom" from={where} />;
+  return <LessonOfYear year={where.year} where={where} />;
+}
+
+type Year = NonNullable<Reply<'year:list'>['active']>;
+
+function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
+  const timer = useClassroomTimer();
+  const sectionId = where.chosen?.id ?? null;
+  const { lesson, error, ...read } = useLesson(year.id, where.chosen);
+  const projector = useProjector(
+    (surface) => frameFor(surface, lesson, timer.state, Date.now()),
+    timer.state,
+  );
+
+  const answers = usePress();
+  const project = {
+    timer: () => void answers.press('timer', () => projector.project('timer')),
+    nowNext: () => void answers.press('now-next', () => projector.project('now-next')),
+    board: () => void answers.press('board', () => projector.project('rotation-board')),
+    blank: () => void answers.press('blank', () => projector.project('blank')),
+  };
+  const failure = where.error ?? error ?? projector.error;
+  return (
+    <>
+      <header>
+        <ReasonLineToolbar
+          className="screen-head"
+          note={
+            <>
+              {answers.outcome && <b className="done">{answers.outcome} </b>}
+              Escape blanks <b>this</b> screen and leaves the projector running — the honest mitigation when
+              the room mirrors your display. It cannot stop mirroring itself.
+            </>
+          }
+        >
+          <h1>Live classroom</h1>
+          <ClassPicker from={where} evenEmpty />
+          <fieldset className="pick">
+            <legend>Projector</legend>
+            <ReasonedButton
+              reason={null}
+              busy={answers.busy('projector')}
+              afterPress={answers.answerFor('projector')}
+              onClick={() => answers.press('projector', projector.openOrClose)}
+            >
+              {projector.open ? 'Close projector' : 'Open projector'}
+            </ReasonedButton>
+            <ReasonedButton reason={null} afterPress={answers.answerFor('blank')} onClick={project.blank}>
+              Blank the wall
+            </ReasonedButton>
+          </fieldset>
+        </ReasonLineToolbar>
+      </header>
+      <div className="stack">
+        {failure && <Notice kind="error">{failure}</Notice>}
+        <div className="lesson">
+          <div className="stack">
+            <Interruption
+              yearId={year.id}
+              sectionId={sectionId}
+              running={read.interruption.data?.interruption}
+              categories={read.categories.data?.categories ?? []}
+              answers={answers}
+              reload={read.interruption.reload}
+            />
+            <NowNext
+              nowNext={lesson.nowNext}
+              arriving={lesson.arriving}
+              afterPress={answers.answerFor('now-next')}
+              onProject={project.nowNext}
+            />
+          </div>
+          <TimerCard
+            timer={timer}
+            profile={lesson.profile}
+            sectionId={sectionId}
+            presets={read.presets.data?.presets ?? []}
+            reloadPresets={read.presets.reload}
+            answers={answers}
+            onProject={project.timer}
+          />
+        </div>
+        <RotationCard
+          key={lesson.board?.id}
+          lesson={lesson}
+          sets={read.sets.data?.sets ?? []}
+          timer={timer}
+          answers={answers}
+          reloadBoard={read.board.reload}
+          reloadStations={read.stations.reload}
+          onProject={project.board}
+        />
+      </div>
+    </>
+  );
+}

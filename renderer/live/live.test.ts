@@ -1,0 +1,229 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import type { PresentationFrame } from '#shared/live/surfaces';
+import { classroom, testDatabase } from '../../main/db/testing';
+import { createManualGroupSet, nameGroupSet } from '../../main/groups/sets';
+import { listEntries } from '../../main/losttime/entries';
+import { usualDay } from '../../main/schedule/testing';
+import { accessibilityFaults } from '../testing/accessibility';
+import { type Answers, closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+
+afterAll(closeBrowser);
+
+/** A wall that can be looked at, and closed by hand. */
+function standInProjector() {
+  const wall = { open: false, frames: [] as PresentationFrame[] };
+  const status = () => ({ open: wall.open, surface: wall.frames.at(-1)?.surface ?? 'blank' });
+  const turn = (open: boolean) => () => {
+    wall.open = open;
+    return status();
+  };
+  const answers: Answers = {
+    'projector:status': status,
+    'projector:open': turn(true),
+    'projector:close': turn(false),
+    'projector:send': (frame) => {
+      wall.frames.push(frame);
+      return status();
+    },
+  };
+  return { wall, answers };
+}
+
+/** A Tuesday at a minute to ten, with two groups of two. */
+async function openLive(look?: Parameters<typeof openPage>[2]) {
+  const db = testDatabase();
+  const room = classroom(db);
+  usualDay(db, room.yearId);
+  const [ana, benny, chloe, dev] = room.studentIds;
+  const groups = [
+    [ana, benny],
+    [chloe, dev],
+  ];
+  const set = createManualGroupSet(db, { ...room, date: '2026-10-05', groups });
+  nameGroupSet(db, set.id, 'Book clubs');
+
+  const { wall, answers } = standInProjector();
+  const { page, push } = await openPage('index', { ...answersFrom(db), ...answers }, look);
+  page.setDefaultTimeout(15_000);
+  onTestFinished(() => page.context().close());
+  // From here on time passes only as a test lets it.
+  await page.clock.install({ time: new Date('2026-10-06T08:00:00') });
+  await page.clock.pauseAt(new Date('2026-10-06T09:59:00'));
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await button('Live classroom').click();
+  return {
+    ...{ ...room, db, page, push, wall, button },
+    field: (name: string) => page.getByLabel(name, { exact: true }),
+    sees: (text: string) => page.getByText(text).filter({ visible: true }).first().waitFor(),
+  };
+}
+
+test('the timer runs on every screen, and chimes once, also under the cover', async () => {
+  const { page, push, button, field, sees } = await openLive();
+  await page.evaluate(() => {
+    Object.assign(window, {
+      chimes: 0,
+      AudioContext: class {
+        constructor() {
+          (window as unknown as { chimes: number }).chimes += 1;
+        }
+      },
+    });
+  });
+  const chimes = () => page.evaluate(() => (window as unknown as { chimes: number }).chimes);
+  const chip = page.getByRole('button', { name: /^Timer: / });
+  expect(await chip.count()).toBe(0);
+
+  await field('Minutes').fill('');
+  await page.keyboard.press('Enter');
+  await button('Roster').click();
+  await page.clock.fastForward(20_000);
+  await expect.poll(() => chip.innerText()).toBe('0:40');
+  await push('privacy:conceal-changed', { concealed: true });
+  await page.clock.fastForward(39_000);
+  expect(await chimes()).toBe(0);
+  await page.clock.fastForward(30_000);
+  await expect.poll(chimes).toBe(1);
+  await push('privacy:conceal-changed', { concealed: false });
+
+  await chip.click();
+  await sees('0:00');
+  await button('Pause').click();
+  await button('Resume').click();
+  await expect.poll(chimes).toBe(2);
+  await button('Reset').click();
+  await chip.waitFor({ state: 'detached' });
+  await button('Stopwatch').click();
+  await page.clock.fastForward(90_000);
+  await sees('1:30');
+  expect(await chimes()).toBe(2);
+});
+
+test('the wall gets a new picture every half second, for as long as this screen is open', async () => {
+  const { page, button, field, sees, wall } = await openLive();
+  const last = () => wall.frames.at(-1);
+  const standsStill = async () => {
+    const before = wall.frames.length;
+    await page.clock.runFor(5000);
+    expect(wall.frames.length).toBe(before);
+  };
+  await button('Project Now / Next').click();
+  await expect.poll(last).toEqual({
+    surface: 'now-next',
+    sectionName: 'Room 12',
+    now: { label: 'Reading', end: '10:00' },
+    next: { label: 'Math', start: '10:00' },
+  });
+  await page.clock.runFor(60_000);
+  await sees('Now: Math');
+  await page.clock.runFor(500);
+  await expect.poll(last).toMatchObject({ now: { label: 'Math' } });
+
+  // Closed by hand, it comes back with the next press.
+  wall.open = false;
+  await button('Start').click();
+  await button('Project the timer').click();
+  await expect
+    .poll(last)
+    .toMatchObject({ surface: 'timer', clock: '5:00', label: '5 min', visual: 'digits' });
+  expect(wall.open).toBe(true);
+  await page.clock.runFor(3100);
+  await expect.poll(last).toMatchObject({ clock: '4:57', running: true });
+  const clocks = wall.frames.flatMap(({ surface, clock }) => (surface === 'timer' ? [clock] : []));
+  expect([...new Set(clocks)]).toEqual(['5:00', '4:59', '4:58', '4:57']);
+
+  await field('Groups').selectOption('Book clubs');
+  await button('Project the board').click();
+  await expect
+    .poll(last)
+    .toMatchObject({ surface: 'rotation-board', cells: [{ names: ['Ana', 'Benny'] }, {}, {}, {}] });
+  await button('Blank the wall').click();
+  await expect.poll(last).toEqual({ surface: 'blank', blank: true });
+  await standsStill();
+
+  await button('Project the timer').click();
+  await expect.poll(last).toMatchObject({ surface: 'timer' });
+  await button('Roster').click();
+  await page.getByRole('heading', { name: 'Roster', level: 1 }).waitFor();
+  await standsStill();
+  await button('Live classroom').click();
+  await expect.poll(last).toMatchObject({ clock: '4:47' });
+});
+
+test('the groups move on through the stations, with the time they have at each', async () => {
+  const { page, button, field, sees } = await openLive();
+  const board = page.getByRole('table', { name: 'Rotation board' });
+  const places = () => board.locator('td:nth-child(2)').allInnerTexts();
+  await button('Rotate').click();
+  await sees('Make the groups first');
+  await field('Groups').selectOption('Book clubs');
+  await expect.poll(places).toEqual(['Group 1', 'Group 2', '—', '—']);
+  await button('Back one').click();
+  await sees('Everyone is still at their first station');
+
+  await field('Minutes per rotation').press('Control+A');
+  await page.keyboard.type('200');
+  await sees('A rotation runs between one and 180 minutes.');
+  await page.keyboard.press('Control+A');
+  await page.keyboard.type('15');
+  await button('Rotate').click();
+  await expect.poll(places).toEqual(['—', 'Group 1', 'Group 2', '—']);
+  await page.getByRole('button', { name: 'Timer: 15:00.' }).waitFor();
+  expect(await field('Minutes per rotation').inputValue()).toBe('15');
+  for (const turn of [3, 4]) {
+    await button('Rotate').click();
+    await sees(`Rotation ${turn}`);
+  }
+  await page.getByText('Stations', { exact: true }).click();
+  await button('Take the Technology station out of the rotation').click();
+  await sees('Rotation 4 · everyone has been everywhere');
+  await button('Put the Technology station back in the rotation').waitFor();
+
+  const name = field('Name of the Partner work station');
+  await name.fill('Teacher table');
+  await name.press('Enter');
+  await sees('This class already has a station called “Teacher table”.');
+  expect(await name.inputValue()).toBe('Teacher table');
+  await name.fill('Rug');
+  await name.press('Tab');
+  await board.getByText('Rug').waitFor();
+});
+
+test('an interruption is two taps, and a time that comes back is one', async () => {
+  const { page, db, yearId, sectionId, button, field, sees } = await openLive();
+  await button('Interruption').click();
+  await sees('Tap what it was');
+  await button('Intercom').click();
+  await sees('Interruption filed.');
+  const ever = { yearId, from: '1900-01-01', to: '2199-01-01' };
+  expect(listEntries(db, ever)).toMatchObject([{ sectionId, categoryName: 'Intercom', source: 'live' }]);
+
+  await field('Minutes').fill('700');
+  await button('Save as preset…').click();
+  await field('What do you call this one?').fill('Clean-up');
+  await page.keyboard.press('Enter');
+  await sees('A preset runs between one second and ten hours.');
+  await button('Change my mind').click();
+  await button('Leave it').click();
+  await field('Minutes').fill('3');
+  await button('Save as preset…').click();
+  await field('What do you call this one?').fill('Clean-up');
+  await page.keyboard.press('Enter');
+  await button('Clean-up').click();
+  await page.getByRole('button', { name: 'Timer: 3:00.' }).waitFor();
+  await button('Remove the Clean-up preset').click();
+  await sees('“Clean-up” is off the timer.');
+  expect(await button('Clean-up').count()).toBe(0);
+});
+
+test.each(['light', 'dark'] as const)('it can be used by everybody (%s)', async (colorScheme) => {
+  const { page, button, field, sees } = await openLive({ colorScheme });
+  await field('Groups').selectOption('Book clubs');
+  await button('Rotate').click();
+  await page.getByText('Stations', { exact: true }).click();
+  await button('Interruption').click();
+  await sees('Tap what it was');
+  await page.clock.resume();
+  expect(await accessibilityFaults(page)).toEqual([]);
+});

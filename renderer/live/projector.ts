@@ -1,0 +1,64 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import type { PresentationSurfaceId } from '#shared/live/kinds';
+import type { ProjectorStatus } from '#shared/live/replies';
+import type { PresentationFrame } from '#shared/live/surfaces';
+import type { TimerState } from '#shared/live/timer';
+import { invokeMain } from '../common/client';
+import { useLoad } from '../common/load';
+
+const BEAT_MS = 500;
+/** A frame is drawn a moment after the half second, or it might still show the second before. */
+const AFTER_BEAT_MS = 5;
+
+type Draw = (surface: PresentationSurfaceId) => PresentationFrame | null;
+
+export interface Projector {
+  open: boolean;
+  error: string | null;
+  /** Puts this on the wall, and opens the projector if it is closed. */
+  project: (surface: PresentationSurfaceId) => Promise<void>;
+  openOrClose: () => Promise<void>;
+}
+
+/** The wall has no clock of its own: as long as this screen is open, it gets a new picture every half second. */
+export function useProjector(draw: Draw, timer: TimerState): Projector {
+  const { data, error } = useLoad(IPC.projectorStatus);
+  const [changed, setChanged] = useState<Partial<ProjectorStatus>>({});
+  const { open, surface }: ProjectorStatus = { open: false, surface: 'blank', ...data, ...changed };
+  const change = (now: Partial<ProjectorStatus>) => setChanged((before) => ({ ...before, ...now }));
+
+  const latestDraw = useRef(draw);
+  latestDraw.current = draw;
+  const send = useCallback(async (what: PresentationSurfaceId) => {
+    const frame = latestDraw.current(what);
+    if (frame) await invokeMain(IPC.projectorSend, frame);
+  }, []);
+
+  // In step with the timer, so that every second stays on the wall as long as the others.
+  const began = (timer.startedAt ?? 0) - timer.accumulatedMs;
+  useEffect(() => {
+    if (!open || surface === 'blank') return;
+    let next: ReturnType<typeof setTimeout>;
+    const beat = () => {
+      send(surface).catch(() => {});
+      next = setTimeout(beat, BEAT_MS - ((Date.now() - began - AFTER_BEAT_MS) % BEAT_MS));
+    };
+    beat();
+    return () => clearTimeout(next);
+  }, [open, surface, began, send]);
+
+  return {
+    open,
+    error,
+    project: async (what) => {
+      change({ surface: what });
+      // Somebody may have closed its window by hand.
+      change({ open: (await invokeMain(IPC.projectorOpen)).open });
+      await send(what);
+    },
+    openOrClose: async () => {
+      change({ open: (await invokeMain(open ? IPC.projectorClose : IPC.projectorOpen)).open });
+    },
+  };
+}

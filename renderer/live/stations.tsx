@@ -1,0 +1,92 @@
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import type { Station } from '#shared/live/replies';
+import { ReasonedButton, RefusalHint } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { Disclosure } from '../common/disclosure';
+import { limitsOf } from '../common/limits';
+import { Answer } from '../common/notice';
+import { usePress } from '../common/press';
+import { RecordRow } from '../common/record-row';
+
+interface StationsProps {
+  stations: readonly Station[];
+  reload: () => Promise<void>;
+}
+
+export function Stations({ stations, reload }: StationsProps) {
+  const { press, answerFor, busy, outcome } = usePress(reload);
+  const update = (where: string, stationId: string, changes: { name?: string; active?: boolean }) =>
+    press(where, async () => {
+      await invokeMain(IPC.liveUpdateStation, { stationId, ...changes });
+      return 'Station updated.';
+    });
+  return (
+    <Disclosure title="Stations">
+      <p className="hint">
+        The places the class rotates through. Correcting a name here changes it everywhere the board has ever
+        shown it — the name is a label, not the station.
+      </p>
+      <ul className="rows">
+        {stations.map(({ id, name, active }) => (
+          <RecordRow
+            key={id}
+            about={
+              <StationName
+                name={name}
+                refusal={answerFor(`name ${id}`)}
+                onRename={(typed) => update(`name ${id}`, id, { name: typed })}
+              />
+            }
+          >
+            {!active && <span className="hint">not in the rotation</span>}
+            <ReasonedButton
+              className="link"
+              aria-label={
+                active
+                  ? `Take the ${name} station out of the rotation`
+                  : `Put the ${name} station back in the rotation`
+              }
+              reason={null}
+              busy={busy(id)}
+              afterPress={answerFor(id)}
+              onClick={() => update(id, id, { active: !active })}
+            >
+              {active ? 'take out' : 'put it back'}
+            </ReasonedButton>
+          </RecordRow>
+        ))}
+      </ul>
+      <Answer kind="done" sentence={outcome} />
+    </Disclosure>
+  );
+}
+
+interface StationNameProps {
+  name: string;
+  refusal: string | null;
+  /** Says whether the station has the new name now. */
+  onRename: (name: string) => Promise<boolean>;
+}
+
+/** Saved when it is left, or with Enter. A name that was refused stays in the field. */
+function StationName({ name, refusal, onRename }: StationNameProps) {
+  const [typed, setTyped] = useState<string | null>(null);
+  const save = async () => {
+    const wanted = typed?.trim();
+    if (!wanted || wanted === name || (await onRename(wanted))) setTyped(null);
+  };
+  return (
+    <>
+      <input
+        aria-label={`Name of the ${name} station`}
+        maxLength={limitsOf(IPC.liveUpdateStation, 'name').longest}
+        value={typed ?? name}
+        onChange={(event) => setTyped(event.target.value)}
+        onBlur={save}
+        onKeyDown={(event) => event.key === 'Enter' && save()}
+      />
+      <RefusalHint sentence={refusal} />
+    </>
+  );
+}
