@@ -119,6 +119,7 @@ async function drawPaper(templateId: string, wanted: string[]): Promise<string[]
   const { students } = await ask(program, 'roster:list', { sectionId });
   const { collections } = await ask(program, 'money:collections', { yearId });
   const { deposits } = await ask(program, 'money:deposits', { yearId });
+  const { forms } = await ask(program, 'forms:list', { yearId, asOf: active?.end_date ?? '' });
   const given = Object.fromEntries(wanted.map((pair) => pair.split('=')));
   const { child, ...others } = given;
   const student = students.find(({ first_name, last_name }) =>
@@ -136,6 +137,7 @@ async function drawPaper(templateId: string, wanted: string[]): Promise<string[]
       gradingPeriodId: periods[0]?.id ?? '',
       collectionId: collections[0]?.id ?? '',
       depositId: deposits[0]?.id ?? '',
+      formId: forms[0]?.id ?? '',
       ...others,
     },
     destination: 'save',

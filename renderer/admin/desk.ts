@@ -14,6 +14,3 @@ export interface Desk {
 export function useFailedRead({ onFailedRead }: Desk, error: string | null): void {
   useEffect(() => onFailedRead(error), [onFailedRead, error]);
 }
-
-/** More than any class pays, and few enough digits to notice a key that was held down. */
-export const MOST_DOLLARS = 100_000;

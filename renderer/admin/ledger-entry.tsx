@@ -10,7 +10,6 @@ import { CHOOSE, ChoiceField, DateField, TextField, wordOptions } from '../commo
 import { limitsOf } from '../common/limits';
 import { MoneyField } from '../common/number-fields';
 import type { Press } from '../common/press';
-import { MOST_DOLLARS } from './desk';
 
 /** Charges come from the collection itself. */
 const KINDS = ['payment', 'adjustment', 'waiver', 'refund'] as const satisfies MoneyKind[];
@@ -76,7 +75,7 @@ export function EntryFields({ collectionId, studentId, entries, draft: form, act
     >
       <div className="field-row">
         <ChoiceField label="What happened" choose={CHOOSE} options={wordOptions(KINDS)} {...field('kind')} />
-        <MoneyField label="Amount" max={MOST_DOLLARS} {...field('amount')} />
+        <MoneyField label="Amount" {...field('amount')} />
         <DateField label="On" {...field('date')} {...limitsOf(IPC.moneyAddEntry, 'date')} />
         {kind === 'payment' && (
           <ChoiceField

@@ -11,7 +11,7 @@ import { MoneyField } from '../common/number-fields';
 import { usePress } from '../common/press';
 import { stillNeeds } from '../common/refusal';
 import { TickGroup } from '../common/tick-group';
-import { type Desk, MOST_DOLLARS } from './desk';
+import type { Desk } from './desk';
 
 interface NewCollectionProps extends Desk {
   onClose: () => void;
@@ -71,7 +71,7 @@ export function NewCollection({ yearId, classes, onDone, onClose, onStarted }: N
           {...field('dueDate')}
           {...limitsOf(IPC.moneyCreateCollection, 'dueDate')}
         />
-        <MoneyField label="Each" min={0} max={MOST_DOLLARS} {...field('each')} />
+        <MoneyField label="Each" min={0} {...field('each')} />
       </div>
       <TickGroup
         label="Classes"

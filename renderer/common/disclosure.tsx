@@ -2,9 +2,18 @@ import { ChevronRight } from 'lucide-react';
 import type { ReactNode } from 'react';
 
 /** Something most people will not need, behind its heading. */
-export function Disclosure({ title, children }: { title: ReactNode; children: ReactNode }) {
+export function Disclosure({
+  title,
+  open,
+  children,
+}: {
+  title: ReactNode;
+  /** It stands open until it is closed. */
+  open?: boolean;
+  children: ReactNode;
+}) {
   return (
-    <details>
+    <details open={open}>
       <summary>
         <ChevronRight className="icon" aria-hidden="true" />
         {title}

@@ -11,23 +11,62 @@ import {
 } from './documents';
 import { usePress } from './press';
 
-export interface DocumentExitProps {
+interface ExitPairProps {
   /** The document as it reads inside a sentence: "the class summary". */
   what: string;
-  templateId: string;
-  /** What the document is made from, or how to find out at the moment of the press; null does nothing. */
-  params: DocumentParams | (() => DocumentParams | null);
-  /** Why the document cannot be made now, or null. */
+  /** Why it cannot be made now, or null. */
   reason?: string | null;
   /** The screen says why in words of its own, so the reason is not shown until a press. */
   waitsForPress?: boolean;
   focusOnRefusal?: string;
-  /** The screen's own work is running. */
   busy?: boolean;
-  /** Added to the sentence of a document that was printed or saved. */
-  suffix?: string;
   saveAriaLabel?: string;
   printAriaLabel?: string;
+}
+
+/** The two ways out of a document. What `DocumentExit` does not make, such as a class set, has them too. */
+export function ExitPair({
+  what,
+  reason = null,
+  saveAriaLabel,
+  printAriaLabel,
+  answerFor,
+  onPress,
+  ...refusing
+}: ExitPairProps & {
+  answerFor: (destination: Destination) => string | null;
+  onPress: (destination: Destination) => void;
+}) {
+  const control = (destination: Destination, ariaLabel: string | undefined) => {
+    const Icon = destination === 'save' ? FileDown : Printer;
+    return (
+      <ReasonedButton
+        {...refusing}
+        className="btn exit"
+        aria-label={ariaLabel}
+        reason={reason}
+        afterPress={answerFor(destination)}
+        onClick={() => onPress(destination)}
+      >
+        <Icon className="icon" aria-hidden="true" />
+        {deliveryLabel(destination, what)}
+      </ReasonedButton>
+    );
+  };
+  return (
+    <>
+      {control('save', saveAriaLabel)}
+      {control('print', printAriaLabel)}
+    </>
+  );
+}
+
+export interface DocumentExitProps extends ExitPairProps {
+  templateId: string;
+  /** What the document is made from, or how to find out at the moment of the press; null does nothing. */
+  params: DocumentParams | (() => DocumentParams | null);
+  /** Added to the sentence of a document that was printed or saved. */
+  suffix?: string;
   /** Takes the sentence of a delivered document, for a screen that shows it in a place of its own. */
   onDelivered?: (sentence: string, reply: DocumentReply, destination: Destination) => void;
   /** Told of every reply, whatever it says. */
@@ -36,18 +75,13 @@ export interface DocumentExitProps {
 
 /** The pair of buttons through which every document leaves. It stands in a row of other controls. */
 export function DocumentExit({
-  what,
   templateId,
   params,
-  reason = null,
-  waitsForPress,
-  focusOnRefusal,
   busy = false,
   suffix,
-  saveAriaLabel,
-  printAriaLabel,
   onDelivered,
   onFinished,
+  ...pair
 }: DocumentExitProps) {
   const answers = usePress<Destination>();
 
@@ -63,29 +97,5 @@ export function DocumentExit({
     });
   };
 
-  const control = (destination: Destination, ariaLabel: string | undefined) => {
-    const Icon = destination === 'save' ? FileDown : Printer;
-    return (
-      <ReasonedButton
-        className="btn exit"
-        aria-label={ariaLabel}
-        reason={reason}
-        waitsForPress={waitsForPress}
-        focusOnRefusal={focusOnRefusal}
-        busy={busy || answers.busy()}
-        afterPress={answers.answerFor(destination)}
-        onClick={() => deliver(destination)}
-      >
-        <Icon className="icon" aria-hidden="true" />
-        {deliveryLabel(destination, what)}
-      </ReasonedButton>
-    );
-  };
-
-  return (
-    <>
-      {control('save', saveAriaLabel)}
-      {control('print', printAriaLabel)}
-    </>
-  );
+  return <ExitPair {...pair} busy={busy || answers.busy()} answerFor={answers.answerFor} onPress={deliver} />;
 }

@@ -15,9 +15,12 @@ export function NumberField(props: Omit<TextFieldProps, 'type' | 'ref'>) {
   return <TextField {...props} type="number" ref={heldInTheWheel} />;
 }
 
+/** More than any class pays, and few enough digits to notice a key that was held down. */
+const MOST_DOLLARS = 100_000;
+
 /** An amount in dollars, held as it is typed; `dollarsToCents` of `shared/text/money` makes cents of it. */
 export function MoneyField(props: Omit<TextFieldProps, 'type' | 'ref' | 'step'>) {
-  return <NumberField {...props} step={0.01} />;
+  return <NumberField max={MOST_DOLLARS} {...props} step={0.01} />;
 }
 
 interface CountFieldProps extends Omit<TextFieldProps, 'type' | 'ref' | 'value' | 'onChange'> {

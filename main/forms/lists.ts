@@ -1,0 +1,103 @@
+import { DEFAULT_STATUS, type FormStatus } from '#shared/forms/kinds';
+import type { Form, FormEntry, ListedForm, OwedForm } from '#shared/forms/replies';
+import { byUrgency, completionOf, isOutstanding, isOverdue, sortOwed } from '#shared/forms/status';
+import { goesBy, type StudentName } from '#shared/roster/names';
+import { type Owned, ownedBy } from '../db/rows';
+import { type Db, sql } from '../db/sql';
+import { resolveCanonical } from '../roster/aliases';
+import { formsOfYear, requireForm } from './records';
+
+/**
+ * Who has to return a form: everybody who is in its classes on the day it is due, unless another day is asked for.
+ * It is never today's class: who left before that day does not owe it, and who came after it does not either.
+ *
+ * Forms with each child on their lists. The child's mark may stand under a record that was merged into this one;
+ * who has none still owes the form.
+ */
+const LISTED = `
+  FROM form
+  JOIN form_section ON form_section.form_id = form.id
+  JOIN enrollment ON enrollment.section_id = form_section.section_id
+  JOIN student ON student.id = enrollment.student_id
+  LEFT JOIN form_status AS mark ON mark.id = coalesce(
+    (SELECT id FROM form_status WHERE form_id = form.id AND student_id = student.id),
+    (SELECT form_status.id FROM student_alias JOIN form_status ON form_id = form.id AND student_id = alias_id
+     WHERE canonical_id = student.id ORDER BY alias_id LIMIT 1))
+  WHERE form.voided_at IS NULL AND enrollment.voided_at IS NULL AND student.voided_at IS NULL
+    AND join_date <= coalesce(:asOf, due_date) AND (leave_date IS NULL OR leave_date >= coalesce(:asOf, due_date))`;
+
+const STATUS = `coalesce(mark.status, '${DEFAULT_STATUS}')`;
+
+export interface ListedChild extends StudentName {
+  id: string;
+  status: FormStatus;
+  changedAt: string | null;
+}
+
+export function formList(db: Db, { id: formId }: Form, asOf?: string): ListedChild[] {
+  return sql<ListedChild>(
+    db,
+    `SELECT DISTINCT student.id, first_name, last_name, preferred_name, ${STATUS} AS status,
+                     mark.changed_at AS changedAt
+     ${LISTED} AND form.id = :formId ORDER BY last_name, first_name, student.id`,
+  ).all({ formId, asOf: asOf ?? null });
+}
+
+export const owingList = (db: Db, form: Form, asOf?: string): ListedChild[] =>
+  formList(db, form, asOf).filter(({ status }) => isOutstanding(status));
+
+const entryOf = ({ id, status, changedAt, ...name }: ListedChild): FormEntry => ({
+  ...{ studentId: id, goesBy: goesBy(name), lastName: name.last_name },
+  ...{ status, changedAt },
+});
+
+export const formRoster = (db: Db, formId: string, asOf?: string): FormEntry[] =>
+  formList(db, requireForm(db, formId), asOf).map(entryOf);
+
+export const outstandingFor = (db: Db, formId: string, asOf?: string): FormEntry[] =>
+  owingList(db, requireForm(db, formId), asOf).map(entryOf);
+
+/** The forms of a year, or those that went to one class. */
+export function listForms(db: Db, yearId: string, day: string, sectionId?: string): ListedForm[] {
+  const marks = sql<Owned<{ studentId: string; status: FormStatus }>>(
+    db,
+    `SELECT DISTINCT form.id AS owner, student.id AS studentId, ${STATUS} AS status
+     ${LISTED} AND form.year_id = :yearId`,
+  ).all({ yearId, asOf: null });
+  return formsOfYear(db, yearId)
+    .filter(({ sectionIds }) => sectionId === undefined || sectionIds.includes(sectionId))
+    .map((form) => {
+      const completion = completionOf(ownedBy(marks, form.id));
+      return { ...form, completion, overdue: isOverdue(form, completion, day) };
+    })
+    .sort(byUrgency);
+}
+
+/** How many of them `listForms` calls overdue. It is asked at every switch of screen, so nothing else is read. */
+export function overdueCount(db: Db, yearId: string, day: string): number {
+  const counted = sql<{ count: number }>(
+    db,
+    `SELECT count(DISTINCT form.id) AS count
+     ${LISTED} AND form.year_id = :yearId AND due_date < :day AND ${STATUS} = 'outstanding'`,
+  ).get({ yearId, day, asOf: null });
+  return counted?.count ?? 0;
+}
+
+/** What one child still owes. */
+export function owedBy(db: Db, studentId: string, yearId: string, day: string): OwedForm[] {
+  const owing = sql<{ id: string }>(
+    db,
+    `SELECT DISTINCT form.id
+     ${LISTED} AND form.year_id = :yearId AND student.id = :studentId AND ${STATUS} = 'outstanding'`,
+  )
+    .all({ yearId, studentId: resolveCanonical(db, studentId), asOf: null })
+    .map(({ id }) => id);
+  return sortOwed(
+    formsOfYear(db, yearId)
+      .filter(({ id }) => owing.includes(id))
+      .map(({ id: formId, title, dueDate, needsSignature, amountCents }) => ({
+        ...{ formId, title, dueDate, needsSignature, amountCents },
+        overdue: dueDate < day,
+      })),
+  );
+}

@@ -1,0 +1,50 @@
+import { randomUUID } from 'node:crypto';
+import type { FormStatus } from '#shared/forms/kinds';
+import type { FormEntry } from '#shared/forms/replies';
+import { nowIso } from '#shared/time';
+import { type Db, inTransaction, sql } from '../db/sql';
+import { assertYearOpen } from '../db/year';
+import { resolveCanonical } from '../roster/aliases';
+import { FormsError } from './error';
+import { formRoster, owingList } from './lists';
+import { requireForm } from './records';
+
+/** Whether it has come back, child by child. */
+
+/** A child who is not on the list is refused, but keeps the mark: the dates of the class may be put right later. */
+export function setStatus(
+  db: Db,
+  formId: string,
+  studentId: string,
+  status: FormStatus,
+  at?: string,
+): FormEntry {
+  assertYearOpen(db, requireForm(db, formId).yearId);
+  const child = resolveCanonical(db, studentId);
+  writeMark(db, formId, child, status, at);
+  const entry = formRoster(db, formId).find((listed) => listed.studentId === child);
+  if (!entry) throw new FormsError('That child is not on this form’s class list for the dates it covers.');
+  return entry;
+}
+
+/** Everybody who still owes it. How many they were. */
+export function markAllReturned(db: Db, formId: string, at?: string): number {
+  const form = requireForm(db, formId);
+  assertYearOpen(db, form.yearId);
+  const owing = owingList(db, form);
+  inTransaction(db, () => {
+    for (const { id } of owing) writeMark(db, formId, id, 'returned', at);
+  });
+  return owing.length;
+}
+
+function writeMark(db: Db, formId: string, studentId: string, status: FormStatus, at?: string): void {
+  const now = nowIso();
+  sql(
+    db,
+    `INSERT INTO form_status (id, form_id, student_id, status, changed_at, created_at, updated_at)
+     VALUES (:id, :formId, :studentId, :status, :changedAt, :now, :now)
+     ON CONFLICT (form_id, student_id) DO UPDATE
+     SET status = excluded.status, changed_at = excluded.changed_at, updated_at = excluded.updated_at`,
+  ).run({ id: randomUUID(), formId, studentId, status, changedAt: at ?? now, now });
+}

@@ -1,0 +1,49 @@
+import type { PrintedForm } from '#shared/forms/print';
+import type { Form } from '#shared/forms/replies';
+import type { DocumentData } from '#shared/print/templates';
+import { goesBy, legalName } from '#shared/roster/names';
+import { formatCents } from '#shared/text/money';
+import { todayIso } from '#shared/time';
+import type { Db } from '../db/sql';
+import { sectionName } from '../db/year';
+import { studentNames } from '../roster/names';
+import { FormsError } from './error';
+import { owingList } from './lists';
+import { requireForm } from './records';
+
+const printedForm = ({ title, dueDate, amountCents, needsSignature }: Form): PrintedForm => ({
+  ...{ title, dueDate, amountCents, needsSignature },
+  amountLabel: amountCents === null ? null : formatCents(amountCents),
+});
+
+/** The slip that goes home with one child. */
+export function reminderData(db: Db, formId: string, studentId: string): DocumentData<'form-reminder'> {
+  const form = requireForm(db, formId);
+  const student = studentNames(db, [studentId]).get(studentId);
+  if (!student) throw new FormsError('That student is not on file.');
+  return {
+    payload: { 'ID-GN': goesBy(student), 'ID-LN': legalName(student), FRM: printedForm(form) },
+    params: { sentDate: form.sentDate, generatedOn: todayIso() },
+  };
+}
+
+/** The whole form's list for the teacher's desk; a class only gives it a name. */
+export function outstandingData(
+  db: Db,
+  formId: string,
+  { asOf, sectionId }: { asOf?: string; sectionId?: string } = {},
+): DocumentData<'form-outstanding'> {
+  const form = requireForm(db, formId);
+  const owing = owingList(db, form, asOf);
+  return {
+    payload: { 'ID-GN': owing.map(goesBy), 'ID-LN': owing.map(legalName), FRM: printedForm(form) },
+    params: {
+      sentDate: form.sentDate,
+      asOf: asOf ?? form.dueDate,
+      sectionName: sectionId ? sectionName(db, sectionId) : '',
+      count: owing.length,
+      generatedOn: todayIso(),
+      handling: 'Teacher’s list — the names of children who have not returned this.',
+    },
+  };
+}

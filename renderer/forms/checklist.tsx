@@ -1,0 +1,116 @@
+import { Check } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import type { FormStatus } from '#shared/forms/kinds';
+import type { FormEntry } from '#shared/forms/replies';
+import { IPC } from '#shared/ipc/channels';
+import { nowIso } from '#shared/time';
+import { RefusalHint } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { usePress } from '../common/press';
+
+type Mark = Pick<FormEntry, 'status' | 'changedAt'>;
+const NONE: ReadonlyMap<string, Mark> = new Map();
+
+interface Marks {
+  /** As they were read, and over that what was pressed since. */
+  entries: FormEntry[] | undefined;
+  mark: (studentId: string, status: FormStatus) => void;
+  answerFor: (studentId: string) => string | null;
+}
+
+/** A mark shows at once, and is written behind it. */
+export function useMarks(
+  formId: string,
+  roster: FormEntry[] | undefined,
+  reload: () => Promise<unknown>,
+): Marks {
+  const { press, answerFor } = usePress(reload);
+  const [pressed, setPressed] = useState(NONE);
+  const unanswered = useRef(0);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what was just read holds every mark that was answered.
+  useEffect(() => {
+    if (unanswered.current === 0) setPressed(NONE);
+  }, [roster]);
+
+  const mark = (studentId: string, status: FormStatus) => {
+    setPressed((others) => new Map(others).set(studentId, { status, changedAt: nowIso() }));
+    unanswered.current += 1;
+    void press(studentId, async () => {
+      try {
+        await invokeMain(IPC.formsSetStatus, { formId, studentId, status });
+      } catch (refusal) {
+        setPressed((all) => new Map([...all].filter(([id]) => id !== studentId)));
+        throw refusal;
+      } finally {
+        unanswered.current -= 1;
+      }
+    });
+  };
+  return {
+    entries: roster?.map((entry) => ({ ...entry, ...pressed.get(entry.studentId) })),
+    mark,
+    answerFor,
+  };
+}
+
+const BY_KEY = new Map<string, FormStatus>([
+  ['r', 'returned'],
+  ['e', 'excused'],
+  ['n', 'n/a'],
+]);
+
+/** Everybody on the list of a form, marked with one key each. */
+export function Checklist({
+  entries,
+  overdue,
+  mark,
+  answerFor,
+}: Marks & { entries: FormEntry[]; overdue: boolean }) {
+  if (entries.length === 0)
+    return (
+      <section className="card">
+        <p>Nobody is on this form’s class list.</p>
+      </section>
+    );
+  return (
+    <section className="card">
+      <ul className="people">
+        {entries.map(({ studentId, goesBy, lastName, status, changedAt }) => {
+          const onKey = (event: KeyboardEvent) => {
+            const wanted = BY_KEY.get(event.key.toLowerCase());
+            // A key that is held down says it once.
+            if (event.repeat && (wanted || event.key === 'Enter')) event.preventDefault();
+            if (!wanted || event.repeat || event.ctrlKey || event.metaKey || event.altKey) return;
+            event.stopPropagation();
+            mark(studentId, wanted);
+          };
+          return (
+            <li key={studentId}>
+              <div className="person" data-status={status}>
+                <button
+                  type="button"
+                  onKeyDown={onKey}
+                  // Some people double-click everything.
+                  onClick={({ detail }) =>
+                    detail < 2 && mark(studentId, status === 'returned' ? 'outstanding' : 'returned')
+                  }
+                >
+                  <b>
+                    {goesBy} {lastName}
+                  </b>
+                  <span className={overdue && status === 'outstanding' ? 'tag warn' : 'tag'}>
+                    {status === 'returned' && <Check className="icon" aria-hidden="true" />}
+                    {status}
+                  </span>
+                </button>
+                <span className="date">{changedAt?.slice(0, 10)}</span>
+              </div>
+              <RefusalHint sentence={answerFor(studentId)} />
+            </li>
+          );
+        })}
+      </ul>
+    </section>
+  );
+}

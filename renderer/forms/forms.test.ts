@@ -1,0 +1,188 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { classroom, testDatabase } from '../../main/db/testing';
+import { formRoster, listForms } from '../../main/forms/lists';
+import { setStatus } from '../../main/forms/marks';
+import { createForm } from '../../main/forms/records';
+import { accessibilityFaults } from '../testing/accessibility';
+import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+import { slipsSentence } from './slips';
+
+afterAll(closeBrowser);
+
+const TODAY = '2026-10-06';
+
+async function openForms() {
+  const db = testDatabase();
+  const room = classroom(db);
+  const send = (title: string, dueDate: string, more = {}) =>
+    createForm(db, {
+      ...{
+        yearId: room.yearId,
+        title,
+        sentDate: '2026-09-21',
+        dueDate,
+        sectionIds: [room.sectionId],
+        ...more,
+      },
+    }).id;
+  const trip = send('Zoo trip', '2026-10-02', {
+    needsSignature: true,
+    collectsMoney: true,
+    amountCents: 450,
+  });
+  const consent = send('Photo consent', '2026-10-20', { note: 'Ask the office' });
+
+  const answers = answersFrom(db);
+  const { page, calls } = await openPage('index', answers);
+  page.setDefaultTimeout(15_000);
+  onTestFinished(() => page.context().close());
+  await page.clock.install({ time: new Date(`${TODAY}T10:15:00`) });
+  const button = (name: string | RegExp) =>
+    page.getByRole('button', { name, exact: true }).filter({ visible: true });
+  await button(/^Forms/).click();
+  return {
+    ...{ ...room, db, page, calls, answers, button, trip, consent },
+    field: (name: string) => page.getByLabel(name, { exact: true }).filter({ visible: true }),
+    sees: (text: string | RegExp) => page.getByText(text).filter({ visible: true }).first().waitFor(),
+    statuses: (formId = trip) => formRoster(db, formId).map(({ status }) => status),
+    listed: () => listForms(db, room.yearId, TODAY),
+    /** Everybody can use what is on the page now, in both palettes. */
+    async suitsEverybody() {
+      for (const colorScheme of ['dark', 'light'] as const) {
+        await page.emulateMedia({ colorScheme });
+        expect(await accessibilityFaults(page)).toEqual([]);
+      }
+    },
+  };
+}
+
+test('ticks a class off with one key each, and knows who is left', async () => {
+  const { page, button, field, sees, statuses, suitsEverybody, calls, answers } = await openForms();
+  await button('Forms — 1 overdue').waitFor();
+  await sees('overdue by 4 days');
+  await sees('due 2026-10-02 · needs a signature · $4.50');
+  await suitsEverybody();
+  await button('Open Zoo trip').press('Enter');
+
+  const row = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) });
+  await row('Ana Alvarez').focus();
+  await page.keyboard.press('r');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('e');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Space');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Space');
+  await sees('2/3 back · 1 not counted');
+  expect(await field('1 still to come back — copy-ready').inputValue()).toBe('Dev Desai');
+  await expect.poll(statuses).toEqual(['returned', 'excused', 'returned', 'outstanding']);
+  // Who presses everything twice means it once.
+  await row('Benny Brooks').dblclick();
+  await row('Benny Brooks returned').waitFor();
+  await suitsEverybody();
+
+  const refusing = answers['forms:set-status'];
+  answers['forms:set-status'] = () => {
+    throw new Error('This school year is closed.');
+  };
+  await row('Ana Alvarez').click();
+  await sees('This school year is closed.');
+  await row('Ana Alvarez returned').waitFor();
+  Object.assign(answers, { 'forms:set-status': refusing });
+
+  await row('Dev Desai').press('n');
+  await sees('Everyone has returned this one.');
+  await button('Forms').waitFor();
+  await button('Save the reminder slips as a PDF…').click();
+  await sees('Everyone has returned this one — there is nobody left to chase.');
+  await row('Dev Desai').click();
+  await row('Dev Desai').click({ delay: 600 });
+  await button('Mark all returned').click();
+  await sees('Everyone still outstanding is marked returned.');
+  expect(calls.map(({ channel }) => channel)).not.toContain('forms:batch-reminders');
+  await button('← All forms').click();
+  await page.locator(':focus', { hasText: 'Open' }).waitFor();
+});
+
+test('adds a form, corrects it, sends its slips and removes it', async () => {
+  const { page, button, field, sees, listed, answers, suitsEverybody } = await openForms();
+  await button('New form…').click();
+  await button('Add this form').click();
+  await sees('This form still needs a name.');
+  await page.keyboard.type('Recorders');
+  await field('Collects money').check();
+  await field('Amount').fill('12.5');
+  await field('Due back').fill('2026-10-05');
+  await field('Title').press('Enter');
+  await sees('“Due back” cannot be before “Sent home”.');
+  await page.keyboard.type('10162026');
+  await suitsEverybody();
+  // What is half typed outlives a look at another form.
+  await button('Open Photo consent').click();
+  await sees('Ask the office');
+  await button('← All forms').click();
+  await field('Title').press('Enter');
+  await sees('Form added.');
+  await page.locator('#new-form:focus').waitFor();
+  expect(listed()).toContainEqual(
+    expect.objectContaining({
+      title: 'Recorders',
+      sentDate: TODAY,
+      dueDate: '2026-10-16',
+      amountCents: 1250,
+    }),
+  );
+
+  await button('Open Recorders').click();
+  answers['forms:batch-reminders'] = ({ delivery }) => ({
+    delivered: delivery === 'save',
+    savedTo: '/home/slips.pdf',
+  });
+  await button('Save the reminder slips as a PDF…').click();
+  await sees('Reminder slips saved as one document to /home/slips.pdf.');
+  await page.getByText('Change this form').click();
+  await field('Title').fill(' ');
+  await button('Save changes').click();
+  await sees('The form needs a name before it can be saved.');
+  await field('Title').fill('Recorder order');
+  await field('Title').press('Enter');
+  await sees('Form updated.');
+  await page.getByRole('heading', { name: 'Recorder order' }).waitFor();
+  await button('Remove this form…').click();
+  await button('Remove this form').click();
+  await sees('Say why it is being removed.');
+  await page.keyboard.type('Bought online');
+  await page.keyboard.press('Enter');
+  await sees('Form removed.');
+  expect(listed().map(({ title }) => title)).toEqual(['Zoo trip', 'Photo consent']);
+});
+
+test('shows on the profile what one child owes', async () => {
+  const { db, page, button, sees, trip, consent, studentIds } = await openForms();
+  setStatus(db, trip, studentIds[0], 'excused');
+  setStatus(db, consent, studentIds[0], 'returned');
+  await button('Roster').click();
+  await page.getByRole('button', { name: /Ana/ }).first().click();
+  await sees('Nothing outstanding.');
+  await button('← Back to roster').click();
+  await page.getByRole('button', { name: /Benny/ }).first().click();
+  await sees('2 outstanding');
+  await sees('overdue by 4 days');
+});
+
+test.each([
+  ['save', { delivered: true }, 'Reminder slips saved as one document to the file you chose.'],
+  ['print', { delivered: true }, /^Reminder slips sent to the printer as one document\. Orvane cannot tell/],
+  ['save', { failureReason: 'the disk is full.' }, 'Not saved: the disk is full.'],
+  ['save', {}, 'Not saved: nothing was written.'],
+  ['print', {}, 'Not printed: the printer refused the job.'],
+  [
+    'save',
+    { savedTo: '/slips.pdf', failureReason: 'The class set has a page…' },
+    'The class set has a page…',
+  ],
+] as const)('says what became of the slips: %s, %j', (kind, run, sentence) => {
+  const nothing = { delivered: false, delivery: null, savedTo: null, failureReason: null };
+  expect(slipsSentence(kind, { ...nothing, ...run })).toMatch(sentence);
+});

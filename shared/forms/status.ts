@@ -1,0 +1,45 @@
+import { byLocale, byText } from '../text/order';
+import type { FormStatus } from './kinds';
+import type { Completion, Form, OwedForm } from './replies';
+
+/** Who still owes a form, and when that is too late. */
+
+interface Marked {
+  status: FormStatus;
+}
+
+export const isOutstanding = (status: FormStatus): boolean => status === 'outstanding';
+
+/** Whether the child counts at all. Those who are excused, or whom the form does not concern, are told apart. */
+export const isApplicable = (status: FormStatus): boolean => isOutstanding(status) || status === 'returned';
+
+export function completionOf(entries: readonly Marked[]): Completion {
+  const countOf = (wanted: FormStatus) => entries.filter(({ status }) => status === wanted).length;
+  const returned = countOf('returned');
+  const applicable = entries.filter(({ status }) => isApplicable(status)).length;
+  return {
+    total: entries.length,
+    applicable,
+    returned,
+    outstanding: applicable - returned,
+    excused: countOf('excused'),
+    notApplicable: countOf('n/a'),
+    // What nobody has to return is complete.
+    percent: applicable === 0 ? 100 : Math.round((returned / applicable) * 100),
+  };
+}
+
+/** A form that is due today is not overdue yet. */
+export const isOverdue = (
+  { dueDate }: Pick<Form, 'dueDate'>,
+  { outstanding }: Pick<Completion, 'outstanding'>,
+  day: string,
+): boolean => dueDate < day && outstanding > 0;
+
+type Owing = Pick<OwedForm, 'overdue' | 'dueDate' | 'title'>;
+
+/** The overdue ones first, then by the day they are due. */
+export const byUrgency = (a: Owing, b: Owing): number =>
+  Number(b.overdue) - Number(a.overdue) || byText(a.dueDate, b.dueDate) || byLocale(a.title, b.title);
+
+export const sortOwed = (owed: readonly OwedForm[]): OwedForm[] => owed.toSorted(byUrgency);
