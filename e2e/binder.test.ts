@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { startProgram } from './harness';
 import { installPrinter, printByTheDoor, textOf } from './printer';
-import { addClass, setUp, teacherAt } from './teacher';
+import { addClass, ask, setUp, teacherAt } from './teacher';
 
 /** Papers that stay in somebody else's hands, and how she learns that they have become wrong. */
 
@@ -14,7 +14,7 @@ async function openProgram() {
     printer.remove();
   });
   await setUp(program);
-  await addClass(program, ['Ana Alvarez', 'Ben Brooks']);
+  const { sectionId } = await addClass(program, ['Ana Alvarez', 'Ben Brooks']);
   await program.page.reload();
   const teacher = teacherAt(program);
   return {
@@ -22,6 +22,17 @@ async function openProgram() {
     async printForOffice(button: string) {
       await printByTheDoor(program, () => teacher.press(button));
       await teacher.sees('The office’s emergency sheet is current');
+      return textOf(printer.paper());
+    },
+    /** Every page costs a second. */
+    keepInPacket: async (...kept: string[]) => {
+      const { preferences } = await ask(program, 'sub:packet-preferences', { sectionId });
+      for (const page of Object.keys(preferences))
+        await ask(program, 'sub:set-packet-preference', { sectionId, page, included: kept.includes(page) });
+    },
+    async printKit() {
+      await printByTheDoor(program, () => teacher.press('Print the emergency kit to a printer…'));
+      await teacher.sees('Emergency kit sent to the printer at');
       return textOf(printer.paper());
     },
     /** Gives the text of the paper. */
@@ -110,4 +121,23 @@ test('the office is told who must not collect a child by a fresh sheet, and she 
   await sees('The copy in the office is out of date: pickup authorization changed');
   const sheet = await printForOffice('Print a fresh emergency sheet for the office…');
   expect(sheet).toMatch(/DO NOT RELEASE TO\s+Dale Pruitt/);
+});
+
+test('a substitute’s packet and the emergency kit hold until something on them changes', async () => {
+  const { keys, goTo, press, type, sees, keepInPacket, printKit } = await openProgram();
+  await keepInPacket('sub-packet-cover', 'sub-packet-plan');
+  await press('Sub folder');
+  await sees('there is nothing on the shelf');
+  await goTo('Also make a fresh emergency sheet for the office');
+  await keys('Space');
+  await press('Print sub packet to a printer…');
+  await type('By the door', 'Which printer?');
+  await press('Print the packet');
+  await sees('sent to the printer: 2 pages.');
+  expect(await printKit()).toMatch(/2 expected.*Ana Alvarez.*Ben Brooks/s);
+  await sees('are both current');
+
+  await type('Math, page 46', 'Plan for the day');
+  await keys('Tab');
+  await sees('The sub packet in the folder is out of date: procedures and the plan changed today.');
 });

@@ -225,7 +225,7 @@ const notMade = (
 });
 
 /** Why a document that went out is not whole, or null. */
-function incompleteReason(
+export function incompleteReason(
   { pagesNotMade, renderReported }: Pick<RenderResult, 'pagesNotMade' | 'renderReported'>,
   subject: string,
 ): string | null {

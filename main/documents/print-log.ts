@@ -33,9 +33,10 @@ export interface DocumentWatch {
   signatures(db: Db, scope: DocumentScope): InputSignature[];
 }
 
-type Stamp = Pick<PrintRecord, 'printedAt'> & { counts: ReadonlyMap<string, number> };
+/** What the records said at a print, and when. */
+export type Stamp = Pick<PrintRecord, 'printedAt'> & { counts: ReadonlyMap<string, number> };
 
-function stampNow(db: Db, watch: DocumentWatch, scope: DocumentScope): Stamp {
+export function stampNow(db: Db, watch: Pick<DocumentWatch, 'signatures'>, scope: DocumentScope): Stamp {
   const now = new Date();
   const milliseconds = String(now.getMilliseconds()).padStart(3, '0');
   return {
@@ -81,7 +82,7 @@ export function recordDocumentPrint(
     scope.yearId,
     asOf,
     stamp.printedAt,
-    JSON.stringify(Object.fromEntries(stamp.counts)),
+    signatureOf(stamp),
     nowIso(),
   );
   return { document, asOf, ...stamp };
@@ -109,8 +110,11 @@ export function lastDocumentPrint(
   );
 }
 
+/** As a print record keeps it. */
+export const signatureOf = ({ counts }: Stamp): string => JSON.stringify(Object.fromEntries(counts));
+
 /** What cannot be read counts as never stored: a notice falls back on the times, and no check fails. */
-function storedCounts(json: string | null, inputs: readonly string[]): PrintRecord['counts'] {
+export function storedCounts(json: string | null, inputs: readonly string[]): PrintRecord['counts'] {
   try {
     const stored: unknown = JSON.parse(json ?? 'null');
     if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return null;
@@ -146,15 +150,17 @@ export function documentFreshness(
   return { state: 'stale-changed', stale: true, reason, changed, printedAt, asOf };
 }
 
-const later = (a: string, b: string) => (a > b ? a : b);
+export const later = (a: string, b: string) => (a > b ? a : b);
 
 /**
- * What a watch writes its signatures with. A query may also name the date it is asked for, as `:asOf`.
+ * What a watch writes its signatures with. A query may also name the date it is asked for as `:asOf`, the school year as
+ * `:yearId` and, for a class, the class itself as `:sectionId`.
  *
  *     const { students, rep, max, count } = signer(db, scope);
  *     max(`SELECT MAX(updated_at) AS at FROM health_flag WHERE student_id IN ${students}`, rep(1))
  */
-export function signer(db: Db, { kind, id, asOf = todayIso() }: DocumentScope) {
+export function signer(db: Db, { kind, id, yearId, asOf = todayIso() }: DocumentScope) {
+  const named = { asOf, yearId, sectionId: id };
   return {
     /** The scope's children, as a sub-query that takes one argument. A class holds everybody who was ever in it. */
     students:
@@ -166,9 +172,9 @@ export function signer(db: Db, { kind, id, asOf = todayIso() }: DocumentScope) {
     /** The arguments of a query that names `students` so many times. */
     rep: (times: number): string[] => Array(times).fill(id),
     max: (query: string, args: readonly string[]): string | null =>
-      sql<{ at: string | null }>(db, query).get(...args, { asOf })?.at ?? null,
+      sql<{ at: string | null }>(db, query).get(...args, named)?.at ?? null,
     count: (query: string, args: readonly string[]): number =>
-      sql<{ n: number }>(db, query).get(...args, { asOf })?.n ?? 0,
+      sql<{ n: number }>(db, query).get(...args, named)?.n ?? 0,
   };
 }
 
@@ -187,6 +193,9 @@ export interface WatchedRows {
 
 /** Rows that name the child themselves. */
 export const ofStudents = (students: string) => `student_id IN ${students}`;
+
+/** Rows of the class itself. */
+export const ofClass = () => 'section_id = :sectionId';
 
 /** The inputs of a watch and their signatures, from the rows behind each. Two queries an input, however large the class. */
 export function watching(

@@ -102,12 +102,7 @@ function blocksFor(
           priority,
           livesWith,
         })),
-      pickup: pickupFor(id).effective.map(({ adult: { name, relationship, phones }, status }) => ({
-        name,
-        relationship,
-        phones: printed(phones),
-        status,
-      })),
+      pickup: pickupFor(id).effective.map(printedPickup),
       custodyFlag: custodyFor(id),
       medical: medicalFor(id).map(({ kind, name, phone, policyNumber }) => ({
         kind,
@@ -132,6 +127,17 @@ function blocksFor(
     };
   });
 }
+
+/** Who may or must not collect a child, as paper says it. */
+export const printedPickup = ({
+  adult: { name, relationship, phones },
+  status,
+}: ReturnType<ReturnType<typeof pickupsForDocuments>>['effective'][number]) => ({
+  name,
+  relationship,
+  phones: printed(phones),
+  status,
+});
 
 const printed = (phones: AdultRecord['phones']) => phones.map(({ label, number }) => ({ label, number }));
 

@@ -9,6 +9,7 @@ import {
   watching,
 } from '../documents/print-log';
 import { resolveCanonical } from '../roster/aliases';
+import { CHILDREN } from '../roster/watch';
 
 /** What every page about a child's people is printed from. */
 
@@ -45,23 +46,18 @@ export const DISMISSAL: WatchedRows[] = [
   { table: 'dismissal_override', where: ofStudents },
 ];
 
+export const CUSTODY: WatchedRows[] = [
+  { table: 'family_note', where: (students) => `${ofStudents(students)} AND is_custody = 1` },
+];
+
 const SHEET_INPUTS = watching({
   health: [{ table: 'health_flag', where: ofStudents }],
   'guardian contacts': ADULTS_WITH_PHONES,
   'pickup authorization': PICKUP,
-  custody: [{ table: 'family_note', where: (students) => `${ofStudents(students)} AND is_custody = 1` }],
+  custody: CUSTODY,
   'medical contacts': [{ table: 'medical_contact', where: ofStudents }],
   dismissal: DISMISSAL,
-  roster: [
-    { table: 'student', where: (students) => `id IN ${students}` },
-    {
-      table: 'student_alias',
-      where: (students) => `canonical_id IN ${students}`,
-      changedAt: 'created_at',
-      live: 'TRUE',
-    },
-    { table: 'enrollment', where: ofStudents },
-  ],
+  roster: [...CHILDREN, { table: 'enrollment', where: ofStudents }],
 });
 
 const watchFor = (document: string, label: string): DocumentWatch => ({

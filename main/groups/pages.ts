@@ -13,7 +13,8 @@ const ofClass = (db: Db, sectionId: string) => ({
   generatedOn: todayIso(),
 });
 
-function holdersIn(db: Db, sectionId: string, week: number): JobHolder[] {
+/** Who holds which job in a week, in the order of the jobs. */
+export function jobHoldersIn(db: Db, sectionId: string, week: number): JobHolder[] {
   const assignments = weekAssignments(db, sectionId, week);
   const nameOf = goesByNames(
     db,
@@ -24,7 +25,7 @@ function holdersIn(db: Db, sectionId: string, week: number): JobHolder[] {
 
 export function jobBoardData(db: Db, sectionId: string, week: number): DocumentData<'job-board'> {
   return {
-    payload: { 'ID-GN': { week, jobs: holdersIn(db, sectionId, week) } },
+    payload: { 'ID-GN': { week, jobs: jobHoldersIn(db, sectionId, week) } },
     params: { ...ofClass(db, sectionId), weekLabel: `Week ${week + 1}` },
   };
 }
@@ -42,7 +43,7 @@ export function rotationPrintData(
         weeks: weeks.map((week) => ({
           week,
           label: `Week ${week + 1}`,
-          jobs: holdersIn(db, sectionId, week),
+          jobs: jobHoldersIn(db, sectionId, week),
         })),
       },
     },

@@ -12,17 +12,25 @@ const ofTheirSessions = (table: string): WatchedRows => ({
   live: 'TRUE',
 });
 
+const SERVICES: WatchedRows[] = [{ table: 'service', where: ofStudents }];
+const SESSION_TIMES = [ofTheirSessions('service_weekday'), ofTheirSessions('service_cycle_day')];
+// By their time as well: one taken back and another one added leaves the count as it was.
+const CANCELLATIONS: WatchedRows = { ...ofTheirSessions('service_exception'), changedAt: 'updated_at' };
+const GROUPS: WatchedRows[] = [
+  { table: 'service_group', where: (students) => `id IN ${groupsOf(students)}`, live: 'FALSE' },
+  // By its last change, not its creation: a membership that was ended is still there, and still counted.
+  { table: 'service_group_member', where: ofStudents, live: 'TRUE' },
+];
+
+/** Everything that decides when a child is out of the room. */
+export const PULLOUTS: WatchedRows[] = [...SERVICES, ...SESSION_TIMES, CANCELLATIONS, ...GROUPS];
+
 /** What both pull-out schedules of a class are printed from. */
 const PULLOUT_INPUTS = watching({
-  services: [{ table: 'service', where: ofStudents }],
-  'session times': [ofTheirSessions('service_weekday'), ofTheirSessions('service_cycle_day')],
-  // By their time as well: one taken back and another one added leaves the count as it was.
-  cancellations: [{ ...ofTheirSessions('service_exception'), changedAt: 'updated_at', undated: true }],
-  groups: [
-    { table: 'service_group', where: (students) => `id IN ${groupsOf(students)}`, live: 'FALSE' },
-    // By its last change, not its creation: a membership that was ended is still there, and still counted.
-    { table: 'service_group_member', where: ofStudents, live: 'TRUE' },
-  ],
+  services: SERVICES,
+  'session times': SESSION_TIMES,
+  cancellations: [{ ...CANCELLATIONS, undated: true }],
+  groups: GROUPS,
   roster: [
     { table: 'student', where: (students) => `id IN ${students}` },
     { table: 'enrollment', where: ofStudents },

@@ -38,8 +38,13 @@ export function effectiveFor(db: Db, studentId: string, date: string): Accommoda
 }
 
 /** The only way an accommodation reaches a substitute. No channel answers it: it is for paper. */
-export function subRelevantFor(db: Db, studentId: string, date: string): Accommodation[] {
-  return subRelevant(listAccommodations(db, studentId), date);
+export function subRelevantFor(
+  db: Db,
+  studentIds: string[],
+  date: string,
+): (studentId: string) => Accommodation[] {
+  const accommodations = accommodationsOf(db, studentIds);
+  return (studentId) => subRelevant(accommodations(studentId), date);
 }
 
 export function addAccommodation(

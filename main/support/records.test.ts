@@ -51,7 +51,8 @@ it('shows a substitute only what is both ticked and in force', () => {
   accommodate('ticked', { includeForSubs: true, until: '2026-09-08' });
   accommodate('later', { includeForSubs: true, from: '2026-09-08' });
   voidAccommodation(db, accommodate('removed', { includeForSubs: true }), 'A slip');
-  const on = (date: string) => [effectiveFor, subRelevantFor].map((read) => details(read(db, ana, date)));
+  const on = (date: string) =>
+    [effectiveFor(db, ana, date), subRelevantFor(db, [ana], date)(ana)].map(details);
   expect(on('2026-08-31')).toEqual([[], []]);
   expect(on('2026-09-07')).toEqual([['not ticked', 'ticked'], ['ticked']]);
   expect(on('2026-09-08')).toEqual([['later', 'not ticked'], ['later']]);
@@ -145,7 +146,7 @@ it('finds and files the records of a child who was entered twice under the one t
   mergeStudents(db, { survivorId: benny, mergedId: dev });
   designate({ studentId: dev });
   expect(listDesignations(db, benny)).toMatchObject([{ studentId: benny }]);
-  expect(details(subRelevantFor(db, dev, '2026-10-05'))).toEqual(['Front']);
+  expect(details(subRelevantFor(db, [dev], '2026-10-05')(dev))).toEqual(['Front']);
   expect(seatingSuggestionsFor(db, [ana, benny], '2026-10-05')).toMatchObject([
     { studentId: benny, name: 'Benny', kind: 'needs-front', because: 'Front' },
   ]);

@@ -13,6 +13,7 @@ export function printFeet(): void {
     if (!foot || sheet.getBoundingClientRect().height < PAGE_HEIGHT) return '';
     const name = `sheet-${index}`;
     sheet.style.setProperty('page', name);
+    sheet.dataset.runsOver = '';
     return `@page ${name} {
       counter-increment: ${name};
       @bottom-left { content: "${CSS.escape(foot)}" }

@@ -3,7 +3,7 @@ import { Fragment, type ReactNode } from 'react';
 interface SheetProps {
   title?: string;
   /** Short facts under the title. What is empty is left out. */
-  meta?: (string | null | undefined | false)[];
+  meta?: ReactNode[];
   /** Who may have this paper, and where it is kept. Its first sentence is repeated on every page. */
   handling?: string | undefined;
   /** What has to be read first, above the rule. */

@@ -1,4 +1,5 @@
 import type { FeatureParts } from '../frame/parts';
+import { SubFolder } from './sub-folder';
 
-/** What the frame and a child's profile show of this feature. What is not here does not show yet. */
-export const subfolderParts: FeatureParts = {};
+/** What the frame and a child's profile show of this feature. */
+export const subfolderParts: FeatureParts = { screen: SubFolder };

@@ -1,15 +1,118 @@
-/** What each document of this feature is made of. */
-export type SubfolderDocuments = Record<never, never>;
+import type { NotExpectedEntry } from '../attendance/rally';
+import type { DismissalMethod } from '../family/kinds';
+import type { PrintedPickup } from '../family/print';
+import type { HealthFlagType } from '../roster/kinds';
+import type { DayItem } from '../schedule/day';
+import type { EventKind } from '../schedule/kinds';
+import type { KeyPhone } from './kinds';
+import type { Procedure } from './replies';
 
-/** Documents still to come. One that is built moves from here into the type above. */
-export type SubfolderPapersToCome =
-  | 'sub-packet-cover'
-  | 'sub-packet-schedule'
-  | 'sub-packet-classlist'
-  | 'sub-packet-safety'
-  | 'sub-packet-procedures'
-  | 'sub-packet-plan'
-  | 'sub-packet-jobs'
-  | 'sub-packet-attendance-grid'
-  | 'sub-return-sheet'
-  | 'emergency-kit';
+/** What stands at the top of every page. */
+export interface PageIdentity {
+  teacherName: string;
+  sectionName: string;
+  yearLabel: string;
+  /** The day that the page speaks for. */
+  targetDate: string;
+  printedOn: string;
+  printedAt: string;
+  generatedOn: string;
+}
+
+interface CriticalFlag {
+  description: string;
+  action: string | null;
+}
+
+/** Entry i of each list belongs to child i. */
+type Names = {
+  'ID-GN': { goesBy: string }[];
+  'ID-LN': { legalName: string }[];
+};
+
+interface Page<Payload, Params = unknown> {
+  payload: Payload;
+  params: PageIdentity & Params;
+}
+
+export interface SubfolderDocuments {
+  'sub-packet-cover': Page<
+    Record<never, never>,
+    {
+      schoolName: string;
+      roomNumber: string;
+      keyPhones: KeyPhone[];
+      whereThingsAre: string;
+      uploadsNote: string;
+    }
+  >;
+  'sub-packet-schedule': Page<
+    Record<never, never>,
+    {
+      cycleDayLabel: string | null;
+      templateName: string | null;
+      /** The day runs another template than its usual one. */
+      overridden: boolean;
+      items: Pick<DayItem, 'start' | 'end' | 'label' | 'location' | 'source'>[];
+      events: { title: string; kind: EventKind; start: string | null }[];
+      isSchoolDay: boolean;
+    }
+  >;
+  'sub-packet-classlist': Page<
+    Names & {
+      'ID-P': { photo: string | null }[];
+      'ID-Y': { pronunciation: string | null }[];
+      /** Only whether there is something to know. What it is stands on the safety page. */
+      'HLT-M': { hasAlert: boolean }[];
+      'FAM-PM': { hasRestriction: boolean }[];
+      'SUP-M': { hasPlan: boolean }[];
+    },
+    { markerNote: string }
+  >;
+  'sub-packet-safety': Page<
+    Pick<Names, 'ID-GN'> & {
+      'HLT-C': { flags: CriticalFlag[] }[];
+      'FAM-X': { custodyOnFile: boolean }[];
+      'FAM-PM': { hasRestriction: boolean }[];
+      'SUP-M': { hasPlan: boolean }[];
+      'SUP-S': { accommodations: string[] }[];
+      DIS: { text: string; method: DismissalMethod | null }[];
+    },
+    { confidential: string; handoffRule: string }
+  >;
+  'sub-packet-procedures': Page<
+    Record<never, never>,
+    { procedures: Pick<Procedure, 'kind' | 'title' | 'body'>[] }
+  >;
+  'sub-packet-plan': Page<
+    Record<never, never>,
+    { plan: string | null; missing: boolean; missingLabel: string }
+  >;
+  /** The holder of job i of the parameters is child i. */
+  'sub-packet-jobs': Page<Pick<Names, 'ID-GN'>, { jobs: { jobName: string }[] }>;
+  'sub-packet-attendance-grid': Page<Names>;
+  'sub-return-sheet': Page<Names, { incidentGuidance: string }>;
+  'emergency-kit': Page<
+    Names & {
+      'ID-P': { photo: string | null }[];
+      /** Those who must not collect the child come first. */
+      'FAM-PD': { pickup: PrintedPickup[] }[];
+      'FAM-X': { custodyOnFile: boolean }[];
+      DIS: { text: string; method: DismissalMethod | null }[];
+      'HLT-C': { flags: (CriticalFlag & { type: HealthFlagType })[]; needsEvacuationAssistance: boolean }[];
+      'ATT-T': { status: 'present' | 'absent' | null; arrival: string | null }[];
+    },
+    {
+      asOf: string;
+      attendanceFinalized: boolean;
+      caption: string;
+      notTakenBanner: string | null;
+      reprintLine: string;
+      rallyPoint: string;
+      /** A child whom the register never reached is among the listed ones, too. */
+      notExpected: { goesBy: string; reason: NotExpectedEntry['reason'] | 'no-record' }[];
+    }
+  >;
+}
+
+export type SubfolderPapersToCome = never;

@@ -1,0 +1,12 @@
+import type { WatchedRows } from '../documents/print-log';
+
+/** The records of the children themselves, for every paper that names them. */
+export const CHILDREN: WatchedRows[] = [
+  { table: 'student', where: (students) => `id IN ${students}` },
+  {
+    table: 'student_alias',
+    where: (students) => `canonical_id IN ${students}`,
+    changedAt: 'created_at',
+    live: 'TRUE',
+  },
+];

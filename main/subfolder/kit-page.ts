@@ -1,0 +1,72 @@
+import { describeDismissal } from '#shared/family/dismissal';
+import type { DocumentData } from '#shared/print/templates';
+import { nowTime } from '#shared/time';
+import { sectionHistory } from '../attendance/days';
+import { rallyRoster } from '../attendance/rally';
+import type { BlobStore } from '../blobs/store';
+import type { Db } from '../db/sql';
+import { dismissalsOn } from '../family/dismissal';
+import { printedPickup } from '../family/emergency';
+import { custodyFlagsOf } from '../family/notes';
+import { pickupsForDocuments } from '../family/pickup';
+import { classListOn, healthFlagsOf, studentPhotos } from '../roster/students';
+import { stringSetting } from '../settings';
+import { namesOf } from './class-pages';
+import { type PageScope, pageIdentity } from './page';
+
+/**
+ * What the teacher grabs in a fire drill: who should be standing there at that time, and who may take them home. A child
+ * whom the register never reached is listed, since a missing line would read as "accounted for".
+ */
+export function emergencyKitData(
+  db: Db,
+  { at = nowTime(), ...scope }: PageScope & { at?: string | undefined },
+  blobs?: BlobStore,
+): DocumentData<'emergency-kit'> {
+  const { sectionId, yearId, targetDate } = scope;
+  const rally = rallyRoster(db, sectionId, targetDate, at);
+  const elsewhere = new Set(
+    rally.notExpected
+      .filter(({ reason }) => reason !== 'no-record' && reason !== 'not-taken')
+      .map(({ studentId }) => studentId),
+  );
+  const children = classListOn(db, sectionId, targetDate).filter(({ id }) => !elsewhere.has(id));
+  const ids = children.map(({ id }) => id);
+  const photos = studentPhotos(db, ids, blobs);
+  const pickupFor = pickupsForDocuments(db, ids, targetDate);
+  const custodyFor = custodyFlagsOf(db, ids);
+  const dismissalFor = dismissalsOn(db, ids, yearId, targetDate);
+  const flagsFor = healthFlagsOf(db, ids);
+  const days = sectionHistory(db, ids, yearId, { from: targetDate, to: targetDate });
+  return {
+    payload: {
+      ...namesOf(children),
+      'ID-P': ids.map((id) => ({ photo: photos.get(id) ?? null })),
+      'FAM-PD': ids.map((id) => ({ pickup: pickupFor(id).effective.map(printedPickup) })),
+      'FAM-X': ids.map((id) => ({ custodyOnFile: custodyFor(id) })),
+      DIS: ids.map((id) => ({ text: describeDismissal(dismissalFor(id)), method: dismissalFor(id).method })),
+      'HLT-C': ids.map((id) => ({
+        flags: flagsFor(id)
+          .filter(({ severity }) => severity === 'critical')
+          .map(({ flag_type: type, description, action }) => ({ type, description, action })),
+        needsEvacuationAssistance: flagsFor(id).some(
+          ({ flag_type }) => flag_type === 'evacuation-assistance',
+        ),
+      })),
+      'ATT-T': ids.map((id) => {
+        const [day] = days.get(id) ?? [];
+        return { status: day?.status ?? null, arrival: day?.tardy?.arrival ?? null };
+      }),
+    },
+    params: {
+      ...pageIdentity(db, scope, at),
+      asOf: at,
+      attendanceFinalized: rally.registerTaken,
+      caption: rally.caption,
+      notTakenBanner: rally.registerTaken ? null : 'ATTENDANCE NOT YET TAKEN — verify manually',
+      reprintLine: 'reprint each morning — yesterday’s kit is stale',
+      rallyPoint: stringSetting('rallyPoint', db) ?? '',
+      notExpected: rally.notExpected.map(({ studentName, reason }) => ({ goesBy: studentName, reason })),
+    },
+  };
+}

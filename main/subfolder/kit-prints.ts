@@ -1,0 +1,124 @@
+import { randomUUID } from 'node:crypto';
+import { changedSince, dayOf, type InputSignature, stalenessReason } from '#shared/print/freshness';
+import type { KitFreshness } from '#shared/subfolder/replies';
+import { nowIso, todayIso } from '#shared/time';
+import { weekdayName } from '#shared/week';
+import { type Db, sql } from '../db/sql';
+import {
+  type DocumentScope,
+  later,
+  ofClass,
+  ofStudents,
+  signatureOf,
+  stampNow,
+  storedCounts,
+  watching,
+} from '../documents/print-log';
+import { ADULTS_WITH_PHONES, CUSTODY, DISMISSAL, PICKUP } from '../family/watch';
+import { CHILDREN } from '../roster/watch';
+import { schoolDayChecker } from '../schedule/school-days';
+import { settings } from './packet-watch';
+import type { PageScope } from './page';
+
+/** Each time an emergency kit came out of the printer, and whether the last one still holds. */
+
+const REGISTER_OF_DAY = 'section_id = :sectionId AND day_date = :asOf';
+
+const KIT = watching({
+  'health flags': [{ table: 'health_flag', where: ofStudents }],
+  'pickup authorization': PICKUP,
+  custody: CUSTODY,
+  dismissal: DISMISSAL,
+  'guardian contacts': ADULTS_WITH_PHONES,
+  'rally point': settings(['rallyPoint']),
+  roster: [...CHILDREN, { table: 'enrollment', where: ofClass }],
+  attendance: [{ table: 'attendance_day', where: () => REGISTER_OF_DAY, live: 'TRUE' }],
+  'out-intervals': [
+    {
+      table: 'attendance_out_interval',
+      where: () => `attendance_id IN (SELECT id FROM attendance_day WHERE ${REGISTER_OF_DAY})`,
+    },
+  ],
+  'service schedules': [
+    { table: 'service', where: ofStudents },
+    {
+      table: 'service_group_member AS place JOIN service_group ON service_group.id = group_id',
+      where: ofStudents,
+      changedAt: 'service_group.updated_at',
+    },
+  ],
+});
+
+/** They are about one day, and say nothing about the next. */
+const OF_ONE_DAY = ['attendance', 'out-intervals'];
+
+const documentScope = ({ sectionId, yearId, targetDate }: PageScope): DocumentScope => ({
+  kind: 'section',
+  id: sectionId,
+  yearId,
+  asOf: targetDate,
+});
+
+/** Taken before the kit is read. Called once the printer has it, the answer writes the print down. */
+export function kitPrintRecorder(db: Db, scope: PageScope): (registerTaken: boolean) => void {
+  const { sectionId, yearId, targetDate } = scope;
+  const stamp = stampNow(db, KIT, documentScope(scope));
+  return (registerTaken) =>
+    void sql(
+      db,
+      `INSERT INTO emergency_kit_print
+         (id, section_id, year_id, target_date, printed_at, attendance_finalized, watch_signature, created_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    ).run(
+      randomUUID(),
+      sectionId,
+      yearId,
+      targetDate,
+      stamp.printedAt,
+      Number(registerTaken),
+      signatureOf(stamp),
+      nowIso(),
+    );
+}
+
+function lastKitPrint(db: Db, sectionId: string) {
+  const row = sql<{ targetDate: string; printedAt: string; signature: string | null }>(
+    db,
+    `SELECT target_date AS targetDate, printed_at AS printedAt, watch_signature AS signature
+     FROM emergency_kit_print WHERE section_id = ? ORDER BY printed_at DESC LIMIT 1`,
+  ).get(sectionId);
+  return row && { ...row, counts: storedCounts(row.signature, KIT.inputs) };
+}
+
+/** A change is named before the new day is: it is the one thing that she does not know yet. */
+export function kitFreshnessFor(db: Db, sectionId: string, yearId: string, today = todayIso()): KitFreshness {
+  const print = lastKitPrint(db, sectionId);
+  if (!print) {
+    const reason = 'No emergency kit has been printed for this class yet.';
+    return { state: 'never-printed', stale: true, reason, changed: [] };
+  }
+  const signatures = signaturesNow(db, { sectionId, yearId, targetDate: print.targetDate }, today);
+  const printedOn = dayOf(print.printedAt);
+  const itsDayIsOver = today > later(printedOn, print.targetDate);
+  const changed = changedSince(print, signatures).filter(
+    (input) => !(itsDayIsOver && OF_ONE_DAY.includes(input)),
+  );
+  if (changed.length > 0) {
+    const reason = stalenessReason('Emergency kit out of date', changed, signatures, print, today);
+    return { state: 'stale-changed', stale: true, reason, changed };
+  }
+  if (printedOn < today && schoolDayChecker(db, yearId)(today)) {
+    const reason = `Emergency kit was printed on ${weekdayName(printedOn)}. Reprint each morning — yesterday's kit is stale.`;
+    return { state: 'stale-day', stale: true, reason, changed };
+  }
+  return { state: 'fresh', stale: false, reason: '', changed };
+}
+
+/** The register is today's. The rest is what will hold on the day of the kit, should that be still to come. */
+function signaturesNow(db: Db, scope: PageScope, today: string): InputSignature[] {
+  const on = (targetDate: string) => KIT.signatures(db, documentScope({ ...scope, targetDate }));
+  const todays = on(today);
+  return on(later(today, scope.targetDate)).map((each, index) =>
+    OF_ONE_DAY.includes(each.input) ? (todays[index] as InputSignature) : each,
+  );
+}

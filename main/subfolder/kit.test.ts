@@ -1,0 +1,166 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { addOutInterval } from '../attendance/out-intervals';
+import { testRegister } from '../attendance/testing';
+import { createAdult, listAdults } from '../family/adults';
+import { setMedicalContact } from '../family/medical';
+import { setPhone } from '../family/phones';
+import { setPickupStatus } from '../family/pickup';
+import { removePhone } from '../family/removal';
+import { provenDocument } from '../print/testing/proof';
+import { addMember, removeMembership } from '../pullout/members';
+import { addGroup } from '../pullout/services';
+import { addHealthFlag } from '../roster/health';
+import { markCalendarDays } from '../schedule/calendar';
+import { writeSetting } from '../settings';
+import { buildEmergencyKit } from './kit';
+import { kitFreshnessFor } from './kit-prints';
+import { standInEngine } from './testing';
+
+const FRIDAY = '2026-10-09';
+const SATURDAY = '2026-10-10';
+const MONDAY = '2026-10-12';
+const TUESDAY = '2026-10-13';
+
+let room: ReturnType<typeof testRegister>;
+const now = (time: string) => vi.setSystemTime(new Date(time));
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  now(`${FRIDAY}T08:14:00`);
+  room = testRegister();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const make = (request = {}, { engine } = standInEngine()) => {
+  const { db, sectionId, yearId } = room;
+  const askWhereToSave = async () => undefined;
+  return buildEmergencyKit(db, undefined, engine, { sectionId, yearId, askWhereToSave, ...request });
+};
+const freshness = () => kitFreshnessFor(room.db, room.sectionId, room.yearId);
+const reasonOn = (time: string) => {
+  now(time);
+  return freshness().reason;
+};
+
+it('lists who should be standing there, and everybody whom the register never reached', () => {
+  const { db, sectionId, yearId, studentIds, mark, take } = room;
+  const [ana, benny, chloe, dev] = studentIds;
+  addHealthFlag(db, ana, { flag_type: 'evacuation-assistance', description: 'Wheelchair', severity: 'info' });
+  const kit = () => {
+    const { payload, params } = provenDocument(db, 'emergency-kit', { sectionId, yearId });
+    return { names: payload['ID-GN'].map(({ goesBy }) => goesBy), payload, params };
+  };
+  now(`${FRIDAY}T14:00:00`);
+  const before = kit();
+  expect(before.names).toEqual(['Ana', 'Benny', 'Chloe', 'Dev']);
+  expect(before.params).toMatchObject({
+    attendanceFinalized: false,
+    notTakenBanner: 'ATTENDANCE NOT YET TAKEN — verify manually',
+  });
+  expect(before.params.notExpected).toHaveLength(4);
+  expect(before.payload['HLT-C'][0]).toEqual({ flags: [], needsEvacuationAssistance: true });
+
+  mark(ana, FRIDAY, { arrival: '09:10', reason: 'illness' });
+  mark(benny, FRIDAY, { status: 'absent', reason: 'illness' });
+  take(FRIDAY);
+  const out = { date: FRIDAY, reason: 'illness' } as const;
+  addOutInterval(db, { ...out, studentId: chloe, departure: '10:40', returned: '13:15' });
+  addOutInterval(db, { ...out, studentId: dev, departure: '13:50' });
+  const after = kit();
+  expect(after.names).toEqual(['Ana', 'Chloe']);
+  expect(after.params).toMatchObject({
+    notTakenBanner: null,
+    notExpected: [
+      { goesBy: 'Benny Brooks', reason: 'absent' },
+      { goesBy: 'Dev Desai', reason: 'signed-out' },
+    ],
+  });
+  expect(after.payload['ATT-T'][0]).toEqual({ status: 'present', arrival: '09:10' });
+});
+
+it('remembers only a whole kit on paper', async () => {
+  expect(await make({ destination: 'save' })).toMatchObject({
+    ...{ bytes: 0, savedTo: null, failureReason: 'you closed the save box.' },
+  });
+  const saved = await make({ destination: 'save', savePath: '/kit.pdf' });
+  expect(saved).toMatchObject({ printed: false, savedTo: '/kit.pdf', failureReason: null });
+  for (const fate of [{ failure: 'Out of paper.' }, { pagesNotMade: 1 }, { renderReported: false }]) {
+    const result = await make({}, standInEngine({ 'emergency-kit': fate }));
+    expect(result).toMatchObject({ printed: false, failureReason: expect.any(String) });
+  }
+  expect(freshness()).toMatchObject({
+    state: 'never-printed',
+    reason: 'No emergency kit has been printed for this class yet.',
+  });
+  expect(await make()).toMatchObject({ printed: true, at: '08:14', attendanceFinalized: false });
+  expect(freshness()).toEqual({ state: 'fresh', stale: false, reason: '', changed: [] });
+});
+
+it('is stale on the next school day, and says first what changed', async () => {
+  const { db, yearId, studentIds, take } = room;
+  const [ana] = studentIds;
+  const { id: adultId } = createAdult(db, { studentId: ana, kind: 'other', name: 'Dale' });
+  const ban = { studentId: ana, adultId, status: 'not-authorized' } as const;
+  take(FRIDAY);
+  await make();
+  // Four children were marked on Friday and none on Saturday, which is nothing to reprint for.
+  expect(reasonOn(`${SATURDAY}T08:00:00`)).toBe('');
+  const stale = "Emergency kit was printed on Friday. Reprint each morning — yesterday's kit is stale.";
+  expect(reasonOn(`${MONDAY}T08:00:00`)).toBe(stale);
+  take(MONDAY);
+  expect(freshness().reason).toBe(stale);
+  markCalendarDays(db, { yearId, from: MONDAY, to: MONDAY, kind: 'holiday', confirmed: true });
+  expect(freshness().state).toBe('fresh');
+
+  setPickupStatus(db, { ...ban, from: TUESDAY });
+  expect(reasonOn('2026-10-14T08:00:00')).toBe(
+    'Emergency kit out of date: pickup authorization changed Monday.',
+  );
+  await make();
+  setPickupStatus(db, { ...ban, status: 'authorized', from: '2026-10-16' });
+  await make();
+  expect(reasonOn('2026-10-17T08:00:00')).toBe('Emergency kit out of date: pickup authorization changed.');
+});
+
+it('for another day than today is compared with the register of today', async () => {
+  room.take(FRIDAY);
+  await make({ targetDate: MONDAY });
+  expect(freshness().changed).toEqual(['attendance']);
+  expect(reasonOn(`${MONDAY}T07:00:00`)).toContain('was printed on Friday');
+  expect(reasonOn(`${TUESDAY}T07:00:00`)).toContain('was printed on Friday');
+});
+
+it('hears of what is deleted outright, and not of what is on no kit', async () => {
+  const { db, yearId, studentIds, take } = room;
+  const [ana, benny] = studentIds;
+  const { id: adultId } = createAdult(db, { studentId: ana, kind: 'guardian', name: 'Rosa' });
+  setPhone(db, adultId, { label: 'mobile', number: '555 0100' });
+  const phoneId = listAdults(db, ana)[0]?.phones[0]?.id ?? '';
+  const terms = { yearId, kind: 'reading', start: '10:00', end: '10:30' } as const;
+  const groupId = addGroup(db, { ...terms, weekdays: [2], name: 'Owls' });
+  const memberId = addMember(db, { groupId, studentId: benny, from: '2026-09-01' });
+  take(FRIDAY);
+  now(`${FRIDAY}T08:15:00`);
+  await make();
+
+  const changes: [string, () => unknown][] = [
+    ['service schedules', () => removeMembership(db, memberId, { confirmed: true })],
+    ['guardian contacts', () => removePhone(db, phoneId, 'Wrong number', { confirmed: true })],
+    ['rally point', () => writeSetting(db, 'rallyPoint', 'Flagpole')],
+    ['out-intervals', () => addOutInterval(db, { ...leaves, studentId: ana })],
+    ['', () => setMedicalContact(db, { studentId: ana, kind: 'doctor', name: 'Dr. Wu' })],
+  ];
+  const leaves = { date: FRIDAY, departure: '08:16', reason: 'illness' } as const;
+  now(`${FRIDAY}T08:16:00`);
+  for (const [input, change] of changes) {
+    db.exec('SAVEPOINT change');
+    change();
+    expect(freshness().changed).toEqual(input ? [input] : []);
+    db.exec('ROLLBACK TO change; RELEASE change');
+  }
+  db.exec('UPDATE emergency_kit_print SET watch_signature = NULL');
+  removeMembership(db, memberId, { confirmed: true });
+  expect(freshness().state).toBe('fresh');
+});

@@ -1,0 +1,69 @@
+import { ROOM_SETTINGS } from '#shared/subfolder/kinds';
+import { type DocumentWatch, ofClass, ofStudents, type WatchedRows, watching } from '../documents/print-log';
+import { ADULTS_WITH_PHONES, CUSTODY, DISMISSAL, PICKUP } from '../family/watch';
+import { PULLOUTS } from '../pullout/watch';
+import { CHILDREN } from '../roster/watch';
+import { ACCOMMODATIONS } from '../support/watch';
+
+/** Set-up rows, which are deleted outright: only their count sees one go. */
+const setUp = (table: string, where: string): WatchedRows => ({ table, where: () => where, live: 'TRUE' });
+
+export const settings = (keys: readonly string[]): WatchedRows[] => [
+  // Not the whole table: the theme is on no paper.
+  setUp('app_setting', `key IN (${keys.map((key) => `'${key}'`)})`),
+];
+
+const OF_YEAR = 'year_id = :yearId';
+/** What belongs to no class is in the day of every class. */
+const OF_CLASS_OR_ALL = '(section_id IS NULL OR section_id = :sectionId)';
+const TEMPLATES = `(SELECT id FROM day_template WHERE ${OF_YEAR})`;
+const CYCLE = `(SELECT id FROM schedule_cycle WHERE ${OF_YEAR})`;
+const CYCLE_DAYS = `(SELECT id FROM cycle_day WHERE cycle_id IN ${CYCLE})`;
+const LAYOUTS = '(SELECT layout_id FROM seating_chart WHERE section_id = :sectionId)';
+
+/** What the packet of a class is printed from. */
+export const PACKET_WATCH: DocumentWatch = {
+  document: 'sub-packet',
+  label: 'sub packet',
+  lead: 'The sub packet in the folder is out of date',
+  ...watching({
+    roster: [
+      ...CHILDREN,
+      { table: 'enrollment', where: ofStudents },
+      // Nothing is written on the day that a child joins or has left.
+      { table: 'enrollment', where: ofClass, live: 'voided_at IS NULL AND join_date <= :asOf' },
+      { table: 'enrollment', where: ofClass, live: 'voided_at IS NULL AND leave_date < :asOf' },
+    ],
+    health: [{ table: 'health_flag', where: ofStudents }],
+    'pickup and custody': [...PICKUP, ...CUSTODY, ...ADULTS_WITH_PHONES],
+    dismissal: DISMISSAL,
+    'support plans': [{ table: 'support_designation', where: ofStudents }, ...ACCOMMODATIONS],
+    'pull-outs': PULLOUTS,
+    seating: [
+      { table: 'seating_chart', where: ofClass, live: 'from_date <= :asOf' },
+      setUp('seat_assignment', 'chart_id IN (SELECT id FROM seating_chart WHERE section_id = :sectionId)'),
+      setUp('layout_item', `layout_id IN ${LAYOUTS}`),
+      setUp('seat', `layout_id IN ${LAYOUTS}`),
+    ],
+    timetable: [
+      setUp('day_template', OF_YEAR),
+      setUp('schedule_block', `template_id IN ${TEMPLATES} AND ${OF_CLASS_OR_ALL}`),
+      setUp('schedule_cycle', OF_YEAR),
+      setUp('cycle_day', `cycle_id IN ${CYCLE}`),
+      setUp('cycle_day_template', `cycle_day_id IN ${CYCLE_DAYS}`),
+      setUp('special_assignment', `cycle_day_id IN ${CYCLE_DAYS} AND ${OF_CLASS_OR_ALL}`),
+      setUp('schedule_exception', `${OF_YEAR} AND ${OF_CLASS_OR_ALL}`),
+      { table: 'schedule_event', where: () => `${OF_YEAR} AND ${OF_CLASS_OR_ALL}` },
+      setUp('calendar_day', OF_YEAR),
+    ],
+    'class jobs': [
+      { table: 'class_job', where: ofClass, live: 'FALSE' },
+      { table: 'job_assignment', where: ofClass, live: 'TRUE' },
+    ],
+    'procedures and the plan': [
+      { table: 'sub_procedure', where: ofClass, live: 'TRUE' },
+      { table: 'sub_plan', where: ofClass, live: 'TRUE' },
+    ],
+    'cover details': settings(['teacher.name', 'school.name', ...ROOM_SETTINGS]),
+  }),
+};

@@ -1,0 +1,175 @@
+import { join } from 'node:path';
+import type { Payload } from '#shared/ipc/contract';
+import type { DocumentData } from '#shared/print/templates';
+import { PACKET_PAGES, type PacketPage } from '#shared/subfolder/kinds';
+import type { PacketPageResult, PacketResult } from '#shared/subfolder/replies';
+import { todayIso } from '#shared/time';
+import type { BlobStore } from '../blobs/store';
+import type { Db } from '../db/sql';
+import { sectionName } from '../db/year';
+import { incompleteReason } from '../documents/batch';
+import { printRecorder } from '../documents/print-log';
+import { emergencySheetData } from '../family/emergency';
+import { teacherFacingError } from '../ipc/door';
+import type { BuiltDocument } from '../print/document';
+import type { DeliveryRequest, PrintEngine } from '../print/engine';
+import { pulloutSubData } from '../pullout/pages';
+import { classListOn } from '../roster/students';
+import { chartOn } from '../seating/charts';
+import { seatingSubData } from '../seating/pages';
+import { attendanceGridData, classListData, returnSheetData, safetyData } from './class-pages';
+import { PACKET_WATCH } from './packet-watch';
+import type { PageScope } from './page';
+import { writtenPlan } from './plans';
+import { packetPreferences } from './preferences';
+import { coverData, jobsData, planData, proceduresData, scheduleData } from './room-pages';
+
+/**
+ * The folder for a substitute, made anew from the records each time. Every page is a document of its own, so that none can
+ * carry what only another one may.
+ */
+
+type Engine = Pick<PrintEngine, 'renderAndDeliver'>;
+
+const BUILDERS: { [P in PacketPage]: (db: Db, scope: PageScope, blobs?: BlobStore) => DocumentData<P> } = {
+  'sub-packet-cover': coverData,
+  'sub-packet-schedule': scheduleData,
+  'sub-packet-classlist': classListData,
+  'seating-sub': seatingPage,
+  'sub-packet-safety': safetyData,
+  'pullout-sub': (db, { yearId, sectionId, targetDate }) =>
+    pulloutSubData(db, yearId, { sectionId, date: targetDate }),
+  'sub-packet-procedures': proceduresData,
+  'sub-packet-plan': planData,
+  'sub-packet-jobs': jobsData,
+  'sub-packet-attendance-grid': attendanceGridData,
+  'sub-return-sheet': returnSheetData,
+};
+
+/** On a day without a chart the page says so, rather than being blank. */
+function seatingPage(
+  db: Db,
+  { sectionId, targetDate }: PageScope,
+  blobs?: BlobStore,
+): DocumentData<'seating-sub'> {
+  const chart = chartOn(db, sectionId, targetDate);
+  if (chart) return seatingSubData(db, chart.id, blobs);
+  const params = { sectionName: sectionName(db, sectionId), generatedOn: todayIso(), targetDate };
+  return { payload: {}, params: { ...params, noChart: true } };
+}
+
+export async function buildPacket(
+  db: Db,
+  blobs: BlobStore | undefined,
+  engine: Engine,
+  request: Payload<'sub:build-packet'>,
+): Promise<PacketResult> {
+  const { sectionId, yearId, targetDate = todayIso(), destination } = request;
+  const scope = { sectionId, yearId, targetDate };
+  const wanted = packetPreferences(db, sectionId);
+  const included = PACKET_PAGES.filter((page) => wanted[page]);
+  const stripped = new Set<string>();
+  const send = sender(engine, request, stripped);
+  // Before the first page is read: what changes while the printer is busy is not on the paper.
+  const { whenPrinted } = printRecorder(db, PACKET_WATCH, {
+    kind: 'section',
+    id: sectionId,
+    yearId,
+    asOf: targetDate,
+  });
+
+  const pages: PacketPageResult[] = [];
+  let failureReason: string | null = null;
+  for (const [index, page] of included.entries()) {
+    const document = BUILDERS[page](db, scope, blobs);
+    const { result, failure } = await send(page, document, `${pageNumber(index)}-${page}.pdf`);
+    const { pdf, pagesNotMade, renderReported } = result;
+    pages.push({
+      page,
+      bytes: pdf.length,
+      stripped: result.stripped,
+      delivered: destination !== 'preview' && failure === null,
+      pagesNotMade,
+      renderReported,
+    });
+    if (destination !== 'preview') failureReason ??= failure;
+  }
+
+  const delivered = pages.length > 0 && pages.every((page) => page.delivered);
+  // The packet is in the folder, whatever becomes of the office's sheets.
+  if (delivered) whenPrinted?.();
+  // A check would draw a sheet for every child, and has nothing to say about them.
+  const forOffice = request.officeEmergencySheet === true && destination !== 'preview';
+  const sheets = forOffice ? await sendOfficeSheets(db, blobs, send, scope) : [];
+  const officeSheets = sheets.filter((sent) => sent).length;
+  return {
+    targetDate,
+    pages,
+    skipped: PACKET_PAGES.filter((page) => !wanted[page]),
+    planMissing: writtenPlan(db, sectionId, targetDate) === null,
+    stripped: [...stripped],
+    officeSheets,
+    officeSheetsFailed: sheets.length - officeSheets,
+    delivered,
+    failureReason,
+    savedTo: delivered ? (request.saveDir ?? null) : null,
+  };
+}
+
+const pageNumber = (index: number) => String(index + 1).padStart(2, '0');
+
+type Send = ReturnType<typeof sender>;
+
+/** Sends one document to where the run goes, and says why it did not get there whole. */
+function sender(
+  engine: Engine,
+  { destination, saveDir, deviceName }: Payload<'sub:build-packet'>,
+  stripped: Set<string>,
+) {
+  return async (templateId: string, document: BuiltDocument, fileName: string) => {
+    const { payload, params } = document;
+    const to: DeliveryRequest = {
+      kind: destination,
+      // She has named the printer, and a dialog for each page would keep her there.
+      ...(destination === 'print' && { silent: true, deviceName }),
+      ...(saveDir && { savePath: join(saveDir, fileName) }),
+    };
+    const { result, delivery } = await engine.renderAndDeliver(
+      { templateId, payload, params: { ...params } },
+      to,
+    );
+    for (const group of result.stripped) stripped.add(group);
+    const arrived = delivery.printed || delivery.savedTo !== null;
+    const failure = arrived
+      ? whyNotWhole(templateId, result)
+      : (delivery.failureReason ?? `${templateId} was not delivered.`);
+    return { result, failure };
+  };
+}
+
+const whyNotWhole = (templateId: string, result: Parameters<typeof incompleteReason>[0]) =>
+  result.pagesNotMade > 0
+    ? `The ${templateId} page could not be made; the sheet in its place says so. Save the packet again, and if it comes back, keep that sheet and report it.`
+    : incompleteReason(result, `The ${templateId} page`);
+
+/** The office releases children by these sheets only. Gives for each child whether it went. */
+async function sendOfficeSheets(
+  db: Db,
+  blobs: BlobStore | undefined,
+  send: Send,
+  { sectionId, yearId, targetDate: asOf }: PageScope,
+): Promise<boolean[]> {
+  const sent: boolean[] = [];
+  for (const [index, { id }] of classListOn(db, sectionId, asOf).entries()) {
+    try {
+      const sheet = emergencySheetData(db, id, yearId, { asOf, sectionId, blobs });
+      const fileName = `office-emergency-sheet-${pageNumber(index)}.pdf`;
+      sent.push((await send('emergency-sheet', sheet, fileName)).failure === null);
+    } catch (error) {
+      // The packet went out all the same. Only the log hears more than that one is missing.
+      teacherFacingError('emergency-sheet', error);
+      sent.push(false);
+    }
+  }
+  return sent;
+}

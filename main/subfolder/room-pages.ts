@@ -1,0 +1,87 @@
+import { weekIndex } from '#shared/groups/jobs';
+import type { DocumentData } from '#shared/print/templates';
+import { keyPhonesFrom } from '#shared/subfolder/kinds';
+import { type Db, sql } from '../db/sql';
+import { jobHoldersIn } from '../groups/pages';
+import { resolveDay } from '../schedule/resolve';
+import { readSetting, stringSetting } from '../settings';
+import { type PageScope, pageIdentity } from './page';
+import { writtenPlan } from './plans';
+import { listProcedures } from './procedures';
+
+/** The pages of the packet that are about the room and the day. What they say of a child is what the teacher wrote. */
+
+export function coverData(db: Db, scope: PageScope): DocumentData<'sub-packet-cover'> {
+  return {
+    payload: {},
+    params: {
+      ...pageIdentity(db, scope),
+      schoolName: stringSetting('school.name', db) ?? '',
+      roomNumber: stringSetting('roomNumber', db) ?? '',
+      keyPhones: keyPhonesFrom(readSetting(db, 'subKeyPhones')),
+      whereThingsAre: stringSetting('subCoverNotes', db) ?? '',
+      uploadsNote:
+        'Files attached to students are NOT inside this packet. Print anything the substitute needs and lay it alongside.',
+    },
+  };
+}
+
+export function scheduleData(db: Db, scope: PageScope): DocumentData<'sub-packet-schedule'> {
+  const day = resolveDay(db, scope.yearId, scope.targetDate, scope.sectionId);
+  const { cycleDayId, cycleDayLabel, templateName, overridden, items, events } = day;
+  return {
+    payload: {},
+    params: {
+      ...pageIdentity(db, scope),
+      cycleDayLabel,
+      templateName,
+      overridden,
+      items: items.map(({ start, end, label, location, source }) => ({
+        start,
+        end,
+        label,
+        location,
+        source,
+      })),
+      events: events.map(({ title, kind, start }) => ({ title, kind, start })),
+      isSchoolDay: cycleDayId !== null || items.length > 0,
+    },
+  };
+}
+
+export function proceduresData(db: Db, scope: PageScope): DocumentData<'sub-packet-procedures'> {
+  const procedures = listProcedures(db, scope.sectionId);
+  return {
+    payload: {},
+    params: {
+      ...pageIdentity(db, scope),
+      procedures: procedures.map(({ kind, title, body }) => ({ kind, title, body })),
+    },
+  };
+}
+
+export function planData(db: Db, scope: PageScope): DocumentData<'sub-packet-plan'> {
+  const plan = writtenPlan(db, scope.sectionId, scope.targetDate);
+  return {
+    payload: {},
+    params: {
+      ...pageIdentity(db, scope),
+      plan,
+      missing: plan === null,
+      missingLabel: `No plan was written for ${scope.targetDate}.`,
+    },
+  };
+}
+
+/** The jobs of the week that the day lies in, whichever week it is now. */
+export function jobsData(db: Db, scope: PageScope): DocumentData<'sub-packet-jobs'> {
+  const { sectionId, yearId, targetDate } = scope;
+  const year = sql<{ start: string }>(db, 'SELECT start_date AS start FROM school_year WHERE id = ?').get(
+    yearId,
+  );
+  const held = year ? jobHoldersIn(db, sectionId, weekIndex(year.start, targetDate)) : [];
+  return {
+    payload: { 'ID-GN': held.map(({ goesBy }) => ({ goesBy })) },
+    params: { ...pageIdentity(db, scope), jobs: held.map(({ job }) => ({ jobName: job })) },
+  };
+}

@@ -1,0 +1,38 @@
+import { enforceExportPayload } from '#shared/export/registry';
+import { registry } from '../print/catalogue';
+import type { DeliveryRequest, PrintEngine, RenderRequest } from '../print/engine';
+
+interface Fate {
+  /** Why it did not get there. */
+  failure?: string;
+  pagesNotMade?: number;
+  renderReported?: boolean;
+}
+
+/** An engine without a browser. `fates` says for a template what becomes of it; everything else arrives whole. */
+export function standInEngine(fates: Record<string, Fate> = {}) {
+  const sent: (DeliveryRequest & { templateId: string; request: RenderRequest })[] = [];
+  const engine: Pick<PrintEngine, 'renderAndDeliver'> = {
+    async renderAndDeliver(request, delivery) {
+      const { templateId, payload = {} } = request;
+      sent.push({ ...delivery, templateId, request });
+      const { failure = null, pagesNotMade = 0, renderReported = true } = fates[templateId] ?? {};
+      const arrived = failure === null;
+      const { kind, savePath = null } = delivery;
+      const { stripped } = enforceExportPayload(registry, templateId, payload, { strict: true });
+      return {
+        result: { templateId, pdf: new Uint8Array(2048), stripped, pagesNotMade, renderReported },
+        delivery: {
+          kind,
+          dispatched: kind !== 'preview',
+          printed: kind === 'print' && arrived,
+          failureReason: failure,
+          cancelled: false,
+          savedTo: kind === 'save' && arrived ? savePath : null,
+          bytes: 2048,
+        },
+      };
+    },
+  };
+  return { engine, sent };
+}

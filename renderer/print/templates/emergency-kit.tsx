@@ -1,0 +1,109 @@
+// biome-ignore-all lint/suspicious/noArrayIndexKey: two lines can read the same, and nothing on paper moves
+import type { Printed } from '#shared/print/templates';
+import { toldApart } from '#shared/roster/names';
+import { ChildName, Photo } from '../child';
+import { Sheet } from '../sheet';
+import { CriticalFlags, CUSTODY, identityOf } from './sub-page';
+
+type Kit = Printed<'emergency-kit'>;
+
+/** Read outside, in a hurry, by somebody who counts. */
+export function EmergencyKit({ payload, params }: Kit) {
+  const names = payload['ID-GN'] ?? [];
+  return (
+    <Sheet
+      className="sub-page kit"
+      title="Emergency kit"
+      meta={identityOf(params, params.targetDate)}
+      foot={params.sectionName}
+      note={
+        <>
+          <p className="strong">{params.reprintLine}</p>
+          {!params.attendanceFinalized && <p className="box strong banner">{params.notTakenBanner}</p>}
+          <Accountability payload={payload} params={params} />
+        </>
+      }
+    >
+      {names.length === 0 && <p>Nobody is enrolled on this date.</p>}
+      <ul className="halves">
+        {names.map((_, index) => (
+          <Child key={index} payload={payload} index={index} />
+        ))}
+      </ul>
+    </Sheet>
+  );
+}
+
+function Accountability({ payload, params }: Kit) {
+  const names = toldApart(
+    (payload['ID-GN'] ?? []).map(({ goesBy }, index) => ({
+      id: String(index),
+      goesBy,
+      fullName: payload['ID-LN']?.[index]?.legalName ?? '',
+    })),
+  );
+  const needHelp = names.filter((_, index) => payload['HLT-C']?.[index]?.needsEvacuationAssistance);
+  // Those whom the register never reached are on the list below, and to be counted.
+  const elsewhere = (params.notExpected ?? []).filter(
+    ({ reason }) => reason !== 'no-record' && reason !== 'not-taken',
+  );
+  return (
+    <section className="box accountability">
+      <h2>Accountability — as of {params.asOf}</h2>
+      <p>
+        <b>Rally point:</b> {params.rallyPoint ?? '—'}
+      </p>
+      <p>
+        <b>{names.length}</b> expected
+        {elsewhere.length > 0 && ` · ${elsewhere.length} not expected`}
+      </p>
+      {needHelp.length > 0 && <p className="heed">Needs evacuation assistance: {needHelp.join(', ')}</p>}
+      {elsewhere.length > 0 && (
+        <p>Not expected: {elsewhere.map(({ goesBy, reason }) => `${goesBy} (${reason})`).join(' · ')}</p>
+      )}
+      <p className="small">
+        <i>{params.caption}</i>
+      </p>
+    </section>
+  );
+}
+
+function Child({ payload, index }: Pick<Kit, 'payload'> & { index: number }) {
+  const goesBy = payload['ID-GN']?.[index]?.goesBy;
+  const { status, arrival } = payload['ATT-T']?.[index] ?? {};
+  const { pickup = [] } = payload['FAM-PD']?.[index] ?? {};
+  const home = payload.DIS?.[index]?.text;
+  return (
+    <li className="face">
+      <Photo src={payload['ID-P']?.[index]?.photo} goesBy={goesBy} />
+      <div>
+        <p>
+          <ChildName goesBy={goesBy} legalName={payload['ID-LN']?.[index]?.legalName} />
+        </p>
+        <p>
+          {status ?? '—'}
+          {arrival && ` · arrived ${arrival}`}
+        </p>
+        <CriticalFlags flags={payload['HLT-C']?.[index]?.flags ?? []} />
+        {payload['FAM-X']?.[index]?.custodyOnFile && <p>{CUSTODY}</p>}
+        <ul>
+          {pickup.length === 0 && <li>No pickup authorizations on file.</li>}
+          {pickup.map(({ name, relationship, phones: [phone], status }, at) => (
+            <li key={at} className={status === 'not-authorized' ? 'strong barred' : undefined}>
+              {status === 'not-authorized' && 'NOT authorized: '}
+              {name}
+              {relationship && <small> ({relationship})</small>}
+              {phone && (
+                <>
+                  {' · '}
+                  <span className="number">{phone.number}</span>
+                </>
+              )}
+            </li>
+          ))}
+        </ul>
+        {home && <p>Goes home: {home}</p>}
+      </div>
+    </li>
+  );
+}

@@ -1,0 +1,168 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { BuiltTemplate } from '#shared/print/templates';
+import { type Classroom, classroom, testDatabase } from '../../../main/db/testing';
+import { createAdult } from '../../../main/family/adults';
+import { setOverride } from '../../../main/family/dismissal';
+import { setPhone } from '../../../main/family/phones';
+import { setPickupStatus } from '../../../main/family/pickup';
+import { createJob, setJobAssignment } from '../../../main/groups/jobs';
+import { provenDocument } from '../../../main/print/testing/proof';
+import { addHealthFlag } from '../../../main/roster/health';
+import { addStudent, updateStudent } from '../../../main/roster/students';
+import { addEvent } from '../../../main/schedule/events';
+import { addSpecial } from '../../../main/schedule/items';
+import { setException } from '../../../main/schedule/one-off-days';
+import { rotation, usualDay } from '../../../main/schedule/testing';
+import { writeSetting } from '../../../main/settings';
+import { savePlan } from '../../../main/subfolder/plans';
+import { saveProcedure } from '../../../main/subfolder/procedures';
+import { addAccommodation } from '../../../main/support/accommodations';
+import { linesOf } from '../../testing/paper';
+import type { Template } from '../router';
+import { subfolderTemplates } from './subfolder';
+
+let db: ReturnType<typeof testDatabase>;
+let room: Classroom;
+
+/** Made on a Friday, for the Monday after it. */
+const FRIDAY = '2026-10-09';
+const MONDAY = '2026-10-12';
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${FRIDAY}T15:40:00`) });
+  db = testDatabase();
+  room = classroom(db);
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+/** What stands below the heading and the line about class and day. */
+function paper(id: keyof typeof subfolderTemplates & BuiltTemplate, asOf = MONDAY): string[] {
+  const Page = subfolderTemplates[id] as Template;
+  const { sectionId, yearId } = room;
+  const { payload, params } = provenDocument(db, id, { sectionId, yearId, asOf });
+  return linesOf(<Page payload={payload} params={{ ...params }} />).slice(2);
+}
+
+it('says what there is none of, for a class about which nothing is known', () => {
+  expect(paper('sub-packet-cover')).toEqual([
+    'Who to call',
+    'No numbers recorded.',
+    expect.stringContaining('NOT inside this packet'),
+  ]);
+  expect(paper('sub-packet-schedule')).toEqual(['No schedule is set for this day.']);
+  expect(paper('sub-packet-procedures')).toEqual(['No procedures have been written for this class yet.']);
+  expect(paper('sub-packet-plan')).toEqual(['No plan was written for 2026-10-12.']);
+  expect(paper('sub-packet-jobs')).toEqual(['No jobs are assigned for this day.']);
+  expect(paper('sub-packet-classlist', '2026-08-01').at(-1)).toBe('Nobody is enrolled on this date.');
+  expect(paper('emergency-kit', '2026-08-01').at(-1)).toBe('Nobody is enrolled on this date.');
+});
+
+it('tells a substitute about the room and the day it is for', () => {
+  const { sectionId, yearId, studentIds } = room;
+  writeSetting(db, 'roomNumber', '12');
+  writeSetting(db, 'subKeyPhones', [{ label: 'Office', number: '555 0100' }]);
+  expect(paper('sub-packet-cover').slice(0, 4)).toEqual([
+    'Room',
+    'room 12',
+    'Who to call',
+    'Office: 555 0100',
+  ]);
+
+  usualDay(db, yearId);
+  rotation(db, yearId);
+  const [time] = [{ startTime: '13:00', endTime: '13:45' }];
+  for (const day of ['A', 'B', 'C']) addSpecial(db, day, { name: 'Art', location: 'Studio', ...time });
+  setException(db, yearId, { date: MONDAY, templateId: 'usual', sectionId });
+  addEvent(db, yearId, { title: 'Picture day', kind: 'picture-day', date: MONDAY, startTime: '09:30' });
+  expect(paper('sub-packet-schedule')).toEqual([
+    expect.stringMatching(/^Cycle day [ABC] · Usual · CHANGED from the usual day$/),
+    'Time|What|Where|',
+    '09:00–10:00|Reading|—|',
+    '10:00–11:00|Math|—|',
+    '13:00–13:45|Art|Studio|',
+    'Also today',
+    'Picture day · 09:30',
+  ]);
+
+  savePlan(db, { ...room, targetDate: FRIDAY, body: 'Film' });
+  savePlan(db, { ...room, targetDate: MONDAY, body: 'Math, page 46' });
+  expect(paper('sub-packet-plan')).toEqual(['Math, page 46']);
+  saveProcedure(db, { ...room, kind: 'bathroom', title: 'Bathroom', body: 'One at a time' });
+  expect(paper('sub-packet-procedures')).toEqual(['Bathroom', 'One at a time']);
+
+  const { id: jobId } = createJob(db, sectionId, 'Line leader');
+  for (const [week, studentId] of [studentIds[0], studentIds[1]].entries())
+    setJobAssignment(db, { sectionId, jobId, studentId, week: week + 5 });
+  expect([paper('sub-packet-jobs'), paper('sub-packet-jobs', '2026-10-19')]).toEqual([
+    ['Line leader — Ana'],
+    ['Line leader — Benny'],
+  ]);
+});
+
+it('marks children on the class list, and says on the safety page alone what about them', () => {
+  const { yearId, sectionId, studentIds } = room;
+  const [ana, benny, chloe, dev] = studentIds;
+  const flag = { flag_type: 'allergy', description: 'Nuts', action: 'EpiPen' } as const;
+  addHealthFlag(db, ana, { ...flag, severity: 'critical' });
+  addHealthFlag(db, chloe, { ...flag, severity: 'info' });
+  const { id: adultId } = createAdult(db, { studentId: benny, kind: 'other', name: 'Gregory' });
+  setPickupStatus(db, { studentId: benny, adultId, status: 'not-authorized', from: MONDAY });
+  const helps = { studentId: dev, category: 'seating', includeForSubs: true } as const;
+  addAccommodation(db, { ...helps, detail: 'Sits in front', from: MONDAY });
+  addAccommodation(db, { ...helps, detail: 'Later', from: '2026-10-19' });
+  addAccommodation(db, { ...helps, detail: 'Mine', from: MONDAY, includeForSubs: false });
+  setOverride(db, { yearId, studentId: chloe, date: MONDAY, method: 'walker' });
+  setOverride(db, { yearId, studentId: ana, date: MONDAY, method: 'bus', detail: '12' });
+  updateStudent(db, benny, { pronunciation: 'BEN-ee' });
+  addStudent(db, { yearId, sectionId, first_name: 'Ana', last_name: 'Zuniga', joinDate: MONDAY });
+
+  expect(paper('sub-packet-classlist').slice(1)).toEqual([
+    ...['AAna 1', 'Ana Alvarez', 'health alert'],
+    ...['BBenny 2', 'Benjamin Brooks', 'says: BEN-ee', 'pickup restrictions'],
+    ...['CChloe 3', 'Chloe Chen', 'health alert'],
+    ...['DDev 4', 'Dev Desai'],
+    ...['AAna 5', 'Ana Zuniga'],
+  ]);
+  const safety = paper('sub-packet-safety');
+  expect(safety.slice(0, 2)).toEqual([
+    'CONFIDENTIAL — for the covering teacher only.',
+    'Release students only per the office’s emergency sheet — never on this packet’s markers alone.',
+  ]);
+  expect(safety.slice(3)).toEqual([
+    ...['Ana · number 1 on the class list', 'Nuts — EpiPen', 'Goes home: Bus — 12'],
+    ...['Benny', 'Pickup restrictions on file — see office.', 'Goes home: Not recorded'],
+    ...['Dev', 'What helps:', 'Sits in front', 'Goes home: Not recorded'],
+  ]);
+  expect(paper('sub-packet-safety', FRIDAY).slice(3)).toEqual([
+    ...['Ana', 'Nuts — EpiPen', 'Goes home: Not recorded'],
+  ]);
+});
+
+it('counts on the emergency kit whom it lists, and nobody twice', () => {
+  const { studentIds } = room;
+  const [ana, benny] = studentIds;
+  const person = (name: string, status: 'authorized' | 'not-authorized') => {
+    const { id } = createAdult(db, { studentId: ana, kind: 'guardian', name, relationship: 'aunt' });
+    setPhone(db, id, { label: 'mobile', number: '555 0100' });
+    setPickupStatus(db, { studentId: ana, adultId: id, status });
+  };
+  person('Rosa', 'authorized');
+  person('Zed', 'not-authorized');
+  addHealthFlag(db, benny, { flag_type: 'evacuation-assistance', description: 'Chair', severity: 'info' });
+  const kit = paper('emergency-kit');
+  expect(kit.slice(0, 7)).toEqual([
+    'reprint each morning — yesterday’s kit is stale',
+    'ATTENDANCE NOT YET TAKEN — verify manually',
+    'Accountability — as of 15:40',
+    'Rally point:',
+    '4 expected',
+    'Needs evacuation assistance: Benny',
+    'reflects attendance as marked at print time — verify against the sign-out log',
+  ]);
+  expect(kit.slice(7, 15)).toEqual([
+    ...['AAna Ana Alvarez', '—', 'NOT authorized: Zed (aunt) · 555 0100', 'Rosa (aunt) · 555 0100'],
+    ...['Goes home: Not recorded', 'BBenny Benjamin Brooks', '—', 'No pickup authorizations on file.'],
+  ]);
+});

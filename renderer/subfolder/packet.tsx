@@ -1,0 +1,113 @@
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import type { Payload, Reply } from '#shared/ipc/contract';
+import { PACKET_PAGES, SUB_PACKET_PAGES } from '#shared/subfolder/kinds';
+import { useAskPanel } from '../common/ask-panel';
+import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { CheckField } from '../common/fields';
+import { ListTable } from '../common/list-table';
+import { askForPrinter } from '../common/printer-choice';
+import { TickGroup } from '../common/tick-group';
+import { type Folder, NO_CLASS_FOR_PACKET } from './folder';
+import { KitExits } from './kit';
+import { inKb, packetReport } from './reports';
+
+type Preferences = Reply<'sub:packet-preferences'>['preferences'];
+type Destination = Pick<Payload<'sub:build-packet'>, 'destination' | 'saveDir' | 'deviceName'>;
+
+const PAGE_OPTIONS = PACKET_PAGES.map((page) => ({ value: page, label: SUB_PACKET_PAGES[page] }));
+
+export function Packet({ preferences, ...folder }: Folder & { preferences: Preferences | undefined }) {
+  const { yearId, sectionId, date } = folder;
+  const { press, busy, answerFor, say } = folder.press;
+  const [officeEmergencySheet, setOfficeSheet] = useState(true);
+  const [pages, setPages] = useState<Reply<'sub:build-packet'>['pages'] | null>(null);
+  const { ask, panel } = useAskPanel();
+  const running = busy('save') || busy('print') || busy('preview');
+
+  const build = async (to: Destination) => {
+    if (sectionId === undefined) return;
+    const result = await invokeMain(IPC.subBuildPacket, {
+      sectionId,
+      yearId,
+      targetDate: date,
+      officeEmergencySheet,
+      ...to,
+    });
+    setPages(result.pages);
+    return packetReport(to.destination, result);
+  };
+  const save = async () => {
+    const chosen = await invokeMain(IPC.chooseFolder, { purpose: 'export' });
+    return chosen.canceled ? undefined : build({ destination: 'save', saveDir: chosen.path });
+  };
+  const print = () =>
+    askForPrinter(ask, {
+      aria: 'Printing the sub packet',
+      title: 'Print the sub packet',
+      keeps: `Every page of the packet${officeEmergencySheet ? ', and a fresh emergency sheet for the office,' : ''} goes to the printer you name here, one print job per page, and nowhere else. To keep it as files instead, use “Save sub packet to a folder…”.`,
+      confirm: 'Print the packet',
+      noPrinter:
+        'No printer is set up on this computer, so the packet cannot be printed. Use “Save sub packet to a folder…” to keep it as files.',
+      // Its report and its refusals stand on the screen.
+      print: (deviceName) => press('print', () => build({ destination: 'print', deviceName })),
+    });
+
+  const control = (where: Destination['destination'], words: string, run: () => Promise<unknown>) => (
+    <ReasonedButton
+      className={where === 'save' ? 'btn main' : 'btn'}
+      reason={sectionId === undefined ? NO_CLASS_FOR_PACKET : null}
+      focusOnRefusal="section"
+      busy={running}
+      afterPress={answerFor(where)}
+      onClick={() => {
+        setPages(null);
+        void press(where, run);
+      }}
+    >
+      {words}
+    </ReasonedButton>
+  );
+
+  const choose = (page: keyof Preferences, included: boolean) => {
+    if (sectionId === undefined) say('pages', NO_CLASS_FOR_PACKET);
+    else void press('pages', () => invokeMain(IPC.subSetPacketPreference, { sectionId, page, included }));
+  };
+
+  return (
+    <section className="card packet" aria-label="Sub packet">
+      <ReasonLineToolbar>
+        {control('save', 'Save sub packet to a folder…', save)}
+        {control('print', 'Print sub packet to a printer…', print)}
+        {control('preview', 'Check it assembles', () => build({ destination: 'preview' }))}
+        <KitExits {...folder} />
+      </ReasonLineToolbar>
+      <CheckField
+        label="Also make a fresh emergency sheet for the office"
+        checked={officeEmergencySheet}
+        onChange={setOfficeSheet}
+      />
+      <TickGroup
+        label="Pages"
+        options={PAGE_OPTIONS}
+        value={PACKET_PAGES.filter((page) => preferences?.[page] !== false)}
+        onChange={(ticked, page) => choose(page, ticked.includes(page))}
+      />
+      <RefusalHint sentence={answerFor('pages')} />
+      {running && <p className="hint waiting">Making the packet, one page after another…</p>}
+      {pages && (
+        <ListTable
+          label="Pages of the last run"
+          columns={[
+            ['Page', ({ page }) => SUB_PACKET_PAGES[page]],
+            ['Size', ({ bytes }) => inKb(bytes), 'figure'],
+          ]}
+          rows={pages}
+          keyOf={({ page }) => page}
+        />
+      )}
+      {panel}
+    </section>
+  );
+}

@@ -1,0 +1,46 @@
+import { SUB_PACKET_PAGES } from '#shared/subfolder/kinds';
+import type { KitResult, PacketResult } from '#shared/subfolder/replies';
+import { joinWithAnd } from '#shared/text/sentence';
+
+/** What a run came to, in a sentence that claims no more than the program knows. A run that failed is thrown. */
+
+export type PacketDestination = 'save' | 'print' | 'preview';
+
+export function packetReport(destination: PacketDestination, result: PacketResult): string {
+  const { targetDate, pages, delivered, failureReason, savedTo } = result;
+  if (destination === 'preview') {
+    const unmade = pages.filter(({ pagesNotMade, renderReported }) => pagesNotMade > 0 || !renderReported);
+    if (unmade.length > 0)
+      throw new Error(
+        `The packet for ${targetDate} does not assemble. It could not make ${joinWithAnd(unmade.map(({ page }) => `“${SUB_PACKET_PAGES[page]}”`))}. Nothing was printed or saved.`,
+      );
+    return `Checked: the packet for ${targetDate} assembles, ${pages.length} pages. Nothing was printed or saved.`;
+  }
+  if (!delivered)
+    throw new Error(
+      `NOT ${destination === 'save' ? 'saved' : 'printed'}: ${failureReason ?? 'the packet did not reach its destination.'}`,
+    );
+  const where = destination === 'save' ? `saved to ${savedTo}` : 'sent to the printer';
+  return `Packet for ${targetDate} ${where}: ${pages.length} pages${officePart(result)}`;
+}
+
+function officePart({ officeSheets, officeSheetsFailed }: PacketResult): string {
+  if (officeSheetsFailed > 0)
+    return `, plus ${officeSheets} emergency sheet(s) for the office — ${officeSheetsFailed} did NOT go.`;
+  return officeSheets > 0 ? `, plus ${officeSheets} emergency sheet(s) for the office.` : '.';
+}
+
+export const inKb = (bytes: number): string => `${Math.round(bytes / 1024)} KB`;
+
+export function savedKitReport({ savedTo, bytes, failureReason, ...kit }: KitResult): string {
+  if (savedTo === null) throw new Error(`Not saved: ${failureReason ?? 'you closed the save box.'}`);
+  return `Emergency kit saved to ${savedTo} (${inKb(bytes)}).${registerNote(kit)} A saved kit is not the one on the shelf — the badge reads the print record only.`;
+}
+
+export function printedKitReport({ printed, at, failureReason, ...kit }: KitResult): string {
+  if (!printed) throw new Error(`Not printed: ${failureReason ?? 'the printer refused the job.'}`);
+  return `Emergency kit sent to the printer at ${at}. Orvane cannot tell whether it came out — check the printer.${registerNote(kit)}`;
+}
+
+const registerNote = ({ attendanceFinalized }: Pick<KitResult, 'attendanceFinalized'>) =>
+  attendanceFinalized ? '' : ' Attendance was not yet taken, so it carries the full roster.';

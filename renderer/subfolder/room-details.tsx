@@ -1,0 +1,112 @@
+import { IPC } from '#shared/ipc/channels';
+import { type KeyPhone, keyPhonesFrom, type RoomSetting } from '#shared/subfolder/kinds';
+import { invokeMain } from '../common/client';
+import { useDraft } from '../common/draft';
+import { EntryForm } from '../common/entry-form';
+import { LongTextField, TextField } from '../common/fields';
+import { useLoad } from '../common/load';
+import type { Press } from '../common/press';
+
+type Details = Record<Exclude<RoomSetting, 'subKeyPhones'>, string> & { subKeyPhones: KeyPhone[] };
+
+/** What the cover of the packet and the emergency kit say about the room, whichever class it is for. */
+export function RoomDetails({ press }: { press: Press }) {
+  const { data, reload } = useLoad(IPC.settingsRead);
+  if (!data) return null;
+  const { settings } = data;
+  const text = (key: RoomSetting) => (typeof settings[key] === 'string' ? settings[key] : '');
+  return (
+    <RoomForm
+      press={press}
+      onSaved={reload}
+      stored={{
+        roomNumber: text('roomNumber'),
+        rallyPoint: text('rallyPoint'),
+        subCoverNotes: text('subCoverNotes'),
+        subKeyPhones: keyPhonesFrom(settings.subKeyPhones),
+      }}
+    />
+  );
+}
+
+const NO_PHONE: KeyPhone = { label: '', number: '' };
+const isBlank = ({ label, number }: KeyPhone) => !label.trim() && !number.trim();
+
+interface RoomFormProps {
+  press: Press;
+  stored: Details;
+  onSaved: () => Promise<void>;
+}
+
+/** Seen over the first row only. */
+const heading = (index: number, words: string) =>
+  index === 0 ? words : <span className="unseen">{words}</span>;
+
+function RoomForm({ press: { press, busy, answerFor }, stored, onSaved }: RoomFormProps) {
+  const { draft, field, change } = useDraft('room', stored);
+  // There is always a row for one more.
+  const given = draft.subKeyPhones;
+  const last = given.at(-1);
+  const phones = last && isBlank(last) ? given : [...given, NO_PHONE];
+
+  const save = () =>
+    press('room', async () => {
+      const typed = { ...draft, subKeyPhones: phones.filter((phone) => !isBlank(phone)) };
+      // Only what changed: the notice above goes by when each was last written.
+      for (const [key, value] of Object.entries(typed))
+        if (JSON.stringify(value) !== JSON.stringify(stored[key as RoomSetting]))
+          await invokeMain(IPC.settingsWrite, { key, value });
+      await onSaved();
+      return 'Saved. Every packet and kit that is printed from now on says so.';
+    });
+  const changePhone = (at: number, changes: Partial<KeyPhone>) =>
+    change({ subKeyPhones: phones.map((phone, index) => (index === at ? { ...phone, ...changes } : phone)) });
+
+  return (
+    <EntryForm
+      title="On the cover and the emergency kit"
+      confirm="Save these details"
+      quiet
+      busy={busy('room')}
+      afterPress={answerFor('room')}
+      onSubmit={() => void save()}
+    >
+      <div className="field-row">
+        <TextField label="Room number" longest={40} {...field('roomNumber')} />
+        <TextField
+          label="Rally point"
+          hint="Where the class gathers in a fire drill"
+          longest={200}
+          {...field('rallyPoint')}
+        />
+      </div>
+      {phones.map(({ label, number }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a row is known by its place, and keeps the cursor while typed in.
+        <div className="field-row phone" key={index}>
+          <TextField
+            id={`phone-${index}-label`}
+            label={heading(index, 'Who to call')}
+            required={number.trim() !== '' && 'Say whose number this is.'}
+            longest={100}
+            value={label}
+            onChange={(label) => changePhone(index, { label })}
+          />
+          <TextField
+            id={`phone-${index}-number`}
+            label={heading(index, 'Number')}
+            required={label.trim() !== '' && 'This needs a number.'}
+            longest={60}
+            value={number}
+            onChange={(number) => changePhone(index, { number })}
+          />
+        </div>
+      ))}
+      <LongTextField
+        label="Where things are"
+        hint="Example: keys in the top drawer, copies in the red tray"
+        longest={4000}
+        {...field('subCoverNotes')}
+      />
+    </EntryForm>
+  );
+}

@@ -1,0 +1,65 @@
+import './subfolder.css';
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import { DateField } from '../common/fields';
+import { useKept, useLoad } from '../common/load';
+import { useMinute } from '../common/minute';
+import { Answer, Notice } from '../common/notice';
+import { usePress } from '../common/press';
+import { DayPlan } from './day-plan';
+import { Freshness } from './freshness';
+import { Packet } from './packet';
+import { Procedures } from './procedures';
+import { RoomDetails } from './room-details';
+
+/** What lies ready for somebody who takes over a class at ten minutes' notice, and whether it still holds. */
+export function SubFolder() {
+  const where = useYearAndClass();
+  if (!where.year) return <ScreenWithoutYear name="Sub folder" from={where} />;
+  return <FolderOfYear yearId={where.year.id} where={where} />;
+}
+
+function FolderOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
+  const { today } = useMinute();
+  const [chosenDate, setDate] = useState('');
+  const date = chosenDate || today;
+  const sectionId = where.chosen?.id;
+  const ofClass = sectionId === undefined ? null : { sectionId };
+  const asOfToday = ofClass && { ...ofClass, yearId, today };
+
+  const preferences = useLoad(IPC.subPacketPreferences, ofClass);
+  const procedures = useLoad(IPC.subProcedures, ofClass);
+  const packet = useLoad(IPC.subPacketFreshness, asOfToday);
+  const kit = useLoad(IPC.subKitFreshness, asOfToday);
+  const plan = useLoad(IPC.subPlan, ofClass && { ...ofClass, targetDate: date });
+  const all = [preferences, procedures, packet, kit, plan];
+  const error = where.error ?? all.map((each) => each.error).find((each) => each !== null);
+
+  const press = usePress(async () => void (await Promise.all(all.map((each) => each.reload()))));
+  const folder = { yearId, sectionId, date, press };
+  return (
+    <>
+      <header className="screen-head">
+        <h1>Sub folder</h1>
+        <ClassPicker from={where} evenEmpty />
+        <DateField id="packet-date" label="Packet is for" inline value={date} onChange={setDate} />
+      </header>
+      <div className="stack">
+        {error && <Notice kind="error">{error}</Notice>}
+        <Answer sentence={press.outcome} />
+        <Freshness packet={useKept(packet)?.freshness} kit={useKept(kit)?.freshness} />
+        {plan.data && !plan.data.plan?.body.trim() && (
+          <Notice kind="warn">
+            No plan is written for {date}. The packet will print a labelled blank — a packet without a plan is
+            a beautiful map with no destination.
+          </Notice>
+        )}
+        <Packet {...folder} preferences={useKept(preferences)?.preferences} />
+        <DayPlan {...folder} stored={plan.data && (plan.data.plan?.body ?? '')} />
+        <Procedures {...folder} procedures={useKept(procedures)?.procedures} />
+        <RoomDetails press={press} />
+      </div>
+    </>
+  );
+}
