@@ -6,17 +6,27 @@ import type { KnownFolder } from './types';
 export function knownFolder(name: KnownFolder): string {
   if (name === 'home') return homedir();
   if (name === 'temp') return tmpdir();
-  return documentsFolder(homedir(), process.env.XDG_CONFIG_HOME);
+  return userFolder(name, homedir(), process.env.XDG_CONFIG_HOME);
 }
 
+const USER_FOLDERS = {
+  documents: { setting: 'DOCUMENTS', inEnglish: 'Documents' },
+  downloads: { setting: 'DOWNLOAD', inEnglish: 'Downloads' },
+};
+
 /** The desktop keeps the folder's name in the teacher's language, in a file that is written for a shell. */
-export function documentsFolder(home: string, configFolder = join(home, '.config')): string {
+export function userFolder(
+  name: keyof typeof USER_FOLDERS,
+  home: string,
+  configFolder = join(home, '.config'),
+): string {
+  const { setting, inEnglish } = USER_FOLDERS[name];
   try {
     const names = readFileSync(join(configFolder, 'user-dirs.dirs'), 'utf8');
-    const named = /^XDG_DOCUMENTS_DIR="(.+)"/m.exec(names)?.[1];
+    const named = new RegExp(`^XDG_${setting}_DIR="(.+)"`, 'm').exec(names)?.[1];
     if (named) return named.replace(/^\$HOME/, home).replaceAll(/\\(.)/g, '$1');
   } catch {
     // A desktop without the file has the folder under its English name.
   }
-  return join(home, 'Documents');
+  return join(home, inEnglish);
 }

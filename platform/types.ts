@@ -25,7 +25,7 @@ export type Unsubscribe = () => void;
 
 // ── The program itself ──
 
-export type KnownFolder = 'home' | 'documents' | 'temp';
+export type KnownFolder = 'home' | 'documents' | 'downloads' | 'temp';
 
 export interface App {
   readonly version: string;
@@ -219,7 +219,7 @@ export interface SecureStorage {
 
 export interface FileFilter {
   name: string;
-  /** Without the point. */
+  /** Without the point; `*` for every file. */
   extensions: string[];
 }
 

@@ -24,7 +24,8 @@ export function createDialogs(openDialogWindow: OpenDialogWindow): Dialogs {
       console.warn(`[startup] ${inDesktop.command} could not ask for a file: ${complaint}`);
     }
     const { filters = [], ...rest } = question;
-    const extensions = filters.flatMap((filter) => filter.extensions);
+    const named = filters.flatMap((filter) => filter.extensions);
+    const extensions = named.includes('*') ? [] : named;
     const chosen = await askInOwnWindow(openDialogWindow, { kind: 'files', ...rest, extensions });
     return Array.isArray(chosen) ? chosen.map(String) : [];
   }
@@ -70,7 +71,8 @@ function desktopDialog(question: FileQuestion): { command: string; args: string[
   const { purpose, title, folder = '', fileName = '', filters = [], several } = question;
   const start = join(folder, fileName) + (purpose === 'save' || !folder ? '' : '/');
   const program = dialogProgram();
-  const patterns = ({ extensions }: FileFilter) => extensions.map((extension) => `*.${extension}`).join(' ');
+  const patterns = ({ extensions }: FileFilter) =>
+    extensions.map((extension) => (extension === '*' ? '*' : `*.${extension}`)).join(' ');
 
   if (program === 'kdialog') {
     const action = { open: '--getopenfilename', save: '--getsavefilename', folder: '--getexistingdirectory' }[

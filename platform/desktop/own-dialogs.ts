@@ -83,6 +83,7 @@ function places(): FolderListing['places'] {
   return [
     { name: 'Home', folder: knownFolder('home') },
     { name: 'Documents', folder: knownFolder('documents') },
+    { name: 'Downloads', folder: knownFolder('downloads') },
     ...drives,
   ].filter((place) => existsSync(place.folder));
 }

@@ -9,6 +9,7 @@ interface EmptyAction {
   reason?: string | null;
   /** The screen says the reason elsewhere already. */
   waitsForPress?: boolean;
+  busy?: boolean;
 }
 
 export type EmptyStateProps =

@@ -1,5 +1,6 @@
 import './gradebook.css';
 import { useEffect, useRef, useState } from 'react';
+import type { OpenedResults } from '#shared/exam-import/replies';
 import { IPC } from '#shared/ipc/channels';
 import { NO_CLASS_YET_FOR_GRADES } from '#shared/year/classes';
 import type { GradingPeriod, SchoolYear, Section } from '#shared/year/replies';
@@ -9,7 +10,9 @@ import { ChoiceField } from '../common/fields';
 import { useAnswer, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { Segments, Tabs } from '../common/tabs';
-import { EXAM_RESULTS, type OpenedResults } from './exam-results';
+import { ExamResultsDoor } from '../exam-import/door';
+import { ExamImport } from '../exam-import/exam-import';
+import { RememberedMatches } from '../exam-import/remembered-matches';
 import { GradeGrid } from './grade-grid';
 import { GradebookExport } from './gradebook-export';
 import { MissingWork } from './missing-work';
@@ -65,8 +68,7 @@ function Gradebook({ year, classes, firstClass, periods }: GradebookProps) {
   const [view, chooseView] = useState<View>('scores');
   const [results, setResults] = useOpenedResults();
 
-  const { Door, RememberedMatches, Import } = EXAM_RESULTS;
-  if (results && Import) return <Import opened={results} onFinished={() => setResults(null)} />;
+  if (results) return <ExamImport opened={results} onFinished={() => setResults(null)} />;
 
   const spans = periods.map(({ id, label, start_date, end_date }) => ({
     id,
@@ -124,7 +126,7 @@ function Gradebook({ year, classes, firstClass, periods }: GradebookProps) {
           {subjectId && (
             <RemovedAssignments subjectId={subjectId} gradingPeriodId={gradingPeriodId} periods={periods} />
           )}
-          {Door && <Door onOpened={setResults} />}
+          <ExamResultsDoor onOpened={setResults} />
           <GradebookExport sectionId={sectionId} subjectId={subjectId} gradingPeriodId={gradingPeriodId} />
         </>
       )}
@@ -132,7 +134,7 @@ function Gradebook({ year, classes, firstClass, periods }: GradebookProps) {
       {view === 'setup' && (
         <>
           {subjectId && <SubjectSetup subjectId={subjectId} />}
-          {RememberedMatches && <RememberedMatches onOpened={setResults} />}
+          <RememberedMatches onOpened={setResults} />
         </>
       )}
     </>
@@ -160,16 +162,26 @@ function useSubjects(sectionId: string) {
   };
 }
 
-/** The results file that is open, which main forgets when the teacher leaves the gradebook. */
+/** The results file that is open. Main forgets it when the teacher leaves the gradebook, even while she chooses it. */
 function useOpenedResults() {
   const [results, setResults] = useState<OpenedResults | null>(null);
   const open = useRef(results);
-  open.current = results;
-  useEffect(
-    () => () => {
-      if (open.current) void invokeMain(IPC.examImportClose, { token: open.current.token }).catch(() => {});
-    },
-    [],
-  );
-  return [results, setResults] as const;
+  const hasLeft = useRef(false);
+  const hold = (opened: OpenedResults | null) => {
+    open.current = opened;
+    if (hasLeft.current) letGo(opened);
+    else setResults(opened);
+  };
+  useEffect(() => {
+    hasLeft.current = false;
+    return () => {
+      hasLeft.current = true;
+      letGo(open.current);
+    };
+  }, []);
+  return [results, hold] as const;
+}
+
+function letGo(opened: OpenedResults | null): void {
+  if (opened) void invokeMain(IPC.examImportClose, { token: opened.token }).catch(() => {});
 }

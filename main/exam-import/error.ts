@@ -1,0 +1,3 @@
+import { Refusal } from '#shared/refusal';
+
+export class ExamImportRefused extends Refusal {}

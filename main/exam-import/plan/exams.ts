@@ -1,0 +1,61 @@
+import type { ExamPlan, ResultRow, StudentPlan } from '#shared/exam-import/plan';
+import type { Exam } from '../results-file';
+import type { GradebookClass, ImportState } from '../state';
+import { planLinkedExam } from './linked-exam';
+import { planNewExam } from './new-exam';
+import type { Planning } from './planning';
+import { verdictOf } from './verdict';
+
+/** The class that an exam belongs to, in the file and in the gradebook. */
+export interface TiedClass {
+  examClassId: string;
+  section: GradebookClass;
+  year: NonNullable<ImportState['year']>;
+  students: ReadonlyMap<string, StudentPlan>;
+}
+
+export interface JudgedExam {
+  exam: Exam;
+  /** Without the blanks around it. */
+  title: string;
+  results: ResultRow[];
+}
+
+/** What a new exam and one that is in already have different answers to. */
+export type ExamPart = Pick<ExamPlan, 'outcome' | 'results'> & Partial<ExamPlan>;
+
+/** An exam is in the gradebook once: a newer file changes the assignment it became, and never makes a second one. */
+export function planExam(planning: Planning, tied: TiedClass, exam: Exam): ExamPlan {
+  // The gradebook keeps no blanks around a name, so here there are none either.
+  const title = exam.title.trim();
+  const results = exam.results.map((result) => resultRow(result, exam, tied));
+  const link = planning.examLinks.get(exam.examId);
+  const part = link
+    ? planLinkedExam(planning, tied, { exam, title, results }, link)
+    : planNewExam(planning, tied, { exam, title, results });
+  return {
+    examId: exam.examId,
+    title,
+    givenOn: exam.givenOn,
+    worthText: exam.pointsPossible,
+    worth: null,
+    name: null,
+    dateKept: null,
+    ...part,
+  };
+}
+
+function resultRow(result: Exam['results'][number], exam: Exam, { students }: TiedClass): ResultRow {
+  const { examStudentId } = result;
+  const student = students.get(examStudentId);
+  const outcome = student?.outcome;
+  const child = outcome?.kind === 'recognised' || outcome?.kind === 'matched-now' ? outcome : null;
+  return {
+    examStudentId,
+    fileName: student?.fileName ?? '',
+    studentId: child?.studentId ?? null,
+    studentName: child?.studentName ?? null,
+    verdict: verdictOf(result, exam),
+    outcome: { kind: child ? 'no-exam' : 'no-child' },
+  };
+}

@@ -1,0 +1,134 @@
+import type {
+  ClassOutcome,
+  ClassPlan,
+  ImportDecisions,
+  ImportPlan,
+  Placement,
+} from '#shared/exam-import/plan';
+import {
+  classNotThisYear,
+  NO_YEAR_IN_PROGRESS,
+  nothingForClassYet,
+  sayWhichClass,
+  tiedToRemovedClass,
+} from '#shared/exam-import/sentences';
+import type { ExamClass, ResultsFile } from '../results-file';
+import type { GradebookClass, ImportState } from '../state';
+import { planExam } from './exams';
+import { type Planning, startPlanning } from './planning';
+import { whoIsWho } from './students';
+import { verdictOf } from './verdict';
+
+/**
+ * What bringing in a file would do, from the file, the gradebook and the answers so far. It writes nothing and never
+ * fails: whatever is wrong becomes an outcome with its sentence.
+ */
+export function planImport(file: ResultsFile, state: ImportState, decisions: ImportDecisions): ImportPlan {
+  const planning = startPlanning(state, decisions);
+  const classes = file.classes.map((examClass) => planClass(planning, file.madeAt, examClass));
+  const { newest, ...others } = planning.writes;
+  const nothingToDo = Object.values(others).every((rows) => rows.length === 0);
+  return {
+    madeAt: file.madeAt,
+    program: file.madeBy.program,
+    yearLabel: state.year?.label ?? null,
+    classes,
+    // What the newest file is moves only together with something else.
+    writes: { ...others, newest: nothingToDo ? [] : newest },
+    blocking: [...planning.blocking],
+    waiting: planning.waiting,
+    nothingInFile: !file.classes.some(hasWholeResult),
+    nothingToDo,
+  };
+}
+
+const hasWholeResult = ({ exams }: ExamClass) =>
+  exams.some((exam) => exam.results.some((result) => verdictOf(result, exam).kind === 'whole'));
+
+function planClass(planning: Planning, madeAt: string, examClass: ExamClass): ClassPlan {
+  const { state, writes } = planning;
+  const { examClassId, name, term } = examClass;
+  const newest = planning.newest.get(examClassId)?.madeAt;
+  const isOlder = newest !== undefined && Date.parse(madeAt) < Date.parse(newest);
+  const plan: ClassPlan = {
+    examClassId,
+    name,
+    term,
+    outcome: whichClass(planning, examClass),
+    older: isOlder ? { newestMadeAt: newest } : null,
+    choices: state.classes.map((choice) => ({ sectionId: choice.sectionId, name: choice.name })),
+    roster: [],
+    subjects: [],
+    students: examClass.students.map((student) => ({
+      examStudentId: student.examStudentId,
+      fileName: student.name,
+      onList: student.onList,
+      outcome: { kind: 'match-needed' },
+    })),
+    exams: [],
+    lastTime: null,
+  };
+  const section = plan.outcome.kind === 'tied' && planning.sections.get(plan.outcome.sectionId);
+  if (!section || !state.year) return plan;
+
+  const { roster, students } = whoIsWho(planning, examClass, section);
+  const tied = {
+    examClassId,
+    section,
+    year: state.year,
+    students: new Map(students.map((student) => [student.examStudentId, student])),
+  };
+  const exams = examClass.exams.map((exam) => planExam(planning, tied, exam));
+  writes.newest.push({
+    examClassId,
+    madeAt: isOlder ? newest : madeAt,
+    called: isOlder ? null : { name, term },
+  });
+  const subjects = section.subjects.map(({ mode, ...subject }) => ({
+    ...subject,
+    weighted: mode === 'weighted-categories',
+  }));
+  return { ...plan, roster, subjects, students, exams, lastTime: lastTimeFor(section) };
+}
+
+/** Said once per school year; nothing is asked about a class with nothing to bring. */
+function whichClass(planning: Planning, examClass: ExamClass): ClassOutcome {
+  const { examClassId, name } = examClass;
+  const { year } = planning.state;
+  if (!year) return { kind: 'cannot', sentence: NO_YEAR_IN_PROGRESS };
+
+  const tie = planning.ties.get(examClassId);
+  if (tie) {
+    const { sectionId, sectionName } = tie;
+    return planning.sections.has(sectionId)
+      ? { kind: 'tied', sectionId, className: sectionName, firstTime: false }
+      : { kind: 'cannot', sentence: tiedToRemovedClass(name, sectionName) };
+  }
+  if (!hasWholeResult(examClass)) return { kind: 'nothing-to-bring', sentence: nothingForClassYet(name) };
+
+  const answer = planning.classAnswers.get(examClassId);
+  if (!answer) {
+    planning.waiting.push(sayWhichClass(name));
+    return { kind: 'tie-needed', refusal: null };
+  }
+  if (answer.sectionId === null) return { kind: 'left' };
+  const section = planning.sections.get(answer.sectionId);
+  if (!section) {
+    const refusal = classNotThisYear(name);
+    planning.blocking.add(refusal);
+    return { kind: 'tie-needed', refusal };
+  }
+  const { sectionId } = section;
+  planning.writes.classTies.push({ examClassId, sectionId, yearId: year.id });
+  return { kind: 'tied', sectionId, className: section.name, firstTime: true };
+}
+
+/** Only a place that fills in both choices, subject and category, can be offered again. */
+function lastTimeFor({ lastPlaced, subjects }: GradebookClass): Placement | null {
+  const subject = subjects.find(({ subjectId }) => subjectId === lastPlaced?.subjectId);
+  if (!subject) return null;
+  const place = { subjectId: subject.subjectId, subjectName: subject.name };
+  if (subject.mode !== 'weighted-categories') return { ...place, categoryId: null, categoryName: null };
+  const category = subject.categories.find(({ categoryId }) => categoryId === lastPlaced?.categoryId);
+  return category ? { ...place, categoryId: category.categoryId, categoryName: category.name } : null;
+}

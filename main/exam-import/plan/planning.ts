@@ -1,0 +1,63 @@
+import type { ImportDecisions, ImportWrites, UseFile } from '#shared/exam-import/plan';
+import { BLANK, type CellValue, NO_LONGER_ON_ANY_ROSTER } from '#shared/exam-import/sentences';
+import type { ImportState } from '../state';
+
+/** What every step of a plan looks things up in, and what it adds to. What a file names is a key of a `Map` only. */
+export interface Planning extends ReturnType<typeof startPlanning> {}
+
+export function startPlanning(state: ImportState, decisions: ImportDecisions) {
+  const writes: ImportWrites = {
+    classTies: [],
+    studentLinks: [],
+    newAssignments: [],
+    assignmentChanges: [],
+    scores: [],
+    newest: [],
+  };
+  const chosen = new Set(decisions.useFile.map(useFileKey));
+  const cells = new Map(state.cells.map((cell) => [cellKey(cell), cellValue(cell)]));
+  const imported = new Map(state.imported.map((cell) => [cellKey(cell), cell.earned]));
+  return {
+    state,
+    writes,
+    blocking: new Set<string>(),
+    waiting: [] as string[],
+
+    sections: firstBy(state.classes, ({ sectionId }) => sectionId),
+    ties: firstBy(state.ties, ({ examClassId }) => examClassId),
+    examLinks: firstBy(state.examLinks, ({ examId }) => examId),
+    newest: firstBy(state.newest, ({ examClassId }) => examClassId),
+    nameOf: (studentId: string) => state.names.get(studentId) ?? NO_LONGER_ON_ANY_ROSTER,
+
+    /** What the cell holds now, and what an import wrote there last. */
+    cell: (assignmentId: string, studentId: string) => ({
+      now: cells.get(cellKey({ assignmentId, studentId })) ?? BLANK,
+      imported: imported.get(cellKey({ assignmentId, studentId })),
+    }),
+
+    classAnswers: firstBy(decisions.classes, ({ examClassId }) => examClassId),
+    studentAnswers: firstBy(decisions.students, studentKey),
+    examAnswers: firstBy(decisions.exams, ({ examId }) => examId),
+    usesFile: (choice: UseFile) => chosen.has(useFileKey(choice)),
+  };
+}
+
+export const studentKey = (student: { examClassId: string; examStudentId: string }) =>
+  `${student.examClassId} ${student.examStudentId}`;
+
+const cellKey = (cell: { assignmentId: string; studentId: string }) =>
+  `${cell.assignmentId} ${cell.studentId}`;
+
+const useFileKey = ({ examId, what, examStudentId = '' }: UseFile) => `${examId} ${what} ${examStudentId}`;
+
+function cellValue({ earned, status }: ImportState['cells'][number]): CellValue {
+  if (status !== null) return { kind: 'status', status };
+  return earned === null ? BLANK : { kind: 'points', hundredths: earned };
+}
+
+/** Of two answers to one question the first one counts. */
+function firstBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): ReadonlyMap<string, Item> {
+  const first = new Map<string, Item>();
+  for (const item of items) if (!first.has(keyOf(item))) first.set(keyOf(item), item);
+  return first;
+}

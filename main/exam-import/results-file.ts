@@ -1,0 +1,50 @@
+/** A results file that was read and found to be whole. Points stay the texts they are in the file. */
+export interface ResultsFile {
+  version: number;
+  madeBy: { program: string; programVersion: string; schema: number };
+  /** UTC, as written. */
+  madeAt: string;
+  classes: ExamClass[];
+}
+
+export interface ExamClass {
+  examClassId: string;
+  name: string;
+  term: string | null;
+  students: ExamStudent[];
+  exams: Exam[];
+}
+
+export interface ExamStudent {
+  /** Names a student of this class only. */
+  examStudentId: string;
+  name: string;
+  onList: boolean;
+}
+
+export interface Exam {
+  examId: string;
+  title: string;
+  givenOn: string;
+  startedAt: string;
+  state: ExamState;
+  pointsPossible: string;
+  /** One for each student of the class. */
+  results: ExamResult[];
+}
+
+export interface ExamResult {
+  examStudentId: string;
+  status: ResultStatus;
+  earned: string | null;
+  gradedPossible: string | null;
+  pendingPoints: string;
+  adjustmentPoints: string;
+  pointsPossible: string;
+  version: string | null;
+}
+
+export const EXAM_STATES = ['open', 'finished'] as const;
+export const RESULT_STATUSES = ['completed', 'in_progress', 'absent'] as const;
+export type ExamState = (typeof EXAM_STATES)[number];
+export type ResultStatus = (typeof RESULT_STATUSES)[number];

@@ -1,0 +1,103 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
+import { retireMatch } from '../../main/exam-import/remembered';
+import { testGradebook } from '../../main/gradebook/testing';
+import { state } from '../../main/state';
+import type { Platform } from '../../platform/types';
+import { asBytes, resultsFile } from '../../sample/exam-results';
+import { accessibilityFaults } from '../testing/accessibility';
+import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+
+const folder = mkdtempSync(join(tmpdir(), 'orvane-results-'));
+const path = join(folder, 'results.tarnresults');
+const openFiles = vi.fn<Platform['dialogs']['openFiles']>();
+afterAll(async () => {
+  await closeBrowser();
+  rmSync(folder, { recursive: true });
+});
+
+const students = ['Ana Alvarez', 'B. Brooks', 'Chloe Chen'].map((name, place) => ({
+  id: `s-${place}`,
+  name,
+}));
+const write = (results: string[]) => {
+  const exams = [{ id: 'e-1', title: 'Fractions', results }];
+  writeFileSync(path, asBytes(resultsFile([{ id: 'c-1', name: 'Math 4', students, exams }])));
+};
+
+test('brings a file in by keyboard, and puts a wrong match right', async () => {
+  const { db } = testGradebook();
+  state.platform = {
+    app: { version: '1.0.0', knownFolder: () => folder },
+    dialogs: { openFiles },
+  } as unknown as Platform;
+  const { page, calls } = await openPage('index', answersFrom(db));
+  page.setDefaultTimeout(15_000);
+  onTestFinished(() => page.context().close());
+  const button = (name: string | RegExp) => page.getByRole('button', { name });
+  const sees = (text: string | RegExp) => page.getByText(text).first().waitFor();
+  const isAt = (label: string) =>
+    expect
+      .poll(() =>
+        page.evaluate(() => (document.activeElement as HTMLSelectElement | null)?.labels?.[0]?.textContent),
+      )
+      .toBe(label);
+
+  await page.locator('main.content:not(.waiting)').waitFor();
+  await button('Gradebook').click();
+  openFiles.mockResolvedValueOnce([]);
+  await button('Bring in exam results…').press('Enter');
+  await sees('Nothing was opened — you closed the file box.');
+
+  write(['38', '20', '10']);
+  openFiles.mockResolvedValue([path]);
+  await button('Bring in exam results…').press('Enter');
+  await isAt('Which of your classes is Math 4?');
+  // Typing chooses, as in any list.
+  await page.keyboard.type('Room 12');
+  await sees('Who is who?');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await button('Use “Ana Alvarez”').press('Enter');
+  await isAt('Ana Alvarez');
+  await button('Use “Chloe Chen”').press('Enter');
+  await page.getByLabel('Subject').selectOption({ label: 'Math' });
+  await page.getByLabel('Category').selectOption({ label: 'All work' });
+  await sees('Say who B. Brooks in Math 4 is, or leave them out this time.');
+  await button('Bring these in').press('Enter');
+  await isAt('B. Brooks');
+  await page.keyboard.type('Benny');
+  await sees('“Fractions” · Benny Brooks (B. Brooks in the file): blank → 20');
+  await button('Bring these in').press('Enter');
+  await sees('Wrote 3 scores across 1 exam.');
+  await button('Back to the gradebook').press('Enter');
+  await page.getByRole('columnheader', { name: /Fractions/ }).waitFor();
+
+  await page.getByRole('tab', { name: 'Setup' }).click();
+  await button('“B. Brooks” is not Benny Brooks…').press('Enter');
+  await isAt('Why this match is wrong');
+  await page.keyboard.press('Enter');
+  await isAt('Why this match is wrong');
+  await page.keyboard.type('In a hurry');
+  await page.keyboard.press('Enter');
+  await sees(
+    'B. Brooks is no longer matched to Benny Brooks. The next results file asks who they are. Retiring',
+  );
+  await sees(/^B\. Brooks was Benny Brooks until .+ Why: In a hurry\.$/);
+
+  await button('“Ana Alvarez” is not Ana Alvarez…').press('Enter');
+  const id = db.prepare("SELECT id FROM exam_student_link WHERE file_name = 'Ana Alvarez'").pluck().get();
+  retireMatch(db, String(id), 'From elsewhere');
+  await page.keyboard.type('Too late');
+  await page.keyboard.press('Enter');
+  await sees('Ana Alvarez is already no longer matched to Ana Alvarez; nothing was changed.');
+  await sees(/Why: From elsewhere\.$/);
+
+  await page.getByRole('tab', { name: 'Scores' }).click();
+  await button('Bring in exam results…').press('Enter');
+  await sees('1 student in this file is already known in Room 12.');
+  await button('Roster').click();
+  await expect.poll(() => calls.some(({ channel }) => channel === 'exam-import:close')).toBe(true);
+});

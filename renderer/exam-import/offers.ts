@@ -1,0 +1,122 @@
+import type { ClassPlan, ExamPlan, ImportDecisions, ImportPlan } from '#shared/exam-import/plan';
+import {
+  hasThisName,
+  useChild as offerOf,
+  readableDate,
+  sameAsLastTime,
+  sameAsLastTimeFor,
+} from '#shared/exam-import/sentences';
+
+/* Answers that one press gives, and names by which no two controls of the screen read alike. */
+
+/** A child of the class who has exactly the name that the file gives a student. */
+export interface NameOffer {
+  label: string;
+  note: string;
+  studentId: string;
+}
+
+/** Where the last exam of the class went. */
+export interface PlacementOffer {
+  label: string;
+  subjectId: string;
+  categoryId: string | null;
+}
+
+/** Whether the screen asks where an exam goes. */
+export const isPlaced = ({ outcome }: ExamPlan): boolean =>
+  outcome.kind === 'new' || outcome.kind === 'placement-needed' || outcome.kind === 'not-yet';
+
+const asking = ({ classes }: ImportPlan): ExamPlan[] =>
+  classes.flatMap(({ outcome, exams }) => (outcome.kind === 'tied' ? exams.filter(isPlaced) : []));
+
+/** Equal whatever the accents are made of, and whatever capitals and blanks there are. */
+const comparable = (name: string) => name.normalize('NFC').trim().replace(/\s+/g, ' ').toLowerCase();
+
+export function countOf(texts: readonly string[]): (text: string) => number {
+  const counts = new Map<string, number>();
+  for (const text of texts) counts.set(text, (counts.get(text) ?? 0) + 1);
+  return (text) => counts.get(text) ?? 0;
+}
+
+/** Puts "(1 of 2)" behind the texts that come more than once. `end` stays at the end. */
+export function numbered(texts: readonly string[], end = ''): string[] {
+  const total = countOf(texts);
+  const seen = new Map<string, number>();
+  return texts.map((text) => {
+    if (total(text) === 1) return text;
+    const place = (seen.get(text) ?? 0) + 1;
+    seen.set(text, place);
+    return `${text.slice(0, text.length - end.length)} (${place} of ${total(text)})${end}`;
+  });
+}
+
+/** How the controls of each exam name it; null when there is only one to name. */
+export function examHandles(plan: ImportPlan): ReadonlyMap<string, string | null> {
+  const exams = asking(plan);
+  if (exams.length < 2) return new Map(exams.map(({ examId }) => [examId, null]));
+  const total = countOf(exams.map(({ title }) => title));
+  const handles = numbered(
+    exams.map(({ title, givenOn }) =>
+      total(title) === 1 ? `“${title}”` : `“${title}”, given ${readableDate(givenOn)}`,
+    ),
+  );
+  return new Map(exams.map(({ examId }, index) => [examId, handles[index] ?? null]));
+}
+
+/** The names of a class's students, by which their pickers are called. */
+export function pickerNames({ students }: ClassPlan): ReadonlyMap<string, string> {
+  const names = numbered(students.map(({ fileName }) => fileName));
+  return new Map(students.map(({ examStudentId }, index) => [examStudentId, names[index] ?? '']));
+}
+
+/** By `studentKey`. Nobody is offered where a name could mean two, or where the child is somebody already. */
+export function nameOffers(plan: ImportPlan, answers: ImportDecisions): ReadonlyMap<string, NameOffer> {
+  const offers = new Map<string, NameOffer>();
+  for (const { examClassId, outcome, students, roster } of plan.classes) {
+    if (outcome.kind !== 'tied') continue;
+    const inFile = countOf(students.map(({ fileName }) => comparable(fileName)));
+    const own = answers.students.filter((answer) => answer.examClassId === examClassId);
+    const chosen = new Set(own.map(({ studentId }) => studentId));
+    const answered = new Set(own.map(({ examStudentId }) => examStudentId));
+    const names = roster.map(({ name }) => comparable(name));
+    for (const { examStudentId, fileName, outcome: student } of students) {
+      const name = comparable(fileName);
+      const [child, namesake] = roster.filter((_, index) => names[index] === name);
+      if (student.kind !== 'match-needed' || answered.has(examStudentId) || inFile(name) > 1) continue;
+      if (!child || namesake || child.taken || chosen.has(child.studentId)) continue;
+      offers.set(studentKey(examClassId, examStudentId), {
+        label: offerOf(child.name),
+        note: hasThisName(child.name, outcome.className),
+        studentId: child.studentId,
+      });
+    }
+  }
+  return offers;
+}
+
+export const studentKey = (examClassId: string, examStudentId: string) => `${examClassId}:${examStudentId}`;
+
+/** By exam. */
+export function lastTimeOffers(
+  plan: ImportPlan,
+  answers: ImportDecisions,
+): ReadonlyMap<string, PlacementOffer> {
+  const handles = examHandles(plan);
+  const answered = new Set(answers.exams.map(({ examId }) => examId));
+  const offers = new Map<string, PlacementOffer>();
+  for (const { outcome, lastTime, exams } of plan.classes) {
+    if (outcome.kind !== 'tied' || !lastTime) continue;
+    const { subjectId, subjectName, categoryId, categoryName } = lastTime;
+    for (const { examId, outcome: exam } of exams) {
+      if (exam.kind !== 'placement-needed' || exam.subjectId !== null || answered.has(examId)) continue;
+      const handle = handles.get(examId) ?? null;
+      const label =
+        handle === null
+          ? sameAsLastTime(subjectName, categoryName)
+          : sameAsLastTimeFor(handle, subjectName, categoryName);
+      offers.set(examId, { label, subjectId, categoryId });
+    }
+  }
+  return offers;
+}

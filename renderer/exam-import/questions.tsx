@@ -1,0 +1,125 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { NO_DECISIONS, type UseFile } from '#shared/exam-import/plan';
+import type { BroughtIn, OpenedResults } from '#shared/exam-import/replies';
+import { fileHeader } from '#shared/exam-import/sentences';
+import { whyNothingToDo, whyNotYet } from '#shared/exam-import/why-not';
+import { IPC } from '#shared/ipc/channels';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { focusById } from '../common/focus';
+import { useKept, useLoad, useSteady } from '../common/load';
+import { Notice } from '../common/notice';
+import { usePress } from '../common/press';
+import { withUseFile } from './answers';
+import { BackToGradebook } from './back-to-gradebook';
+import { ClassCard } from './class-card';
+import { previewGroups } from './preview-groups';
+import { WhatWillHappen } from './what-will-happen';
+
+interface QuestionsProps {
+  opened: OpenedResults;
+  onBroughtIn: (written: BroughtIn) => void;
+  onLeave: () => Promise<void>;
+}
+
+/**
+ * The teacher's answers, and what they would lead to. The file itself stays in main, which works the plan out anew
+ * after each answer; until it is here the last one stands.
+ */
+export function Questions({ opened, onBroughtIn, onLeave }: QuestionsProps) {
+  const { token, fileName, preview } = opened;
+  const [answers, setAnswers] = useState(NO_DECISIONS);
+  const newest = useLoad(
+    IPC.examImportPreview,
+    answers === NO_DECISIONS ? null : { token, decisions: answers },
+  );
+  const { plan } = useKept(newest) ?? preview;
+  const failure = useSteady({ ...newest, data: newest.error ?? undefined });
+  const { press, answerFor, busy } = usePress<'bring-in'>();
+  const page = useStartAtFirstQuestion();
+
+  const bringIn = () =>
+    press('bring-in', async () =>
+      onBroughtIn(await invokeMain(IPC.examImportApply, { token, decisions: answers })),
+    );
+  /** It can be far above the button. */
+  const goToOpenQuestion = () => {
+    const pickers = [...(page.current?.querySelectorAll('select') ?? [])];
+    const open = pickers.find((picker) => picker.ariaInvalid) ?? pickers.find(({ value }) => value === '');
+    // The button first brings its own sentence into sight.
+    if (open) requestAnimationFrame(() => focusById(open.id));
+    return open !== undefined;
+  };
+
+  const groups = useMemo(() => previewGroups(plan), [plan]);
+  const older = groups.find(({ id }) => id === 'older');
+  const choose = useCallback(
+    (choice: UseFile, ticked: boolean) => setAnswers((now) => withUseFile(now, choice, ticked)),
+    [],
+  );
+  return (
+    <div ref={page} className="exam-import">
+      <header className="screen-head">
+        <h1>Bring in exam results</h1>
+      </header>
+      <div className="stack">
+        <p className="hint">{fileHeader(fileName, plan.madeAt)}</p>
+        {failure !== undefined && <Notice kind="error">{failure}</Notice>}
+        {older && (
+          <Notice kind="warn">
+            {older.items.map(({ key, text }) => (
+              <p key={key}>{text}</p>
+            ))}
+          </Notice>
+        )}
+        {plan.nothingInFile ? (
+          <section className="card stack">
+            <p role="status">{whyNothingToDo(plan)}</p>
+            <BackToGradebook onPress={onLeave} />
+          </section>
+        ) : (
+          <>
+            {plan.classes.map((examClass) => (
+              <ClassCard
+                key={examClass.examClassId}
+                plan={plan}
+                examClass={examClass}
+                answers={answers}
+                onAnswer={setAnswers}
+              />
+            ))}
+            <section className="card form">
+              <h2>What will happen</h2>
+              <WhatWillHappen groups={groups} onChoose={choose} />
+              <ReasonLineToolbar>
+                <ReasonedButton
+                  className="btn main"
+                  reason={whyNotYet(plan) ?? null}
+                  onRefused={goToOpenQuestion}
+                  busy={busy()}
+                  afterPress={answerFor('bring-in')}
+                  onClick={() => void bringIn()}
+                >
+                  {busy() ? 'Working…' : 'Bring these in'}
+                </ReasonedButton>
+                <button type="button" className="btn" onClick={() => void onLeave()}>
+                  Leave without bringing anything in
+                </button>
+              </ReasonLineToolbar>
+            </section>
+          </>
+        )}
+      </div>
+    </div>
+  );
+}
+
+/** It opens in the place of a page that may have been scrolled far down. */
+function useStartAtFirstQuestion() {
+  const page = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    page.current?.scrollIntoView();
+    page.current?.querySelector('select')?.focus({ preventScroll: true });
+  }, []);
+  return page;
+}

@@ -1,0 +1,84 @@
+import type { RememberedClass, RememberedList, RememberedMatch } from '#shared/exam-import/replies';
+import {
+  examClassHeading,
+  rememberedAs,
+  retiredOn,
+  sharedInList,
+  stillHolding,
+  tiedTo,
+} from '#shared/exam-import/sentences';
+import { RefusalHint } from '../common/buttons';
+import { Answer } from '../common/notice';
+import { RecordRow } from '../common/record-row';
+import { RetireForm } from './retire-form';
+
+interface RememberedClassProps {
+  examClass: RememberedClass;
+  /** What the button of each match says. */
+  openers: ReadonlyMap<string, string>;
+  /** What the last retirement in this class came to. */
+  notice: string | null;
+  /** The match whose form is open, in whichever class. */
+  retiring: string | null;
+  onRetiring: (linkId: string | null) => void;
+  onDone: (sentence: string, now: RememberedList) => void;
+}
+
+export function RememberedClassMatches(props: RememberedClassProps) {
+  const { examClass, openers, notice, retiring, onRetiring, onDone } = props;
+  const { name, term, className, live, retired, shared } = examClass;
+  const heading = examClassHeading(name, term);
+  return (
+    <div>
+      <h3>{heading}</h3>
+      <p className="hint">{tiedTo(className)}</p>
+      <Answer kind="done" sentence={notice} />
+      {shared.map(({ studentName, fileNames }) => (
+        <RefusalHint key={fileNames.join()} sentence={sharedInList(studentName, fileNames)} />
+      ))}
+      <ul className="rows">
+        {live.map((match) => (
+          <RecordRow
+            key={match.linkId}
+            about={rememberedAs(match.fileName, match.studentName, match.matchedAt)}
+            instead={
+              retiring === match.linkId && (
+                <RetireForm
+                  match={match}
+                  examClass={heading}
+                  onKeep={() => onRetiring(null)}
+                  onDone={onDone}
+                />
+              )
+            }
+          >
+            <button type="button" className="link" onClick={() => onRetiring(match.linkId)}>
+              {openers.get(match.linkId)}
+            </button>
+          </RecordRow>
+        ))}
+      </ul>
+      {retired.length > 0 && (
+        <>
+          <h4>Retired — kept so the record can be read</h4>
+          <ul className="rows">
+            {retired.map((match) => (
+              <RetiredMatch key={match.linkId} {...match} />
+            ))}
+          </ul>
+        </>
+      )}
+    </div>
+  );
+}
+
+function RetiredMatch({ fileName, studentName, retired, holding }: RememberedMatch) {
+  return (
+    <li>
+      <div>
+        {retired && retiredOn(fileName, studentName, retired.at, retired.reason)}
+        {holding.length > 0 && <p className="hint">{stillHolding(studentName, holding)}</p>}
+      </div>
+    </li>
+  );
+}

@@ -1,0 +1,20 @@
+import type { RememberedList } from '#shared/exam-import/replies';
+import { examClassHeading, notThisChild, notThisChildIn } from '#shared/exam-import/sentences';
+import { countOf, numbered } from './offers';
+
+/** What the button that opens each match says: never the same as another, however alike two matches are. */
+export function retireOpeners({ classes }: RememberedList): ReadonlyMap<string, string> {
+  const matches = classes.flatMap(({ name, term, live }) =>
+    live.map(({ linkId, fileName, studentName }) => ({
+      linkId,
+      plain: notThisChild(fileName, studentName),
+      inClass: notThisChildIn(fileName, studentName, examClassHeading(name, term)),
+    })),
+  );
+  const total = countOf(matches.map(({ plain }) => plain));
+  const labels = numbered(
+    matches.map(({ plain, inClass }) => (total(plain) === 1 ? plain : inClass)),
+    '…',
+  );
+  return new Map(matches.map(({ linkId }, index) => [linkId, labels[index] ?? '']));
+}

@@ -1,0 +1,82 @@
+import type { RosterChild, StudentPlan } from '#shared/exam-import/plan';
+import { alreadyKnown, OFF_THE_LIST, WHO_IS_WHO_HINT } from '#shared/exam-import/sentences';
+import { CHOOSE, ChoiceField } from '../common/fields';
+import { LEAVE_CHOICE, shownFor, withStudentDecision } from './answers';
+import type { AnswersProps } from './class-card';
+import { nameOffers, numbered, pickerNames, studentKey } from './offers';
+
+const isAsked = ({ outcome }: StudentPlan) =>
+  ['match-needed', 'matched-now', 'left-out', 'refused'].includes(outcome.kind);
+
+/** A picker for each student whom no earlier file has made known. */
+export function WhoIsWho(props: AnswersProps & { className: string }) {
+  const { plan, examClass, answers, onAnswer, className } = props;
+  const { examClassId, students, roster } = examClass;
+  const asked = students.filter(isAsked);
+  if (asked.length === 0) return null;
+
+  const known = students.filter(({ outcome }) => outcome.kind === 'recognised').length;
+  const names = pickerNames(examClass);
+  const offers = nameOffers(plan, answers);
+  // Of two children with one name the first here is the first in the grid.
+  const labels = numbered(roster.map(childLabel));
+  const options = [
+    ...roster.map((child, index) => ({ value: child.studentId, label: labels[index] ?? '' })),
+    { value: LEAVE_CHOICE, label: 'Leave them out this time' },
+  ];
+  return (
+    <>
+      <div>
+        <h3>Who is who?</h3>
+        <p className="hint">{WHO_IS_WHO_HINT}</p>
+        {known > 0 && <p className="hint">{alreadyKnown(known, className)}</p>}
+      </div>
+      <ul className="who-is-who">
+        {asked.map(({ examStudentId, onList, outcome }) => {
+          const id = `who:${studentKey(examClassId, examStudentId)}`;
+          const offer = offers.get(studentKey(examClassId, examStudentId));
+          const answer = answers.students.find(
+            (given) => given.examClassId === examClassId && given.examStudentId === examStudentId,
+          );
+          const choose = (value: string) =>
+            onAnswer(withStudentDecision(answers, examClassId, examStudentId, value));
+          return (
+            <li key={examStudentId}>
+              <ChoiceField
+                id={id}
+                label={`${names.get(examStudentId)}${onList ? '' : OFF_THE_LIST}`}
+                inline
+                choose={CHOOSE}
+                options={options}
+                value={shownFor(answer?.studentId, LEAVE_CHOICE)}
+                wrong={outcome.kind === 'refused' ? outcome.sentence : null}
+                onChange={choose}
+              />
+              {offer && (
+                <div className="offer">
+                  <span className="hint">{offer.note}</span>
+                  <button
+                    type="button"
+                    className="btn in-row"
+                    onClick={() => {
+                      choose(offer.studentId);
+                      document.getElementById(id)?.focus();
+                    }}
+                  >
+                    {offer.label}
+                  </button>
+                </div>
+              )}
+            </li>
+          );
+        })}
+      </ul>
+    </>
+  );
+}
+
+/** A child who is somebody already can be chosen all the same: the answer to that says what to do. */
+function childLabel({ name, taken, takenBy }: RosterChild): string {
+  if (takenBy !== null) return `${name} — already ${takenBy} here`;
+  return taken ? `${name} — already matched in this class` : name;
+}

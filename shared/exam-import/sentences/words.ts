@@ -1,0 +1,51 @@
+import type { ScoreStatus } from '../../grades/math';
+import { formatHundredths, MAX_HUNDREDTHS } from '../../grades/units';
+import { monthDayText } from '../../text/dates';
+import { toLocalIso } from '../../time';
+
+/** The program that writes the results files, by the name the teacher knows it by. It is named nowhere else. */
+export const OTHER_PROGRAM = 'Quennet';
+
+export const NOTHING_CHANGED = 'Nothing was changed.';
+
+/** What one cell of the gradebook holds. Points are in hundredths. */
+export type CellValue =
+  { kind: 'blank' } | { kind: 'points'; hundredths: number } | { kind: 'status'; status: ScoreStatus };
+
+export const BLANK: CellValue = { kind: 'blank' };
+
+/** "2 October 2026"; what is no date stays as it is. */
+export function readableDate(iso: string): string {
+  const [, year, month, day] = /^(\d{4})-(\d{2})-(\d{2})$/.exec(iso) ?? [];
+  if (year === undefined) return iso;
+  return `${monthDayText(`${month}-${day}`) || `${Number(day)} ${month}`} ${year}`;
+}
+
+/** "2 October 2026 at 2:05 pm", on the clock of this computer. */
+export function readableInstant(instant: string): string {
+  const moment = new Date(instant);
+  if (Number.isNaN(moment.getTime())) return instant;
+  const hours = moment.getHours();
+  const minutes = String(moment.getMinutes()).padStart(2, '0');
+  const clock = `${hours % 12 || 12}:${minutes} ${hours < 12 ? 'am' : 'pm'}`;
+  return `${readableDate(toLocalIso(moment).slice(0, 10))} at ${clock}`;
+}
+
+export const points = (hundredths: number): string => formatHundredths(hundredths);
+
+/** The most that one cell of the gradebook holds. */
+export const MOST_POINTS = points(MAX_HUNDREDTHS);
+
+export function quoted(text: string, most = 60): string {
+  return `“${text.length > most ? `${text.slice(0, most - 1)}…` : text}”`;
+}
+
+export const counted = (count: number, one: string, more: string): string =>
+  `${count} ${count === 1 ? one : more}`;
+
+/** "40", "blank", "excused". */
+export function cellWord(cell: CellValue): string {
+  if (cell.kind === 'blank') return 'blank';
+  if (cell.kind === 'points') return points(cell.hundredths);
+  return cell.status === 'not-assessed' ? 'not assessed' : cell.status;
+}
