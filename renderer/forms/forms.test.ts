@@ -62,7 +62,6 @@ test('ticks a class off with one key each, and knows who is left', async () => {
   await button('Forms — 1 overdue').waitFor();
   await sees('overdue by 4 days');
   await sees('due 2026-10-02 · needs a signature · $4.50');
-  await suitsEverybody();
   await button('Open Zoo trip').press('Enter');
 
   const row = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) });
@@ -105,8 +104,9 @@ test('ticks a class off with one key each, and knows who is left', async () => {
   await page.locator(':focus', { hasText: 'Open' }).waitFor();
 });
 
-test('adds a form, corrects it, sends its slips and removes it', async () => {
-  const { page, button, field, sees, listed, answers, suitsEverybody } = await openForms();
+test('adds a form, corrects it, sends its slips and removes it; the profile knows what is owed', async () => {
+  const { db, trip, consent, studentIds, ...screen } = await openForms();
+  const { page, button, field, sees, listed, answers, suitsEverybody } = screen;
   await button('New form…').click();
   await button('Add this form').click();
   await sees('This form still needs a name.');
@@ -156,17 +156,16 @@ test('adds a form, corrects it, sends its slips and removes it', async () => {
   await page.keyboard.press('Enter');
   await sees('Form removed.');
   expect(listed().map(({ title }) => title)).toEqual(['Zoo trip', 'Photo consent']);
-});
 
-test('shows on the profile what one child owes', async () => {
-  const { db, page, button, sees, trip, consent, studentIds } = await openForms();
-  setStatus(db, trip, studentIds[0], 'excused');
-  setStatus(db, consent, studentIds[0], 'returned');
+  // What one child owes stands on the profile.
+  const [ana] = studentIds;
+  setStatus(db, trip, ana, 'excused');
+  setStatus(db, consent, ana, 'returned');
   await button('Roster').click();
-  await page.getByRole('button', { name: /Ana/ }).first().click();
+  await button(/^Open Ana/).click();
   await sees('Nothing outstanding.');
   await button('← Back to roster').click();
-  await page.getByRole('button', { name: /Benny/ }).first().click();
+  await button(/^Open Benny/).click();
   await sees('2 outstanding');
   await sees('overdue by 4 days');
 });
