@@ -88,6 +88,9 @@ test('asks before it makes a slip untrue, and keeps what was there when she chan
   await sees('Held, and filed as a contact entry.');
   expect(stored()).toMatchObject({ status: 'held', outcomeNote: 'They read together now.' });
 
+  await button('Close').click();
+  await expect.poll(() => page.locator(':focus').getAttribute('aria-label')).toBe('Open Ana Alvarez, 15:30');
+  await page.keyboard.press('Enter');
   await button('Remove…').click();
   await button('Remove this appointment').click();
   await sees('Say why it is being removed.');

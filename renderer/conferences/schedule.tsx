@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { slotDates, slotsOn } from '#shared/conferences/grid';
 import type { Appointment, BookedGrid, BookedSlot, UnscheduledStudent } from '#shared/conferences/replies';
 import { IPC } from '#shared/ipc/channels';
@@ -7,6 +8,7 @@ import { ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
 import { EmptyState } from '../common/empty-state';
+import { focusNear } from '../common/focus';
 import { useMoving } from '../common/moving';
 import { Answer, Notice } from '../common/notice';
 import { usePress } from '../common/press';
@@ -61,7 +63,9 @@ export function Schedule(props: ScheduleProps) {
             date,
             start,
           });
-        setOpened((now) => (now?.appointmentId === id ? { ...now, at: slotKey(slot) } : now));
+        const at = slotKey(slot);
+        // What is open goes along with its conference, and makes way for another one.
+        setOpened((now) => (now?.appointmentId === id ? { ...now, at } : now?.at === at ? null : now));
         tell(`Booked ${date} at ${start}.`);
       }),
     );
@@ -71,6 +75,11 @@ export function Schedule(props: ScheduleProps) {
     setOpened((now) =>
       now?.appointmentId === appointmentId && now.at === at ? null : { appointmentId, at },
     );
+  const close = () => {
+    const goOnInItsRow = focusNear(document.activeElement);
+    flushSync(() => setOpened(null));
+    goOnInItsRow();
+  };
   const panelAt = (at: string): ReactNode => {
     const appointment = opened?.at === at && appointments.find(({ id }) => id === opened.appointmentId);
     if (!appointment) return null;
@@ -83,7 +92,7 @@ export function Schedule(props: ScheduleProps) {
         note={notes[id] ?? outcomeNote ?? ''}
         change={change}
         onNote={(note) => setNotes((all) => ({ ...all, [id]: note }))}
-        onClose={() => setOpened(null)}
+        onClose={close}
       />
     );
   };
