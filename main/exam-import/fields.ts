@@ -54,6 +54,10 @@ const FIELD_WORDS = {
 type Level = keyof typeof FIELD_WORDS;
 export type Values = Record<string, unknown>;
 
+export function isObject(value: unknown): value is Values {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
 const IDENTIFIER = /^[A-Za-z0-9-]{1,64}$/;
 const CONTROL_CHARACTER = /\p{Cc}/u;
 const HALF_A_CHARACTER = /\p{Cs}/gu;

@@ -23,7 +23,7 @@ export async function openImportAt(path: string): Promise<OpenImport> {
   return openFile;
 }
 
-export async function readResultsFileAt(path: string): Promise<ResultsFile> {
+async function readResultsFileAt(path: string): Promise<ResultsFile> {
   const read = readResultsFile(await readBytes(path));
   if (!read.ok) throw new ExamImportRefused(read.refusal.sentence);
   return read.file;

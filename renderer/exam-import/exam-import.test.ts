@@ -94,6 +94,7 @@ test('brings a file in by keyboard, and puts a wrong match right', async () => {
   await page.keyboard.press('Enter');
   await sees('Ana Alvarez is already no longer matched to Ana Alvarez; nothing was changed.');
   await sees(/Why: From elsewhere\.$/);
+  expect(await accessibilityFaults(page)).toEqual([]);
 
   await page.getByRole('tab', { name: 'Scores' }).click();
   await button('Bring in exam results…').press('Enter');

@@ -29,7 +29,7 @@ export function RememberedClassMatches(props: RememberedClassProps) {
   const { name, term, className, live, retired, shared } = examClass;
   const heading = examClassHeading(name, term);
   return (
-    <div>
+    <div className="remembered">
       <h3>{heading}</h3>
       <p className="hint">{tiedTo(className)}</p>
       <Answer kind="done" sentence={notice} />
@@ -76,7 +76,7 @@ function RetiredMatch({ fileName, studentName, retired, holding }: RememberedMat
   return (
     <li>
       <div>
-        {retired && retiredOn(fileName, studentName, retired.at, retired.reason)}
+        {retired && <p>{retiredOn(fileName, studentName, retired.at, retired.reason)}</p>}
         {holding.length > 0 && <p className="hint">{stillHolding(studentName, holding)}</p>}
       </div>
     </li>
