@@ -41,7 +41,6 @@ describe('the door', () => {
     ['student:void', valid, 'projector', 'blocked IPC channel: student:void'],
     ['grade:copy-assignment', {}, 'main', 'blocked IPC channel: grade:copy-assignment'],
     ['constructor', {}, 'main', 'blocked IPC channel: constructor'],
-    ['todo:list', { yearId: 'a', asOf: '2026-09-01' }, 'main', 'This part of Orvane is not here yet.'],
   ])('does not run a handler for %s %j from the %s window', async (channel, payload, from, error) => {
     removeStudent.mockClear();
     expect(await call(channel, payload, from)).toEqual({ ok: false, error });

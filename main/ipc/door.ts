@@ -30,9 +30,7 @@ export async function answerCall({
     if (!PAGES_THAT_CALL.includes(from) || !allowed.has(channel))
       throw new Error(`blocked IPC channel: ${channel}`);
     validateIpc(channel, payload);
-    const handler = handlers.get(channel);
-    if (!handler) throw new Error('This part of Orvane is not here yet.');
-    const data = await handler(payload);
+    const data = await handlers.get(channel)?.(payload);
     return data === undefined ? { ok: true } : { ok: true, data };
   } catch (error) {
     console.error(`[ipc] ${channel} failed: ${forTheLog(error)}`);

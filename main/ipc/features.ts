@@ -1,5 +1,4 @@
 import type { Channel } from '#shared/ipc/channels';
-import type { ChannelToCome } from '#shared/ipc/contract';
 import { adminChannels } from '../admin/channels';
 import { attendanceChannels } from '../attendance/channels';
 import { backupChannels } from '../backup/channels';
@@ -70,8 +69,4 @@ type Unanswered = Exclude<Channel, Answered<typeof FEATURES>>;
 /** Refused by the compiler, by name, when there is any. */
 type No<T extends never> = T;
 
-export type EveryChannelIsAnsweredOnce = [
-  No<AnsweredTwice<typeof FEATURES>>,
-  No<Exclude<Unanswered, ChannelToCome>>,
-  No<Exclude<ChannelToCome, Unanswered>>,
-];
+export type EveryChannelIsAnsweredOnce = [No<AnsweredTwice<typeof FEATURES>>, No<Unanswered>];

@@ -1,4 +1,3 @@
-import { Refusal } from '#shared/refusal';
 import { adminDocuments } from './builders/admin';
 import { attendanceDocuments } from './builders/attendance';
 import { behaviorDocuments } from './builders/behavior';
@@ -14,7 +13,6 @@ import { recoveryCardDocument } from './builders/recovery-card';
 import { seatingDocuments } from './builders/seating';
 import { subfolderDocuments } from './builders/subfolder';
 import { supportDocuments } from './builders/support';
-import { registry } from './catalogue';
 import type { Builders, BuiltDocument, DocumentParams } from './document';
 
 const BUILDERS: Builders = {
@@ -37,14 +35,10 @@ const BUILDERS: Builders = {
 
 const builders = new Map<string, (params: DocumentParams) => BuiltDocument>(Object.entries(BUILDERS));
 
-export class DocumentToCome extends Refusal {}
-
 /** Reads a document's data from the stores of the feature that owns it. */
 export function buildPrintPayload(templateId: string, params: DocumentParams): BuiltDocument {
   const build = builders.get(templateId);
-  if (build) return build(withoutBlanks(params));
-  if (registry.has(templateId)) throw new DocumentToCome('This document is not here yet.');
-  return { payload: {}, params: {} };
+  return build ? build(withoutBlanks(params)) : { payload: {}, params: {} };
 }
 
 const withoutBlanks = (params: DocumentParams): DocumentParams =>

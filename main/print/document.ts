@@ -1,5 +1,5 @@
 import type { Payload } from '#shared/ipc/contract';
-import type { BuiltTemplate, DocumentData } from '#shared/print/templates';
+import type { DocumentData, TemplateId } from '#shared/print/templates';
 
 /**
  * Write down that a document exists. Called only for a whole one: on paper, or in a file. What the record says about
@@ -19,4 +19,4 @@ export interface BuiltDocument extends Records {
 export type DocumentParams = NonNullable<Payload<'print:template'>['params']>;
 
 /** Each feature's builders are `satisfies Partial<Builders>`. */
-export type Builders = { [T in BuiltTemplate]: (params: DocumentParams) => DocumentData<T> & Records };
+export type Builders = { [T in TemplateId]: (params: DocumentParams) => DocumentData<T> & Records };

@@ -110,8 +110,6 @@ it('draws and writes nothing when the save dialog is closed', async () => {
 });
 
 it('refuses what it cannot build before it asks where to save it', async () => {
-  const later = { templateId: 'report-card', destination: 'save' } as const;
-  await expect(printTemplate(later)).rejects.toThrow('This document is not here yet.');
   const unknownSubject = { templateId: 'gradebook-print', destination: 'save' } as const;
   await expect(printTemplate(unknownSubject)).rejects.toThrow('no grading setup yet');
   expect(chooseSavePath).not.toHaveBeenCalled();

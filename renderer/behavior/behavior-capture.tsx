@@ -16,7 +16,7 @@ import { Notice } from '../common/notice';
 import { errorMessage } from '../common/press';
 import type { FormRefusal } from '../common/refusal';
 import { StudentSearch } from '../common/student-search';
-import type { LoggerStart } from '../frame/parts';
+import type { LoggerStart } from '../frame/panels';
 import './behavior.css';
 import { CapturePanel } from './capture-panel';
 import { ChosenChild, type Involved } from './chosen-child';

@@ -8,7 +8,7 @@ import { limitsOf } from '../common/limits';
 import { Notice } from '../common/notice';
 import type { FormRefusal } from '../common/refusal';
 import { StudentSearch } from '../common/student-search';
-import type { LoggerStart } from '../frame/parts';
+import type { LoggerStart } from '../frame/panels';
 import './behavior.css';
 import { CapturePanel } from './capture-panel';
 import { useOnce } from './once';

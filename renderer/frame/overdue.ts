@@ -2,7 +2,6 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
 import { invokeMain } from '../common/client';
-import { isBuilt } from '../screens';
 
 const CHANNEL = { forms: IPC.formsOverdueCount, admin: IPC.todoOverdueCount } as const;
 
@@ -16,7 +15,7 @@ export function useOverdueCount(screen: keyof typeof CHANNEL, yearId: string | n
   yearNow.current = yearId;
 
   const countAgain = useCallback(async () => {
-    if (yearId === null || !isBuilt(screen)) {
+    if (yearId === null) {
       setCount(0);
       return;
     }

@@ -1,5 +1,5 @@
 import { MiniTimer } from '../live/mini-timer';
-import { PANELS, SCREENS } from '../screens';
+import { SCREENS } from '../screens';
 import { Brand } from './brand';
 import type { ScreenKey } from './context';
 
@@ -63,16 +63,12 @@ export function Sidebar({
         </div>
         <div className="side-foot">
           <MiniTimer onOpen={() => onGoTo('live')} />
-          {PANELS.quickNote && (
-            <button type="button" className="btn main" onClick={onQuickNote}>
-              Quick note… <small>(Ctrl+K)</small>
-            </button>
-          )}
-          {PANELS.behaviorLogger && (
-            <button type="button" className="btn" onClick={onLogBehavior}>
-              Log behavior… <small>(Ctrl+B)</small>
-            </button>
-          )}
+          <button type="button" className="btn main" onClick={onQuickNote}>
+            Quick note… <small>(Ctrl+K)</small>
+          </button>
+          <button type="button" className="btn" onClick={onLogBehavior}>
+            Log behavior… <small>(Ctrl+B)</small>
+          </button>
           <button type="button" className="btn" onClick={onHide}>
             Hide screen <small>(Esc)</small>
           </button>

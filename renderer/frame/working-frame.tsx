@@ -3,7 +3,7 @@ import { IPC } from '#shared/ipc/channels';
 import type { AppStatusReply } from '#shared/shell/replies';
 import { invokeMain } from '../common/client';
 import { focusById, focusHeading } from '../common/focus';
-import { isBuilt, PANELS, SCREENS } from '../screens';
+import { PANELS, SCREENS } from '../screens';
 import {
   type ChecklistItem,
   notSetUpCount,
@@ -15,7 +15,7 @@ import { ScreenBoundary } from './boundary';
 import { type Frame, FrameContext, type ScreenKey } from './context';
 import { useWindowKeys } from './keys';
 import { useOverdueCount } from './overdue';
-import type { LoggerStart } from './parts';
+import type { LoggerStart } from './panels';
 import { Sidebar } from './sidebar';
 import { applyTheme } from './theme';
 
@@ -48,8 +48,8 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new visit is what makes it read again.
   useEffect(() => {
     if (!ready) return;
-    void readSetupFacts(isBuilt('schedule')).then((facts) => {
-      const items = setupChecklistItems(facts).filter((item) => isBuilt(item.screen));
+    void readSetupFacts().then((facts) => {
+      const items = setupChecklistItems(facts);
       setSetup(items);
       // Once in the page's life: a teacher who starts with something missing begins at the checklist.
       if (!setupConsidered.current && requiredLeft(items) > 0) goTo('setup');
@@ -140,7 +140,7 @@ function usePanels(canDraw: boolean, yearId: string | null) {
 
   const drawn = canDraw && (
     <>
-      {QuickNote && noteAsked && (
+      {noteAsked && (
         <QuickNote
           yearId={yearId}
           onClose={() => setNoteAsked(false)}
@@ -150,7 +150,7 @@ function usePanels(canDraw: boolean, yearId: string | null) {
           }}
         />
       )}
-      {BehaviorLogger && loggerAsked && (
+      {loggerAsked && (
         <BehaviorLogger yearId={yearId} {...loggerAsked} onClose={() => setLoggerAsked(null)} />
       )}
     </>
@@ -159,10 +159,10 @@ function usePanels(canDraw: boolean, yearId: string | null) {
     drawn,
     noteAsked,
     askNote: () => {
-      if (canDraw && QuickNote) setNoteAsked(true);
+      if (canDraw) setNoteAsked(true);
     },
     askLogger: () => {
-      if (canDraw && BehaviorLogger && !noteAsked) setLoggerAsked({});
+      if (canDraw && !noteAsked) setLoggerAsked({});
     },
   };
 }

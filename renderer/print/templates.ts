@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { BuiltTemplate, Printed } from '#shared/print/templates';
+import type { Printed, TemplateId } from '#shared/print/templates';
 import type { Template } from './router';
 import { adminTemplates } from './templates/admin';
 import { attendanceTemplates } from './templates/attendance';
@@ -18,7 +18,7 @@ import { subfolderTemplates } from './templates/subfolder';
 import { SupportCards } from './templates/support';
 
 /** Every document and how it is drawn. */
-export type DocumentTemplates = { [T in BuiltTemplate]: ComponentType<Printed<T>> };
+export type DocumentTemplates = { [T in TemplateId]: ComponentType<Printed<T>> };
 
 const ALL: DocumentTemplates = {
   'recovery-card': RecoveryCard,

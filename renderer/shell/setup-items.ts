@@ -91,43 +91,29 @@ export const requiredLeft = (items: readonly ChecklistItem[]): number =>
 export const notSetUpCount = (items: readonly ChecklistItem[]): number =>
   items.filter((item) => !item.done).length;
 
-/** Reads what is set up. What cannot be read counts as not set up. */
-export async function readSetupFacts(withSchedule: boolean): Promise<SetupFacts> {
-  const year = await orElse(undefined, async () => (await invokeMain(IPC.yearList)).active?.id);
-  const hasBackupFolder = await orElse(false, async () => Boolean((await invokeMain(IPC.backupList)).folder));
-  const facts: SetupFacts = {
-    hasYear: year !== undefined,
-    classCount: 0,
-    studentCount: 0,
-    hasBackupFolder,
-    markedDayCount: 0,
-    hasTimetable: false,
-  };
-  if (year === undefined) return facts;
+/** Reads what is set up. What cannot be read counts as not set up. The first screen waits for it. */
+export async function readSetupFacts(): Promise<SetupFacts> {
+  const [yearId, hasBackupFolder] = await Promise.all([
+    orElse(undefined, async () => (await invokeMain(IPC.yearList)).active?.id),
+    orElse(false, async () => Boolean((await invokeMain(IPC.backupList)).folder)),
+  ]);
+  const ofYear = yearId === undefined ? NOTHING : await readYearFacts(yearId);
+  return { hasYear: yearId !== undefined, hasBackupFolder, ...ofYear };
+}
 
-  const classes = await orElse(
-    [],
-    async () => (await invokeMain(IPC.sectionList, { yearId: year })).sections,
-  );
+const NOTHING = { classCount: 0, studentCount: 0, markedDayCount: 0, hasTimetable: false };
+
+async function readYearFacts(yearId: string): Promise<typeof NOTHING> {
+  const [classes, markedDayCount, hasTimetable] = await Promise.all([
+    orElse([], async () => (await invokeMain(IPC.sectionList, { yearId })).sections),
+    orElse(0, async () => (await invokeMain(IPC.calendarDays, { yearId })).days.length),
+    orElse(false, async () => (await invokeMain(IPC.scheduleCycle, { yearId })).cycle !== null),
+  ]);
   const first = classes[0];
-  facts.classCount = classes.length;
-  if (first) {
-    facts.studentCount = await orElse(
-      0,
-      async () => (await invokeMain(IPC.rosterList, { sectionId: first.id })).students.length,
-    );
-  }
-  if (withSchedule) {
-    facts.markedDayCount = await orElse(0, async () => {
-      const { days } = await invokeMain(IPC.calendarDays, { yearId: year });
-      return days.length;
-    });
-    facts.hasTimetable = await orElse(false, async () => {
-      const { cycle } = await invokeMain(IPC.scheduleCycle, { yearId: year });
-      return cycle !== null;
-    });
-  }
-  return facts;
+  const studentCount = first
+    ? await orElse(0, async () => (await invokeMain(IPC.rosterList, { sectionId: first.id })).students.length)
+    : 0;
+  return { classCount: classes.length, studentCount, markedDayCount, hasTimetable };
 }
 
 async function orElse<T>(notSetUp: T, read: () => Promise<T>): Promise<T> {

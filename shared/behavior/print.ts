@@ -54,6 +54,3 @@ export interface OwnPart {
   involvementNote: string;
   parentContacted: boolean;
 }
-
-/** Documents still to come. One that is built moves from here into the type above. */
-export type BehaviorPapersToCome = never;

@@ -58,6 +58,3 @@ export interface ExamImportReplies {
   'exam-remembered:list': RememberedList;
   'exam-remembered:retire': RememberedList;
 }
-
-/** Still to come. A channel that answers moves from here into the replies; the compiler keeps the two apart. */
-export type ExamImportToCome = never;

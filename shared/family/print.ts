@@ -68,6 +68,3 @@ export interface FamilyDocuments {
   'emergency-sheet': EmergencyPage;
   'emergency-roster': EmergencyPage;
 }
-
-/** Both are built. */
-export type FamilyPapersToCome = never;

@@ -208,6 +208,3 @@ export interface FamilyReplies {
   'family:staleness': { rows: StalenessRow[] };
   'family:sheet-freshness': { freshness: FreshnessReport };
 }
-
-/** Every channel answers. */
-export type FamilyToCome = never;

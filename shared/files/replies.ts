@@ -92,6 +92,3 @@ export interface FilesReplies {
   'files:open': OpenResult;
   'files:preview': FilePreview;
 }
-
-/** Still to come. A channel that answers moves from here into the replies; the compiler keeps the two apart. */
-export type FilesToCome = never;

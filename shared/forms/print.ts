@@ -27,6 +27,3 @@ export interface FormsDocuments {
     };
   };
 }
-
-/** Documents still to come. One that is built moves from here into the type above. */
-export type FormsPapersToCome = never;

@@ -68,6 +68,3 @@ export interface FormsReplies {
   'forms:overdue-count': { count: number };
   'forms:batch-reminders': BatchResult;
 }
-
-/** Still to come. A channel that answers moves from here into the replies; the compiler keeps the two apart. */
-export type FormsToCome = never;

@@ -30,6 +30,3 @@ export interface GroupsDocuments {
     params: OfClass & { weekLabel: string };
   };
 }
-
-/** Documents still to come. */
-export type GroupsPapersToCome = never;

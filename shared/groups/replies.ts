@@ -161,6 +161,3 @@ export interface GroupsReplies {
   'jobs:week': { assignments: JobAssignment[] };
   'jobs:history': { history: JobAssignment[] };
 }
-
-/** Still to come. */
-export type GroupsToCome = never;

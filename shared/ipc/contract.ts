@@ -1,26 +1,26 @@
-import type { AdminReplies, AdminToCome } from '../admin/replies';
-import type { AttendanceReplies, AttendanceToCome } from '../attendance/replies';
+import type { AdminReplies } from '../admin/replies';
+import type { AttendanceReplies } from '../attendance/replies';
 import type { BackupReplies } from '../backup/replies';
-import type { BehaviorReplies, BehaviorToCome } from '../behavior/replies';
-import type { ConferencesReplies, ConferencesToCome } from '../conferences/replies';
-import type { DocumentsReplies, DocumentsToCome } from '../documents/replies';
-import type { ExamImportReplies, ExamImportToCome } from '../exam-import/replies';
-import type { FamilyReplies, FamilyToCome } from '../family/replies';
-import type { FilesReplies, FilesToCome } from '../files/replies';
-import type { FormsReplies, FormsToCome } from '../forms/replies';
+import type { BehaviorReplies } from '../behavior/replies';
+import type { ConferencesReplies } from '../conferences/replies';
+import type { DocumentsReplies } from '../documents/replies';
+import type { ExamImportReplies } from '../exam-import/replies';
+import type { FamilyReplies } from '../family/replies';
+import type { FilesReplies } from '../files/replies';
+import type { FormsReplies } from '../forms/replies';
 import type { GradebookReplies } from '../gradebook/replies';
-import type { GroupsReplies, GroupsToCome } from '../groups/replies';
-import type { InsightsReplies, InsightsToCome } from '../insights/replies';
+import type { GroupsReplies } from '../groups/replies';
+import type { InsightsReplies } from '../insights/replies';
 import type { PRESENTATION_EVENTS } from '../live/kinds';
-import type { LiveReplies, LiveToCome } from '../live/replies';
-import type { LostTimeReplies, LostTimeToCome } from '../losttime/replies';
+import type { LiveReplies } from '../live/replies';
+import type { LostTimeReplies } from '../losttime/replies';
 import type { PrintReplies } from '../print/replies';
 import type { PulloutReplies } from '../pullout/replies';
 import type { RosterReplies } from '../roster/replies';
-import type { ScheduleReplies, ScheduleToCome } from '../schedule/replies';
-import type { SeatingReplies, SeatingToCome } from '../seating/replies';
+import type { ScheduleReplies } from '../schedule/replies';
+import type { SeatingReplies } from '../seating/replies';
 import type { ShellReplies } from '../shell/replies';
-import type { SubfolderReplies, SubfolderToCome } from '../subfolder/replies';
+import type { SubfolderReplies } from '../subfolder/replies';
 import type { SupportReplies } from '../support/replies';
 import type { YearReplies } from '../year/replies';
 import type { RendererChannel } from './allowlist';
@@ -55,29 +55,10 @@ export interface Replies
     FormsReplies,
     AdminReplies {}
 
-/** The channels that nothing answers yet, each listed by its own feature. */
-export type ChannelToCome =
-  | AttendanceToCome
-  | BehaviorToCome
-  | LostTimeToCome
-  | ScheduleToCome
-  | GroupsToCome
-  | SeatingToCome
-  | LiveToCome
-  | FamilyToCome
-  | FilesToCome
-  | DocumentsToCome
-  | ExamImportToCome
-  | SubfolderToCome
-  | InsightsToCome
-  | ConferencesToCome
-  | FormsToCome
-  | AdminToCome;
-
 /** What a page may send on a channel: what its rule lets pass. */
 export type Payload<C extends Channel> = Passing<(typeof PAYLOADS)[C]>;
 
-export type Reply<C extends Channel> = C extends keyof Replies ? Replies[C] : unknown;
+export type Reply<C extends Channel> = Replies[C];
 
 /** What a feature hands to the door: one function for each of its channels. */
 export type Handlers<C extends Channel> = {

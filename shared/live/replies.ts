@@ -77,6 +77,3 @@ export interface LiveReplies {
   'projector:status': ProjectorStatus;
   'projector:send': { surface: PresentationSurfaceId };
 }
-
-/** Still to come. */
-export type LiveToCome = never;

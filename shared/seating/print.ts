@@ -35,6 +35,3 @@ export interface SeatingDocuments {
     params: (PrintedRoom & { [K in 'noChart' | 'targetDate']?: undefined }) | NoChart;
   };
 }
-
-/** Documents still to come. */
-export type SeatingPapersToCome = never;

@@ -175,6 +175,3 @@ export interface SeatingReplies {
   'seating:overrides': { overrides: OverrideEntry[] };
   'seating:clear-override': Done;
 }
-
-/** Still to come. */
-export type SeatingToCome = never;

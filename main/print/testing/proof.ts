@@ -1,6 +1,6 @@
 import { isGroupAllowed } from '#shared/export/matrix';
 import { enforceExportPayload } from '#shared/export/registry';
-import type { BuiltTemplate, DocumentData } from '#shared/print/templates';
+import type { DocumentData, TemplateId } from '#shared/print/templates';
 import type { Db } from '../../db/sql';
 import { state } from '../../state';
 import { buildPrintPayload } from '../build';
@@ -42,7 +42,7 @@ const UNMARKED = 'accommodation SET detail = ? WHERE include_for_subs = 0';
  * its row of the matrix, and no text that stays in the program. All such texts are written over while it is made, so have
  * notes and reasons on file wherever the builder reads.
  */
-export function provenDocument<T extends BuiltTemplate>(
+export function provenDocument<T extends TemplateId>(
   db: Db,
   templateId: T,
   params: DocumentParams,
@@ -57,7 +57,7 @@ export function provenDocument<T extends BuiltTemplate>(
   return document as DocumentData<T>;
 }
 
-function withSecrets<T>(db: Db, templateId: BuiltTemplate, build: () => T): T {
+function withSecrets<T>(db: Db, templateId: TemplateId, build: () => T): T {
   db.exec('SAVEPOINT proof');
   try {
     for (const place of KEPT) db.prepare(`UPDATE ${place}`).run(SECRET);

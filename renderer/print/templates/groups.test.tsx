@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { BuiltTemplate } from '#shared/print/templates';
+import type { TemplateId } from '#shared/print/templates';
 import { classroom, insertRow, testDatabase } from '../../../main/db/testing';
 import { assignWeek, createJob, updateJob } from '../../../main/groups/jobs';
 import { createManualGroupSet, nameGroupSet } from '../../../main/groups/sets';
@@ -14,7 +14,7 @@ function wallOfClass() {
   const room = classroom(db);
   // The rotation goes by id, and these are new each time.
   db.prepare('DELETE FROM enrollment WHERE student_id <> ?').run(room.studentIds[1]);
-  const page = <T extends BuiltTemplate>(templateId: T, params: object) =>
+  const page = <T extends TemplateId>(templateId: T, params: object) =>
     provenDocument(db, templateId, { sectionId: room.sectionId, ...params });
   return { db, ...room, page };
 }

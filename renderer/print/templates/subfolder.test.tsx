@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { BuiltTemplate } from '#shared/print/templates';
 import { type Classroom, classroom, testDatabase } from '../../../main/db/testing';
 import { createAdult } from '../../../main/family/adults';
 import { setOverride } from '../../../main/family/dismissal';
@@ -38,7 +37,7 @@ afterEach(() => {
 });
 
 /** What stands below the heading and the line about class and day. */
-function paper(id: keyof typeof subfolderTemplates & BuiltTemplate, asOf = MONDAY): string[] {
+function paper(id: keyof typeof subfolderTemplates, asOf = MONDAY): string[] {
   const Page = subfolderTemplates[id] as Template;
   const { sectionId, yearId } = room;
   const { payload, params } = provenDocument(db, id, { sectionId, yearId, asOf });

@@ -1,14 +1,13 @@
 import { useState } from 'react';
 import { DocumentExit } from '../../common/document-exit';
-import { formsParts } from '../../forms/parts';
-import { insightsParts } from '../../insights/parts';
+import { FormsStrip } from '../../forms/forms-strip';
+import { InsightsStrip } from '../../insights/insights-strip';
 import { HealthFlags } from './health-flags';
 import type { OpenProfile } from './tabs';
 
 export function Overview(open: OpenProfile) {
   const { notes, healthFlags } = open.profile;
   const [newest] = notes;
-  const strips = [insightsParts.profileStrip, formsParts.profileStrip].filter((strip) => strip !== undefined);
   return (
     <div className="beside">
       <HealthFlags {...open} />
@@ -25,9 +24,8 @@ export function Overview(open: OpenProfile) {
             </dl>
           )}
         </section>
-        {strips.map((Strip) => (
-          <Strip key={Strip.name} {...open} />
-        ))}
+        <InsightsStrip {...open} />
+        <FormsStrip {...open} />
         {open.yearId && <ProfileDocuments {...open} yearId={open.yearId} />}
       </div>
     </div>

@@ -1,8 +1,8 @@
 import type { ComponentType } from 'react';
 import type { Reply } from '#shared/ipc/contract';
-import { behaviorParts } from '../../behavior/parts';
-import { familyParts } from '../../family/parts';
-import { filesParts } from '../../files/parts';
+import { BehaviorTab } from '../../behavior/behavior-tab';
+import { FamilyTab } from '../../family/family-tab';
+import { FilesTab } from '../../files/files-tab';
 import { AcademicsTab } from '../../gradebook/academics-tab';
 import { SupportTab } from '../../support/support-tab';
 import { Notes } from './notes';
@@ -24,15 +24,13 @@ export interface ProfileTab {
   component: ComponentType<OpenProfile>;
 }
 
-const ALL: (Omit<ProfileTab, 'component'> & { component: ComponentType<OpenProfile> | undefined })[] = [
+/** In this order on the screen. */
+export const PROFILE_TABS: ProfileTab[] = [
   { key: 'overview', label: 'Overview', component: Overview },
   { key: 'academics', label: 'Academics', component: AcademicsTab },
-  { key: 'behavior', label: 'Behavior', component: behaviorParts.profileTab },
+  { key: 'behavior', label: 'Behavior', component: BehaviorTab },
   { key: 'notes', label: 'Notes', component: Notes },
-  { key: 'family', label: 'Family', component: familyParts.profileTab },
+  { key: 'family', label: 'Family', component: FamilyTab },
   { key: 'support', label: 'Support', component: SupportTab },
-  { key: 'files', label: 'Files', component: filesParts.profileTab },
+  { key: 'files', label: 'Files', component: FilesTab },
 ];
-
-/** The tabs that work, in this order on the screen. */
-export const PROFILE_TABS = ALL.filter((tab): tab is ProfileTab => tab.component !== undefined);
