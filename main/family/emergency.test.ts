@@ -136,6 +136,19 @@ it('says that the office’s copy is out of date from the day that a ban begins'
   expect([...answers(FRIDAY), ...answers(MONDAY)]).toEqual(['', '', '', '']);
 });
 
+it.each([
+  ['joins', `join_date = '${MONDAY}'`],
+  ['has left', `leave_date = '${FRIDAY}'`],
+])('says that the roster is out of date from the day on which a child %s', (_, dates) => {
+  const { yearId, sectionId, studentIds } = room;
+  db.prepare(`UPDATE enrollment SET ${dates} WHERE student_id = ?`).run(studentIds[1]);
+  provenDocument(db, 'emergency-roster', { sectionId, yearId });
+  buildPrintPayload('emergency-roster', { sectionId, yearId }).whenPrinted?.();
+  const reason = (today: string) => sheetFreshnessFor(db, { sectionId, yearId }, today).reason;
+  expect(reason(FRIDAY)).toBe('');
+  expect(reason(MONDAY)).toBe('The copy in the office is out of date: roster changed.');
+});
+
 it.each<[string, string, (ids: { rosa: string; phone: string }) => void]>([
   [
     'a number that goes',

@@ -16,6 +16,7 @@ export interface PhoneNumber {
 export function setPhone(db: Db, adultId: string, { id, label, ...phone }: PhoneNumber): void {
   const number = phone.number.trim();
   if (!number) throw new FamilyError('A phone number cannot be blank.');
+  requireAdult(db, adultId);
   const now = nowIso();
   if (id) {
     const { changes } = sql(
@@ -26,7 +27,6 @@ export function setPhone(db: Db, adultId: string, { id, label, ...phone }: Phone
     if (changes === 0) throw new FamilyError(NUMBER_GONE);
     return;
   }
-  requireAdult(db, adultId);
   // After every number that there ever was.
   sql(
     db,

@@ -56,16 +56,20 @@ it('takes an edit only for a row of that adult or child that is still there', ()
     null,
   );
 
+  const left = phone(abe, '555 0103');
   removePhone(db, id, 'Wrong', { confirmed: true });
   removeMedicalContact(db, doctor.id, 'Moved');
   voidAdult(db, abe, 'Moved');
   expect(() => setPhone(db, rosa, { id, ...number })).toThrow('That number has already been removed.');
-  expect(() => setPhone(db, abe, number)).toThrow('That adult no longer exists.');
+  for (const kept of [{}, { id: left }])
+    expect(() => setPhone(db, abe, { ...number, ...kept })).toThrow('That adult no longer exists.');
   expect(() => setMedicalContact(db, { ...doctor, studentId: ana })).toThrow('no longer on file');
   expect(listMedicalContacts(db, ana)).toEqual([]);
   // A number that came and went keeps its place in the order.
   phone(rosa, '555 0102');
-  expect(db.prepare('SELECT sort FROM adult_phone ORDER BY sort').pluck().all()).toEqual([0, 1]);
+  expect(
+    db.prepare('SELECT sort FROM adult_phone WHERE adult_id = ? ORDER BY sort').pluck().all(rosa),
+  ).toEqual([0, 1]);
 });
 
 it('flags custody for as long as there is a note about it', () => {

@@ -24,16 +24,15 @@ export const ADULTS_WITH_PHONES: WatchedRows[] = [
 ];
 
 /**
- * Nothing is written on the day that a range begins or ends, and still the page is wrong from then on: a marker entered
- * on Friday for Monday is not on Friday's page.
+ * Nothing is written on the day that something begins or ends, and still the page is wrong from then on: a marker
+ * entered on Friday for Monday is not on Friday's page.
  */
+const byThen = (table: string, ...conditions: string[]): WatchedRows[] =>
+  conditions.map((live) => ({ table, where: ofStudents, live }));
+
 export const PICKUP: WatchedRows[] = [
   { table: 'pickup_authorization', where: ofStudents, live: 'TRUE' },
-  ...['effective_from', 'effective_until'].map((day) => ({
-    table: 'pickup_authorization',
-    where: ofStudents,
-    live: `${day} <= :asOf`,
-  })),
+  ...byThen('pickup_authorization', 'effective_from <= :asOf', 'effective_until <= :asOf'),
 ];
 
 export const DISMISSAL: WatchedRows[] = [
@@ -50,7 +49,7 @@ export const CUSTODY: WatchedRows[] = [
   { table: 'family_note', where: (students) => `${ofStudents(students)} AND is_custody = 1` },
 ];
 
-const SHEET_INPUTS = watching({
+const SHEET_ROWS = {
   health: [{ table: 'health_flag', where: ofStudents }],
   'guardian contacts': ADULTS_WITH_PHONES,
   'pickup authorization': PICKUP,
@@ -58,17 +57,28 @@ const SHEET_INPUTS = watching({
   'medical contacts': [{ table: 'medical_contact', where: ofStudents }],
   dismissal: DISMISSAL,
   roster: [...CHILDREN, { table: 'enrollment', where: ofStudents }],
-});
+} satisfies Record<string, WatchedRows[]>;
 
-const watchFor = (document: string, label: string): DocumentWatch => ({
+const watchFor = (document: string, label: string, rows: Record<string, WatchedRows[]>): DocumentWatch => ({
   document,
   label,
   lead: 'The copy in the office is out of date',
-  ...SHEET_INPUTS,
+  ...watching(rows),
 });
 
-export const SHEET_WATCH = watchFor('emergency-sheet', 'emergency sheet');
-export const ROSTER_WATCH = watchFor('emergency-roster', 'emergency roster');
+export const SHEET_WATCH = watchFor('emergency-sheet', 'emergency sheet', SHEET_ROWS);
+export const ROSTER_WATCH = watchFor('emergency-roster', 'emergency roster', {
+  ...SHEET_ROWS,
+  // A child who was entered ahead of the first day is on no page before it.
+  roster: [
+    ...SHEET_ROWS.roster,
+    ...byThen(
+      'enrollment',
+      'voided_at IS NULL AND join_date <= :asOf',
+      'voided_at IS NULL AND leave_date < :asOf',
+    ),
+  ],
+});
 
 export interface SheetScope {
   /** One child's sheet; without it, the roster of the class. */

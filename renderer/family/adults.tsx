@@ -7,6 +7,7 @@ import { invokeMain } from '../common/client';
 import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { CHOOSE, ChoiceField, TextField } from '../common/fields';
+import { focusById } from '../common/focus';
 import { limitsOf } from '../common/limits';
 import { type ListColumn, ListTable } from '../common/list-table';
 import { stillNeeds } from '../common/refusal';
@@ -23,7 +24,10 @@ interface AdultsProps extends FamilyCard {
 
 export function Adults({ adults, bans, onRecorded, ...card }: AdultsProps) {
   const { studentId, ask, removals } = card;
-  const [editing, setEditing] = useState<AdultRecord | null>(null);
+  const [editing, setEditing] = useState<string[]>([]);
+  // Another form opens beside it, so that a half-filled one is not lost.
+  const edit = (id: string) =>
+    editing.includes(id) ? focusById(`adult-${id}-name`) : setEditing([...editing, id]);
   const columns: ListColumn<AdultRecord>[] = [
     ['Name', (adult) => <AdultName {...adult} />],
     ['Contact', (adult) => <WaysToReach adult={adult} {...removals} />],
@@ -59,7 +63,7 @@ export function Adults({ adults, bans, onRecorded, ...card }: AdultsProps) {
             id={`edit-${adult.id}`}
             className="btn in-row"
             aria-label={`Edit ${adult.name}…`}
-            onClick={() => setEditing(adult)}
+            onClick={() => edit(adult.id)}
           >
             Edit…
           </button>
@@ -82,7 +86,16 @@ export function Adults({ adults, bans, onRecorded, ...card }: AdultsProps) {
         />
       )}
       <ListTable label="Adults" columns={columns} rows={adults} keyOf={({ id }) => id} />
-      {editing && <EditAdult key={editing.id} {...card} adult={editing} onClose={() => setEditing(null)} />}
+      {adults
+        .filter(({ id }) => editing.includes(id))
+        .map((adult) => (
+          <EditAdult
+            key={adult.id}
+            {...card}
+            adult={adult}
+            onClose={() => setEditing((all) => all.filter((id) => id !== adult.id))}
+          />
+        ))}
       <AddAdult {...card} />
     </section>
   );

@@ -13,26 +13,28 @@ const NUMBER_LIMIT = limitsOf(IPC.familySetPhone, 'number').longest;
 const DETAILS = ['name', 'relationship', 'email'] as const;
 
 interface EditAdultProps extends Pick<FamilyCard, 'actions'> {
-  /** As it was when the form was opened. */
   adult: AdultRecord;
   onClose: () => void;
 }
 
 export function EditAdult({ adult, actions: { press, answerFor, busy }, onClose }: EditAdultProps) {
   const adultId = adult.id;
-  const { draft, field } = useDraft('adult', {
+  const saving = `save adult ${adultId}`;
+  const { draft, field } = useDraft(`adult-${adultId}`, {
     name: adult.name,
     relationship: adult.relationship ?? '',
     email: adult.email ?? '',
     newLabel: 'mobile',
     newNumber: '',
   });
-  const [phones, setPhones] = useState(adult.phones);
+  // Only what was typed, so that a number that is removed meanwhile leaves the form as well.
+  const [typed, setTyped] = useState<Partial<Record<string, { label?: string; number?: string }>>>({});
+  const phones = adult.phones.map((phone) => ({ ...phone, ...typed[phone.id] }));
   const changePhone = (id: string, change: { label?: string; number?: string }) =>
-    setPhones((all) => all.map((phone) => (phone.id === id ? { ...phone, ...change } : phone)));
+    setTyped((all) => ({ ...all, [id]: { ...all[id], ...change } }));
 
   const save = () =>
-    press('save adult', async () => {
+    press(saving, async () => {
       const { name, relationship, email, newLabel, newNumber } = draft;
       if (DETAILS.some((detail) => draft[detail] !== (adult[detail] ?? ''))) {
         await invokeMain(IPC.familyUpdateAdult, {
@@ -63,8 +65,8 @@ export function EditAdult({ adult, actions: { press, answerFor, busy }, onClose 
       inCard
       quiet
       confirm="Save this adult"
-      busy={busy('save adult')}
-      afterPress={answerFor('save adult')}
+      busy={busy(saving)}
+      afterPress={answerFor(saving)}
       onSubmit={() => void save()}
       opened={{
         label: `Editing ${adult.name}`,

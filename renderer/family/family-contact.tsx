@@ -3,12 +3,12 @@ import { useState } from 'react';
 import type { LastContact, StalenessFlag, StalenessRow } from '#shared/family/replies';
 import { DEFAULT_STALE_WEEKS } from '#shared/family/staleness';
 import { IPC } from '#shared/ipc/channels';
-import { todayIso } from '#shared/time';
 import { ReasonLineToolbar } from '../common/buttons';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
 import { DocumentExit } from '../common/document-exit';
 import { type ListColumn, ListTable } from '../common/list-table';
 import { useKept, useLoad } from '../common/load';
+import { useMinute } from '../common/minute';
 import { Answer, Notice } from '../common/notice';
 import { CountField } from '../common/number-fields';
 import { Tone } from './contact-entry';
@@ -25,7 +25,7 @@ export function FamilyContact() {
 
 function ContactOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
   const sectionId = where.chosen?.id;
-  const asOf = todayIso();
+  const { today: asOf } = useMinute();
   const [staleWeeks, setStaleWeeks] = useState(DEFAULT_STALE_WEEKS);
   const [open, setOpen] = useState<string | null>(null);
   const [delivered, setDelivered] = useState<string | null>(null);

@@ -1,11 +1,11 @@
 import './family.css';
 import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
-import { todayIso } from '#shared/time';
 import { useAskPanel } from '../common/ask-panel';
 import { invokeMain } from '../common/client';
 import { DateField } from '../common/fields';
 import { useAnswer, useKept, useLoad } from '../common/load';
+import { useMinute } from '../common/minute';
 import { Answer, Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import type { OpenProfile } from '../roster/profile/tabs';
@@ -26,7 +26,10 @@ const NO_YEAR: WayHome = { dismissal: null, pattern: null, overrides: [] };
 /** A child's people and arrangements, as they stand on a date. */
 export function FamilyTab({ profile, yearId }: OpenProfile) {
   const studentId = profile.student.id;
-  const [date, setDate] = useState(todayIso);
+  // A program left open overnight does not go on saying who could collect the child yesterday.
+  const { today } = useMinute();
+  const [otherDay, setOtherDay] = useState<string | null>(null);
+  const date = otherDay ?? today;
 
   // Each answer names its date, so that no list ever stands under the date of another.
   const people = useAnswer(JSON.stringify([studentId, date]), async () => {
@@ -81,7 +84,7 @@ export function FamilyTab({ profile, yearId }: OpenProfile) {
         label="Showing arrangements for"
         inline
         value={date}
-        onChange={(typed) => setDate(typed || date)}
+        onChange={(typed) => typed && setOtherDay(typed === today ? null : typed)}
       />
       {family?.custodyFlag && (
         <Notice kind="warn">

@@ -120,6 +120,23 @@ test('adds an adult and a number by keyboard, and changes nothing that was left 
   expect(written).toEqual(['family:set-phone']);
 });
 
+test('keeps what is typed about an adult while a number is removed and another adult is edited', async () => {
+  const { page, field, button, sees } = await openFamily();
+  await button('Edit Rosa Alvarez…').click();
+  await field('Relationship').fill('mother');
+  await field('Number').fill('');
+  await button('Save this adult').click();
+  await sees('A phone number cannot be blank. Clear it with “remove” instead');
+  await button('Remove Rosa Alvarez’s mobile number…').click();
+  await page.keyboard.type('Old\n');
+  await field('Number').waitFor({ state: 'detached' });
+  await button('Edit Dale Pruitt…').click();
+  const form = (name: string) => page.getByRole('group', { name: `Editing ${name}` });
+  await form('Dale Pruitt').waitFor();
+  await form('Rosa Alvarez').getByLabel('Relationship').press('Enter');
+  await sees('· mother');
+});
+
 test('logs, writes up and corrects what was said', async () => {
   const { page, db, studentId, button, field, sees } = await openFamily();
   await sees('Drafted from a behavior entry.');

@@ -6,6 +6,7 @@ import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { type Destination, deliverTemplate, describeDelivery, wasDelivered } from '../common/documents';
 import { useAnswer, useSteady } from '../common/load';
+import { useMinute } from '../common/minute';
 import { Notice } from '../common/notice';
 import { type Press, usePress } from '../common/press';
 
@@ -52,8 +53,10 @@ export function useOfficeCopy(
 
 /** Whether the office holds a page that is right, with the way to a fresh one. */
 export function EmergencySheetFreshness({ page, refresh, actions, deliver }: OfficeCopy) {
+  // A copy can be wrong from one day to the next.
+  const { today } = useMinute();
   const answer = useAnswer(
-    page && JSON.stringify([page, refresh]),
+    page && JSON.stringify([page, refresh, today]),
     async () => page && (await invokeMain(IPC.familySheetFreshness, page)).freshness,
   );
   const freshness = useSteady(answer);
