@@ -157,7 +157,7 @@ export function buildPublicHeader(header: BlobHeader): Uint8Array {
 export function parsePublicHeader(bytes: Uint8Array): BlobHeader {
   if (bytes.length < HEADER_BYTES) throw new Error('blob: truncated header');
   const header = Buffer.from(bytes.subarray(0, HEADER_BYTES));
-  if (header.toString('latin1', 0, 4) !== BLOB_MAGIC) throw new Error('blob: bad magic — not a Orvane blob');
+  if (header.toString('latin1', 0, 4) !== BLOB_MAGIC) throw new Error('blob: bad magic — not an Orvane blob');
   const version = header.readUInt8(4);
   if (version !== BLOB_VERSION)
     throw new Error(`blob: unsupported container version ${version} — update the app`);

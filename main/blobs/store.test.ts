@@ -92,7 +92,7 @@ it('refuses what it cannot read, by name', () => {
   expect(() => store.pathFor('../config')).toThrow('invalid blob id: ../config');
   writeFileSync(store.pathFor(id), '');
   expect(() => store.read(id)).toThrow('blob: truncated header');
-  expect(() => store.readMetadata(id)).toThrow('blob: bad magic — not a Orvane blob');
+  expect(() => store.readMetadata(id)).toThrow('blob: bad magic — not an Orvane blob');
   rmSync(store.pathFor(id));
   expect(() => store.readMetadata(id)).toThrow(
     `blob ${id} is recorded in the database but its file is missing`,

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import { MOVE_REACH_DAYS } from '#shared/pullout/occurrences';
 import type { PulloutException } from '#shared/pullout/replies';
-import { nowIso } from '#shared/time';
+import { daysBetween, nowIso } from '#shared/time';
 import { weekdayName } from '#shared/week';
 import { withChanges } from '../db/rows';
 import { type Db, sql } from '../db/sql';
@@ -43,6 +44,9 @@ export function addException(
     if (kind === 'move' && !schoolDayChecker(db, yearId)(target))
       throw new PulloutError(`${target} is not a school day, so nothing can be moved to it.`);
     onDate = scheduledDate(db, yearId, owner, onDate, kind);
+    // Nobody looks further for it, and it would be on neither day.
+    if (kind === 'move' && Math.abs(daysBetween(onDate, target)) > MOVE_REACH_DAYS)
+      throw new PulloutError(`A session can be moved by at most ${MOVE_REACH_DAYS} days.`);
   }
 
   const id = randomUUID();
@@ -57,12 +61,20 @@ export function addException(
 }
 
 /** The date under which the session of this day is known. One that was moved here still goes by its old date. */
-function scheduledDate(db: Db, yearId: string, scheduleId: string, date: string, verb: string): string {
-  const dates = occurrencesOf(db, yearId, scheduleId, date, date).map(
-    ({ movedFrom }) => movedFrom?.date ?? date,
-  );
-  const scheduled = dates.includes(date) ? date : dates[0];
-  if (scheduled) return scheduled;
+function scheduledDate(
+  db: Db,
+  yearId: string,
+  scheduleId: string,
+  date: string,
+  verb: 'cancel' | 'move',
+): string {
+  const sessions = occurrencesOf(db, yearId, scheduleId, date, date);
+  const session = sessions.find(({ movedFrom }) => !movedFrom || movedFrom.date === date) ?? sessions[0];
+  if (session?.movedFrom && verb === 'move')
+    throw new PulloutError(
+      `${session.name} was moved already, from ${session.movedFrom.date}. Undo that move first, then it can be moved again.`,
+    );
+  if (session) return session.movedFrom?.date ?? date;
   const name = schedulesFor(db, yearId).find(({ id }) => id === scheduleId)?.name ?? 'This pull-out';
   throw new PulloutError(
     `${name} does not meet on ${weekdayName(date)} ${date}, so there is nothing to ${verb}.`,

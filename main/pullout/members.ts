@@ -5,6 +5,7 @@ import { type HalfOpenRange, nowIso, todayIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { resolveCanonical } from '../roster/aliases';
 import { PulloutError } from './error';
+import { assertHasADay } from './services';
 
 /** A child's place in a group has dates of its own. */
 
@@ -38,8 +39,22 @@ export function addMember(
 }
 
 export function endMembership(db: Db, memberId: string, lastDay: string): void {
+  const until = nextDate(lastDay);
+  const place = sql<{ from: string; next: string | null }>(
+    db,
+    `SELECT from_date AS "from",
+            (SELECT min(from_date) FROM service_group_member AS later
+             WHERE group_id = place.group_id AND student_id = place.student_id
+               AND later.from_date > place.from_date) AS next
+     FROM service_group_member AS place WHERE id = ?`,
+  ).get(memberId);
+  if (place) assertHasADay({ ...place, until });
+  if (place?.next && until > place.next)
+    throw new PulloutError(
+      `That child is in this group again from ${place.next}. The last day has to be before that.`,
+    );
   sql(db, 'UPDATE service_group_member SET until_date = ?, updated_at = ? WHERE id = ?').run(
-    nextDate(lastDay),
+    until,
     nowIso(),
     memberId,
   );

@@ -2,6 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { insertRow } from '../db/testing';
 import { closeYear } from '../db/year';
 import { mergeStudents } from '../roster/merge';
+import { restoreStudent, voidStudent } from '../roster/removal';
 import { rotation } from '../schedule/testing';
 import { addException, removeException } from './exceptions';
 import { addMember, endMembership, removeMembership } from './members';
@@ -71,6 +72,17 @@ it('lets a child leave a group and come back, but not be in it twice', () => {
   expect(heldOn(TUESDAY, '2026-10-20')).toEqual([TUESDAY, '2026-10-20']);
 });
 
+it('counts nobody who was removed from the records as out of the room, until they are brought back', () => {
+  const reason = 'Moved away';
+  room.service(ana);
+  room.group('Readers', [ana, benny]);
+  const out = () => occurrencesIn(db, room.yearId, ...WEEK).map(({ studentIds }) => studentIds);
+  voidStudent(db, ana, reason);
+  expect(out()).toEqual([[benny]]);
+  restoreStudent(db, { studentId: ana, sectionId: room.sectionId, yearId: room.yearId, reason });
+  expect(out()).toEqual([[ana], [ana, benny]]);
+});
+
 it('says what removing a place destroys, and does it only when confirmed', () => {
   const place = addMember(db, { groupId: room.group('Readers', []), studentId: benny, from: '2026-09-01' });
   expect(() => removeMembership(db, place)).toThrow(/Benny comes off Readers .* END the membership instead/);
@@ -130,6 +142,49 @@ it.each<[string, () => unknown]>([
   [
     'A membership must end after it starts.',
     () => addMember(db, { groupId: room.group('Owls', []), studentId: ana, from: TUESDAY, until: TUESDAY }),
+  ],
+  [
+    'The last day cannot be before the first, which is 2026-09-01.',
+    () => endService(db, room.service(ana), '2026-08-31'),
+  ],
+  [
+    'The last day cannot be before the first, which is 2026-09-01.',
+    () => updateGroup(db, room.group('Owls', []), { effectiveUntil: '2026-09-01' }),
+  ],
+  [
+    'The last day cannot be before the first, which is 2026-10-06.',
+    () =>
+      endMembership(
+        db,
+        addMember(db, { groupId: room.group('Owls', []), studentId: ana, from: TUESDAY }),
+        '2026-10-05',
+      ),
+  ],
+  [
+    'That child is in this group again from 2026-11-02. The last day has to be before that.',
+    () => {
+      const place = { groupId: room.group('Owls', []), studentId: ana };
+      const first = addMember(db, { ...place, from: '2026-09-01', until: '2026-10-01' });
+      addMember(db, { ...place, from: '2026-11-02' });
+      endMembership(db, first, '2026-11-01');
+      endMembership(db, first, '2026-11-02');
+    },
+  ],
+  [
+    'Speech was moved already, from 2026-10-06. Undo that move first, then it can be moved again.',
+    () => {
+      const move = { kind: 'move', serviceId: room.service(ana) } as const;
+      except({ ...move, onDate: TUESDAY, newDate: '2026-10-08' });
+      except({ ...move, onDate: '2026-10-08', newDate: '2026-10-09' });
+    },
+  ],
+  [
+    'A session can be moved by at most 14 days.',
+    () => {
+      const move = { kind: 'move', onDate: TUESDAY } as const;
+      except({ ...move, serviceId: room.service(ana), newDate: '2026-10-20' });
+      except({ ...move, serviceId: room.service(ana), newDate: '2026-10-21' });
+    },
   ],
   [
     'An exception belongs to exactly one service or group.',

@@ -35,17 +35,20 @@ export const serviceName = (kind: ServiceKind, label: string | null): string =>
 /** The services, then the groups, each in the order added. */
 export function schedulesFor(db: Db, yearId: string): PulloutSchedule[] {
   const read = <Row>(query: string) => sql<Row>(db, query).all({ yearId });
-  const live = 'WHERE year_id = :yearId AND voided_at IS NULL ORDER BY rowid';
+  const live = 'year_id = :yearId AND voided_at IS NULL';
+  // What a removed child had stays on file, for the day they are brought back.
+  const onTheRoster = 'student_id IN (SELECT id FROM student WHERE voided_at IS NULL)';
   const services = read<Terms & { id: string; studentId: string }>(
-    `SELECT id, student_id AS studentId, ${TERM_COLUMNS} FROM service ${live}`,
+    `SELECT id, student_id AS studentId, ${TERM_COLUMNS} FROM service
+     WHERE ${live} AND ${onTheRoster} ORDER BY rowid`,
   );
   const groups = read<Terms & { id: string; name: string }>(
-    `SELECT id, name, ${TERM_COLUMNS} FROM service_group ${live}`,
+    `SELECT id, name, ${TERM_COLUMNS} FROM service_group WHERE ${live} ORDER BY rowid`,
   );
   const places = read<Owned<Omit<ScheduleMember, 'goesBy'>>>(
     `SELECT group_id AS owner, id, student_id AS studentId, from_date AS "from", until_date AS until
      FROM service_group_member WHERE group_id IN (SELECT id FROM service_group WHERE year_id = :yearId)
-     ORDER BY rowid`,
+       AND ${onTheRoster} ORDER BY rowid`,
   );
   const weekdays = read<Owned<{ weekday: number }>>(
     `SELECT ${OWNER}, weekday FROM service_weekday WHERE ${OF_THE_YEAR} ORDER BY weekday`,

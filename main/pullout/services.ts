@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { nextDate } from '#shared/schedule/cycle';
-import { nowIso, todayIso } from '#shared/time';
+import { type HalfOpenRange, nowIso, todayIso } from '#shared/time';
 import { voidRow, withChanges } from '../db/rows';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
@@ -59,11 +59,20 @@ export function updateGroup(
 
 /** It stays on record as true until that day. */
 export function endService(db: Db, serviceId: string, lastDay: string): void {
+  const until = nextDate(lastDay);
+  const stored = sql<{ from: string }>(db, 'SELECT effective_from AS "from" FROM service WHERE id = ?');
+  const service = stored.get(serviceId);
+  if (service) assertHasADay({ ...service, until });
   sql(db, 'UPDATE service SET effective_until = ?, updated_at = ? WHERE id = ?').run(
-    nextDate(lastDay),
+    until,
     nowIso(),
     serviceId,
   );
+}
+
+export function assertHasADay({ from, until }: HalfOpenRange): void {
+  if (until !== null && until <= from)
+    throw new PulloutError(`The last day cannot be before the first, which is ${from}.`);
 }
 
 export const voidService = (db: Db, serviceId: string, reason: string) =>
@@ -141,8 +150,9 @@ function groupName(name: string): string {
   return name.trim();
 }
 
-function assertEndsAfterStart({ noun }: Scope, { start, end }: Terms): void {
-  if (end <= start) throw new PulloutError(`A ${noun} must end after it starts.`);
+function assertEndsAfterStart({ noun }: Scope, terms: Terms): void {
+  if (terms.end <= terms.start) throw new PulloutError(`A ${noun} must end after it starts.`);
+  assertHasADay({ from: terms.effectiveFrom, until: terms.effectiveUntil });
 }
 
 function assertOneBasis({ weekdays = [], cycleDayIds = [] }: Days): Terms['recurrence'] {

@@ -7,29 +7,32 @@ import { accommodationsOf } from './accommodations';
 import { designationsOf } from './designations';
 
 /**
- * The children who hold a designation of that year, by name. Each comes once, with their classes of that year, or else
- * with the class they joined last.
+ * The children who hold a designation of that year, by name. Each comes once, with the classes of that year they are in
+ * today, or else with the latest.
  */
-export function designatedChildren(db: Db, yearId: string) {
+export function designatedChildren(db: Db, yearId: string, today = todayIso()) {
   return sql<StudentName & { id: string; classes: string }>(
     db,
-    `WITH enrolled AS (SELECT student_id, section_id, join_date FROM enrollment WHERE voided_at IS NULL)
+    `WITH enrolled AS (
+       SELECT student_id, section_id, join_date, leave_date FROM enrollment WHERE voided_at IS NULL)
      SELECT id, first_name, last_name, preferred_name, COALESCE(
               (SELECT group_concat(name, ', ' ORDER BY is_homeroom DESC, name) FROM section
                WHERE year_id = :yearId AND section.voided_at IS NULL
-                 AND section.id IN (SELECT section_id FROM enrolled WHERE student_id = student.id)),
+                 AND section.id IN (SELECT section_id FROM enrolled
+                                    WHERE student_id = student.id AND join_date <= :today
+                                      AND (leave_date IS NULL OR leave_date >= :today))),
               (SELECT name FROM enrolled JOIN section ON section.id = section_id
-               WHERE student_id = student.id ORDER BY join_date DESC LIMIT 1)) AS classes
+               WHERE student_id = student.id ORDER BY year_id = :yearId DESC, join_date DESC LIMIT 1)) AS classes
      FROM student
      WHERE voided_at IS NULL AND id IN (SELECT student_id FROM enrolled)
        AND id IN (SELECT student_id FROM support_designation WHERE year_id = :yearId AND voided_at IS NULL)
      ORDER BY last_name, first_name, id`,
-  ).all({ yearId });
+  ).all({ yearId, today });
 }
 
 /** Every child with a plan, across all classes, soonest review first. */
 export function caseload(db: Db, yearId: string, today = todayIso()): CaseloadEntry[] {
-  const children = designatedChildren(db, yearId);
+  const children = designatedChildren(db, yearId, today);
   const ids = children.map(({ id }) => id);
   const designationsFor = designationsOf(db, ids);
   const accommodationsFor = accommodationsOf(db, ids);

@@ -60,7 +60,7 @@ export function addDesignation(
              :reviewDate, :renewalDate, :note, :now, :now)
      RETURNING ${COLUMNS}`,
   ).get({
-    ...withChanges(NO_DETAILS, details),
+    ...withChanges(NO_DETAILS, { ...details, rtiTier: kind === 'rti' ? details.rtiTier : null }),
     id: randomUUID(),
     studentId: resolveCanonical(db, studentId),
     yearId,
@@ -77,6 +77,7 @@ export function updateDesignation(db: Db, id: string, changes: Partial<Details>)
   ).get(id);
   if (!stored) throw new SupportError('That designation no longer exists.');
   const designation = withChanges(stored, changes);
+  if (stored.kind !== 'rti') designation.rtiTier = null;
   sql(
     db,
     `UPDATE support_designation

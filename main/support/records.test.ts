@@ -73,6 +73,14 @@ it('corrects what is named, clears what is null and keeps the rest', () => {
   ]);
 });
 
+it('stores a tier for an RTI plan alone', () => {
+  const id = designate({ rtiTier: 2 });
+  expect(listDesignations(db, ana)).toMatchObject([{ rtiTier: null }]);
+  expect(updateDesignation(db, id, { rtiTier: 3 }).rtiTier).toBeNull();
+  const rti = designate({ studentId: benny, kind: 'rti', rtiTier: 2 });
+  expect(updateDesignation(db, rti, { rtiTier: 3 }).rtiTier).toBe(3);
+});
+
 it('keeps a designation that was taken off on file with its first reason, and counts it no more', () => {
   const id = designate();
   expect(supportMarker(db, ana)).toBe(true);
@@ -96,6 +104,10 @@ it.each<[string, () => unknown]>([
   ['That accommodation no longer exists.', () => updateAccommodation(db, 'gone', {})],
   ['Removing an accommodation needs a reason.', () => voidAccommodation(db, accommodate('Front'), '')],
   ['A service needs a label.', () => setServiceMinutes(db, { studentId: ana, label: '', minutesPerWeek: 0 })],
+  [
+    'That service is no longer on file.',
+    () => setServiceMinutes(db, { studentId: ana, id: 'gone', label: 'OT', minutesPerWeek: 0 }),
+  ],
   ['An intervention needs a name.', () => intervene(' ')],
   ['A progress note needs some text.', () => addProgressNote(db, { interventionId: intervene(), body: ' ' })],
 ])('refuses: %s', (sentence, attempt) => {
@@ -164,9 +176,14 @@ it('lists each child with a plan of this year once, soonest review first', () =>
   const { id: sectionId } = createSection(db, { yearId, name: 'Art', gradeLevel: '4' });
   enrollStudent(db, { studentId: chloe, sectionId, yearId, joinDate: '2026-09-01' });
 
+  const leave = db.prepare('UPDATE enrollment SET leave_date = ? WHERE student_id = ?');
+  leave.run('2026-10-04', benny);
+  leave.run('2026-10-04', ana);
+  enrollStudent(db, { studentId: ana, sectionId, yearId, joinDate: '2026-10-05' });
+
   expect(caseload(db, yearId, '2026-10-05')).toMatchObject([
     { name: 'Chloe', sectionName: 'Room 12, Art', accommodationCount: 1, nextReview: '2026-12-01' },
     { name: 'Benny', sectionName: 'Room 12', accommodationCount: 0, nextReview: '2027-03-01' },
-    { name: 'Ana', nextReview: null },
+    { name: 'Ana', sectionName: 'Art', nextReview: null },
   ]);
 });

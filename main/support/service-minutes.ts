@@ -32,7 +32,7 @@ export function setServiceMinutes(
     minutesPerWeek: input.minutesPerWeek,
     note: input.note ?? null,
   };
-  sql(
+  const { changes } = sql(
     db,
     input.id
       ? `UPDATE service_minutes SET label = :label, minutes_per_week = :minutesPerWeek, note = :note, updated_at = :now
@@ -40,6 +40,7 @@ export function setServiceMinutes(
       : `INSERT INTO service_minutes (id, student_id, label, minutes_per_week, note, created_at, updated_at)
          VALUES (:id, :studentId, :label, :minutesPerWeek, :note, :now, :now)`,
   ).run({ ...line, studentId: resolveCanonical(db, input.studentId), now: nowIso() });
+  if (changes === 0) throw new SupportError('That service is no longer on file.');
   return line;
 }
 

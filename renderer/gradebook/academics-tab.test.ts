@@ -14,7 +14,7 @@ import { answersFrom } from '../testing/program';
 afterAll(closeBrowser);
 
 test('shows how a child does in every subject, and one subject in full', async () => {
-  const { db, yearId, periodId, subjectId, studentIds, assign, score, addPeriod } = testGradebook();
+  const { db, yearId, subjectId, studentIds, assign, score, addPeriod } = testGradebook();
   const [homework] = listCategories(db, subjectId);
   updateCategory(db, homework?.id ?? '', { dropLowest: 1 });
   createCategory(db, subjectId, { name: 'Tests', weight: 5000 });
@@ -29,10 +29,10 @@ test('shows how a child does in every subject, and one subject in full', async (
   enrollStudent(db, { studentId: studentIds[0], sectionId: reading.id, yearId, joinDate: '2026-09-01' });
   for (const { id } of listSubjects(db, reading.id)) ensureSubjectConfig(db, id);
 
-  const answers = answersFrom(db);
-  // A profile shows the first period listed, and the year's first has none before it to compare with.
-  answers['year:periods'] = () => ({ periods: [{ id: periodId }] });
-  const { page } = await openScreen('roster/roster', 'Roster', answers);
+  addPeriod('Q2', '2026-11-15', '2027-01-31');
+  const { page } = await openScreen('roster/roster', 'Roster', answersFrom(db));
+  // The latest period that has begun is the one that counts.
+  await page.clock.setFixedTime('2026-10-05T10:00:00');
   const tab = (name: string) => page.getByRole('tab', { name }).click();
   const read = async (lines: string) => {
     const texts = await page.locator(lines).allInnerTexts();
@@ -47,7 +47,7 @@ test('shows how a child does in every subject, and one subject in full', async (
   ]);
   expect(await read('.subject-detail li')).toEqual([
     'Year to date 88.8 B',
-    'By period Summer 80.0 · Q1 97.5',
+    'By period Summer 80.0 · Q1 97.5 · Q2 —',
     'All work · 1 dropped 97.5 · counts 100.0%',
     'Tests no scores',
     'Quiz · due 2026-09-10 late 9.50 / 10',

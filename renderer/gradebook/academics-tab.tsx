@@ -33,7 +33,7 @@ export function AcademicsTab({ profile, yearId, periodId }: OpenProfile) {
   return <Subjects {...academics.data} />;
 }
 
-function Subjects({ subjects, sections, multiSection }: AcademicsSummary) {
+function Subjects({ subjects, sections, multiSection, gradingPeriodId }: AcademicsSummary) {
   const [sectionId, setSectionId] = useState(ALL_CLASSES);
   const [openSubject, setOpenSubject] = useState<string | null>(null);
   // The profile keeps a tab that is left; this one starts anew.
@@ -46,10 +46,12 @@ function Subjects({ subjects, sections, multiSection }: AcademicsSummary) {
   );
   const shown = subjects.filter((subject) => sectionId === ALL_CLASSES || subject.sectionId === sectionId);
 
+  const period = subjects[0]?.periodSeries.find(({ periodId }) => periodId === gradingPeriodId);
+
   return (
     <section className="card academics">
       <header className="card-head">
-        <h2>Academics</h2>
+        <h2>Academics {period && <span className="hint">{period.label}</span>}</h2>
         {multiSection && (
           <ChoiceField
             id="academics-class"

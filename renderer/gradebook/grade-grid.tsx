@@ -1,4 +1,4 @@
-import { memo, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { memo, useEffect, useState, useSyncExternalStore } from 'react';
 import type { FiledPeriod } from '#shared/grades/due-date';
 import { IPC } from '#shared/ipc/channels';
 import type { PeriodShape } from '#shared/year-rules';
@@ -8,7 +8,7 @@ import { EmptyState } from '../common/empty-state';
 import { Notice } from '../common/notice';
 import { Waiting } from '../common/waiting';
 import { CorrectAssignmentDialog } from './correct-assignment';
-import { type Grid, type GridState, openGrid } from './grid-model';
+import { type Grid, type GridState, openGrid, unsavedNote } from './grid-model';
 import { NewAssignmentDialog } from './new-assignment';
 import { RemoveAssignmentDialog } from './remove-assignment';
 import { type OverMaximum, overMaximumSentence, putBackLabel } from './score-sentences';
@@ -35,14 +35,14 @@ export function GradeGrid(place: GradeGridProps) {
   const { subjectId, gradingPeriodId, awaitsSubject } = place;
   const [grid] = useState(openOnMain);
   const state = useSyncExternalStore(grid.subscribe, grid.get);
-  const [table, focusTable] = useTableFocus();
+  const [{ table, focusTable }] = useState(tableFocus);
 
   useEffect(() => {
     if (awaitsSubject) grid.fallBehind();
     else void grid.show(subjectId, gradingPeriodId);
   }, [grid, subjectId, gradingPeriodId, awaitsSubject]);
 
-  const { sheet, loadError, info, overMaximum, lastRemoved, cleared } = state;
+  const { sheet, loadError, info, lastRemoved } = state;
   const failed = loadError !== null && <Notice kind="error">{loadError}</Notice>;
   if (!sheet) return failed || <Waiting>Loading gradebook…</Waiting>;
 
@@ -51,22 +51,14 @@ export function GradeGrid(place: GradeGridProps) {
     <>
       {failed}
       {info !== null && <Notice kind="done">{info}</Notice>}
-      {overMaximum && (
-        <OverMaximumNotice
-          entry={overMaximum}
-          onKeep={grid.keepAsEntered}
-          onPutBack={() => {
-            grid.putBack();
-            focusTable();
-          }}
-        />
-      )}
       <Toolbar
         grid={grid}
         empty={empty}
         canUndo={state.history.length > 0}
         lastRemoved={lastRemoved}
-        note={cleared}
+        note={state.cleared ?? unsavedNote(state)}
+        overMaximum={state.overMaximum}
+        onAnswered={focusTable}
       />
       {empty ? (
         <EmptyState
@@ -80,7 +72,7 @@ export function GradeGrid(place: GradeGridProps) {
           grid={grid}
           state={state}
           sheet={sheet}
-          notices={[loadError, info, overMaximum].filter((notice) => notice !== null).length}
+          notices={[loadError, info].filter((notice) => notice !== null).length}
           table={table}
         />
       )}
@@ -91,19 +83,20 @@ export function GradeGrid(place: GradeGridProps) {
 }
 
 /** The table as a ref, and a way to focus it that also works just before it is drawn for the first time. */
-function useTableFocus() {
-  const drawn = useRef<HTMLTableElement>(null);
-  const wanted = useRef(false);
-  const [table] = useState(() => (element: HTMLTableElement | null) => {
-    drawn.current = element;
-    if (element && wanted.current) element.focus();
-    wanted.current = false;
-  });
-  const focus = () => {
-    wanted.current = drawn.current === null;
-    drawn.current?.focus({ preventScroll: true });
+function tableFocus() {
+  let drawn: HTMLTableElement | null = null;
+  let wanted = false;
+  return {
+    table(element: HTMLTableElement | null) {
+      drawn = element;
+      if (wanted) element?.focus();
+      wanted = false;
+    },
+    focusTable() {
+      wanted = drawn === null;
+      drawn?.focus({ preventScroll: true });
+    },
   };
-  return [table, focus] as const;
 }
 
 const Toolbar = memo(function Toolbar({
@@ -112,12 +105,17 @@ const Toolbar = memo(function Toolbar({
   canUndo,
   lastRemoved,
   note,
+  overMaximum,
+  onAnswered,
 }: {
   grid: Grid;
   empty: boolean;
   canUndo: boolean;
   lastRemoved: string | null;
   note: string | null;
+  /** Asked in the line that keeps its height, so that the grid stays where her eyes are. */
+  overMaximum: OverMaximum | null;
+  onAnswered: () => void;
 }) {
   const nothingToUndo =
     lastRemoved === null
@@ -130,7 +128,9 @@ const Toolbar = memo(function Toolbar({
   };
   const none = 'This subject has no assignments in this grading period yet';
   return (
-    <ReasonLineToolbar note={note}>
+    <ReasonLineToolbar
+      note={note ?? (overMaximum && <OverMaximumNote {...{ grid, overMaximum, onAnswered }} />)}
+    >
       <button type="button" className="btn" onClick={() => grid.openDialog('new')}>
         New assignment… <small>(Ctrl+N)</small>
       </button>
@@ -177,27 +177,29 @@ const Toolbar = memo(function Toolbar({
   );
 });
 
-function OverMaximumNotice({
-  entry,
-  onKeep,
-  onPutBack,
+function OverMaximumNote({
+  grid,
+  overMaximum,
+  onAnswered,
 }: {
-  entry: OverMaximum;
-  onKeep: () => void;
-  onPutBack: () => void;
+  grid: Grid;
+  overMaximum: OverMaximum;
+  onAnswered: () => void;
 }) {
+  const answer = (act: () => void) => () => {
+    act();
+    onAnswered();
+  };
   return (
-    <Notice kind="warn">
-      <div className="asking">
-        <p>{overMaximumSentence(entry)}</p>
-        <button type="button" className="btn in-row" onClick={onKeep}>
-          Keep it
-        </button>
-        <button type="button" className="btn in-row" onClick={onPutBack}>
-          {putBackLabel(entry)}
-        </button>
-      </div>
-    </Notice>
+    <span className="over-maximum">
+      {overMaximumSentence(overMaximum)}{' '}
+      <button type="button" className="link" onClick={answer(grid.keepAsEntered)}>
+        Keep it
+      </button>{' '}
+      <button type="button" className="link" onClick={answer(grid.putBack)}>
+        {putBackLabel(overMaximum)}
+      </button>
+    </span>
   );
 }
 

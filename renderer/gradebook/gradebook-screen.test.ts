@@ -75,6 +75,11 @@ test('a look into a cell changes nothing, a typed score is kept wherever the cli
   await page.keyboard.press('Escape');
   expect(await grid.locator('tbody td:first-of-type').allInnerTexts()).toEqual(['65', '7.5', 'M', 'Ex']);
 
+  await cell(0, 1).click();
+  for (const key of ['8', 'ArrowDown', '9', 'ArrowDown', '7', 'ArrowUp', 'Enter', 'ArrowDown'])
+    await page.keyboard.press(key);
+  expect(await grid.locator('tbody td:nth-of-type(2)').allInnerTexts()).toEqual(['8', '9', '7', '']);
+
   await page.keyboard.press('F6');
   expect(await grid.evaluate((table) => table.contains(document.activeElement))).toBe(false);
 });

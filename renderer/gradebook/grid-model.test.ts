@@ -12,7 +12,7 @@ import {
 } from '../../main/gradebook/store';
 import { closeYear, testGradebook } from '../../main/gradebook/testing';
 import { pressKey } from './grid-keys';
-import { type CellWrite, openGrid } from './grid-model';
+import { type CellWrite, openGrid, unsavedNote } from './grid-model';
 import { putBackLabel } from './score-sentences';
 import { lookOf } from './sheet';
 
@@ -135,6 +135,57 @@ test('no score is cleared without a word, and the word goes with the next change
   expect(column(0)?.[0]).toBe('');
   press('Backspace');
   expect(say().cleared).toBe('Benny’s cell for “Quiz” was already empty.');
+});
+
+test('what could not be taken stays in its cell until the cell is given something else', async () => {
+  const { press, enter, grid, say, sent, column } = await openBook();
+  const marked = () => [...say().unsaved.values()].map(({ text }) => text);
+  enter('8..5');
+  enter('9');
+  await expect.poll(() => say().answer).toBeNull();
+  expect(marked()).toEqual(['8..5']);
+
+  press('ArrowUp', 'ArrowUp');
+  expect(unsavedNote(say())).toBe('Not saved. Score: "8..5" is not a number.');
+  // Neither can do anything with what is not there.
+  press('Ctrl+d', 'l');
+  expect(sent).toHaveLength(1);
+  // Enter goes on with it, and leaving it as it is changes nothing.
+  press('Enter');
+  expect(say().editor?.start).toBe('8..5');
+  grid.commit(1, 0);
+  expect(marked()).toEqual(['8..5']);
+
+  press('ArrowUp');
+  enter('8.5');
+  expect(marked()).toEqual([]);
+  expect(column(0)).toEqual(['8.5', '9', '', '']);
+  enter('7,,');
+  press('ArrowUp', 'Delete');
+  expect(marked()).toEqual([]);
+});
+
+test('the notice about a high score goes with the score, not with another', async () => {
+  const { press, enter, say, db, main } = await openBook();
+  const about = () => say().overMaximum?.name;
+  enter('80');
+  enter('9');
+  expect(about()).toBe('Ana');
+  press('Ctrl+z');
+  expect(about()).toBe('Ana');
+  press('Ctrl+z');
+  expect(about()).toBeUndefined();
+  press('ArrowUp', 'ArrowUp');
+  enter('80');
+  press('ArrowUp');
+  enter('8');
+  expect(about()).toBeUndefined();
+
+  closeYear(db);
+  main.write = async (scores) => setScores(db, scores);
+  enter('90');
+  expect(about()).toBe('Benny');
+  await expect.poll(about).toBeUndefined();
 });
 
 test('on a mark scale a column takes marks while it is worth the scale’s maximum', async () => {

@@ -26,6 +26,12 @@ export interface Place {
   readonly column: number;
 }
 
+/** What was typed into a cell and could not be taken. */
+interface Unsaved {
+  readonly text: string;
+  readonly why: string;
+}
+
 export type AssignmentDialog = { kind: 'new' } | { kind: 'correct' | 'remove'; assignment: Assignment };
 
 export interface GridState {
@@ -41,6 +47,8 @@ export interface GridState {
   readonly loadError: string | null;
   readonly info: string | null;
   readonly overMaximum: OverMaximum | null;
+  /** By the cell, until it is given something else. */
+  readonly unsaved: ReadonlyMap<string, Unsaved>;
   readonly cleared: string | null;
   /** Why an entry or a write was refused. */
   readonly answer: string | null;
@@ -50,6 +58,14 @@ export interface GridState {
 interface Main {
   read: (subjectId: string, gradingPeriodId: string) => Promise<GradeGridData>;
   write: (scores: CellWrite[]) => Promise<unknown>;
+}
+
+/** Why the cell under the cursor is not saved. */
+export function unsavedNote({ sheet, cursor, unsaved }: GridState): string | null {
+  const [student, column] = [sheet?.rows[cursor.row]?.student, sheet?.columns[cursor.column]];
+  const id = student && column && { assignmentId: column.assignment.id, studentId: student.id };
+  const entry = id && unsaved.get(cellKey(id));
+  return entry ? `Not saved. ${entry.why}` : null;
 }
 
 const clamp = (index: number, length: number) => Math.max(0, Math.min(index, length - 1));
@@ -68,6 +84,7 @@ export function openGrid(main: Main) {
     loadError: null,
     info: null,
     overMaximum: null,
+    unsaved: new Map(),
     cleared: null,
     answer: null,
     lastRemoved: null,
@@ -111,6 +128,12 @@ export function openGrid(main: Main) {
     set({ answer });
   };
 
+  /** What the notice says of the cell is no longer so. */
+  function closeNoticeAbout(cells: readonly CellId[]): void {
+    const { overMaximum: about } = state;
+    if (about && cells.some((cell) => cellKey(cell) === cellKey(about))) set({ overMaximum: null });
+  }
+
   async function send(scores: CellWrite[]): Promise<void> {
     writes += 1;
     const turn = writes;
@@ -119,6 +142,7 @@ export function openGrid(main: Main) {
       // An older write that ends well says nothing about a newer refusal.
       if (turn > writesBeforeAnswer && state.answer !== null) set({ answer: null });
     } catch (failure) {
+      closeNoticeAbout(scores);
       sayAnswer(`${errorMessage(failure)} — reloading to show what was actually saved.`);
       await read();
     }
@@ -129,7 +153,15 @@ export function openGrid(main: Main) {
 
   function show(cells: readonly CellScore[]): void {
     for (const { earned, status, late, ...id } of cells) written.set(cellKey(id), { earned, status, late });
+    closeNoticeAbout(cells);
     if (state.sheet) set({ sheet: withScores(state.sheet, cells) });
+  }
+
+  /** The map itself when it holds none of them: a new one would draw every row anew. */
+  function unsavedWithout(cells: readonly CellId[]): GridState['unsaved'] {
+    const keys = cells.map(cellKey);
+    if (!keys.some((key) => state.unsaved.has(key))) return state.unsaved;
+    return new Map([...state.unsaved].filter(([key]) => !keys.includes(key)));
   }
 
   function write(scores: CellWrite[]): void {
@@ -138,7 +170,7 @@ export function openGrid(main: Main) {
       studentId,
       ...held({ assignmentId, studentId }),
     }));
-    set({ history: [...state.history, before], cleared: null });
+    set({ history: [...state.history, before], cleared: null, unsaved: unsavedWithout(scores) });
     show(
       scores.map(({ assignmentId, studentId, earned = null, status = null, late }, index) => {
         const blank = earned === null && status === null;
@@ -154,6 +186,12 @@ export function openGrid(main: Main) {
     if (!student || !at) return undefined;
     const id = { assignmentId: at.assignment.id, studentId: student.id };
     return { id, student, ...at, score: held(id) };
+  }
+
+  /** Unless it shows something that was never saved: that is no value to go on with. */
+  function savedCursorCell() {
+    const cell = cellAt(state.cursor);
+    return cell && !state.unsaved.has(cellKey(cell.id)) ? cell : undefined;
   }
 
   function clear(place: Place): void {
@@ -179,7 +217,9 @@ export function openGrid(main: Main) {
     try {
       earned = parseHundredths(text.trim(), { field: 'Score' });
     } catch (refusal) {
-      sayAnswer(errorMessage(refusal));
+      const why = errorMessage(refusal);
+      set({ unsaved: new Map(state.unsaved).set(cellKey(cell.id), { text: text.trim(), why }) });
+      sayAnswer(why);
       return;
     }
     const { name: assignmentName, points_possible: possible } = cell.assignment;
@@ -248,7 +288,7 @@ export function openGrid(main: Main) {
 
     /** A blank cell cannot be late. */
     turnLate(): void {
-      const cell = cellAt(state.cursor);
+      const cell = savedCursorCell();
       if (!cell) return;
       const { earned, status, late } = cell.score;
       if (earned !== null || status) write([{ ...cell.id, earned, status, late: !late }]);
@@ -256,7 +296,7 @@ export function openGrid(main: Main) {
 
     /** Gives its value to the column, from this row on. */
     fillFrom(firstRow: number): void {
-      const cell = cellAt(state.cursor);
+      const cell = savedCursorCell();
       if (!cell || !state.sheet) return;
       const { assignmentId } = cell.id;
       const { earned, status, late } = cell.score;
@@ -279,8 +319,11 @@ export function openGrid(main: Main) {
 
     // The editor
 
-    edit(start = ''): void {
-      if (state.editor || !cellAt(state.cursor)) return;
+    /** Goes on with what could not be taken, unless she starts anew. */
+    edit(key = ''): void {
+      const cell = cellAt(state.cursor);
+      if (state.editor || !cell) return;
+      const start = key || (state.unsaved.get(cellKey(cell.id))?.text ?? '');
       typed = start || null;
       set({ editor: { ...state.cursor, start } });
     },
@@ -309,7 +352,6 @@ export function openGrid(main: Main) {
       if (!overMaximum) return;
       const { assignmentId, studentId, before } = overMaximum;
       write([{ assignmentId, studentId, ...before }]);
-      set({ overMaximum: null });
     },
 
     // The assignment dialogs

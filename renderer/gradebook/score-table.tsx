@@ -12,14 +12,14 @@ import { formatHundredths } from '#shared/grades/units';
 import { displayName, goesBy } from '#shared/roster/names';
 import { pressKey } from './grid-keys';
 import type { Grid, GridState, Place } from './grid-model';
-import { type Column, lookOf, type Row, type Sheet } from './sheet';
+import { type Column, cellKey, lookOf, type Row, type Sheet, unsavedLook } from './sheet';
 
 const cellId = (row: number, column: number) => `score-${row}-${column}`;
 
 /** The rows, with the focus on the table as a whole and a cursor inside it. */
 export function ScoreTable({
   grid,
-  state: { cursor, editor, behind },
+  state: { cursor, editor, behind, unsaved },
   sheet,
   notices,
   table,
@@ -85,7 +85,7 @@ export function ScoreTable({
           event.preventDefault();
           event.stopPropagation();
         }}
-        // Not on the click: leaving an editor can bring up a notice, and move the cell away before the button is up.
+        // Not on the click: leaving an editor can bring up a refusal, which takes the last rows away before the button is up.
         onMouseDown={(event) => {
           const place = event.button === 0 && placeUnder(event);
           if (place) grid.moveTo(place);
@@ -104,6 +104,7 @@ export function ScoreTable({
               index={index}
               columns={columns}
               scale={scale}
+              unsaved={unsaved}
               cursor={index === cursor.row ? cursor.column : null}
               editing={index === editor?.row ? editor.start : null}
             />
@@ -152,6 +153,7 @@ interface StudentRowProps {
   index: number;
   columns: readonly Column[];
   scale: DisplayScale;
+  unsaved: GridState['unsaved'];
   /** The column of the cursor, when it is in this row. */
   cursor: number | null;
   /** What the editor starts with, when it is open in this row. */
@@ -160,7 +162,7 @@ interface StudentRowProps {
 
 /** Drawn anew when one of its own scores changes, or when the cursor comes, moves or goes. */
 const StudentRow = memo(function StudentRow(props: StudentRowProps) {
-  const { grid, row, index, columns, scale, cursor, editing } = props;
+  const { grid, row, index, columns, scale, unsaved, cursor, editing } = props;
   return (
     <tr>
       <th scope="row" className={cursor === null ? undefined : 'here'}>
@@ -176,14 +178,17 @@ const StudentRow = memo(function StudentRow(props: StudentRowProps) {
             </td>
           );
         }
-        const look = score && lookOf(score, column, scale);
-        const marks = [look?.marking, score?.late && 'late', at === cursor && 'cursor'];
+        const refused = unsaved.get(cellKey({ assignmentId: id, studentId: row.student.id }));
+        const look = refused ? unsavedLook(refused) : score && lookOf(score, column, scale);
+        const late = !refused && score?.late;
+        const marks = [look?.marking, late && 'late', at === cursor && 'cursor'];
         return (
           <td
             key={id}
             id={at === cursor ? cellId(index, at) : undefined}
             className={marks.filter(Boolean).join(' ') || undefined}
-            aria-label={look?.spoken && (score?.late ? `${look.spoken}, late` : look.spoken)}
+            title={refused?.why}
+            aria-label={look?.spoken && (late ? `${look.spoken}, late` : look.spoken)}
           >
             {look?.text}
           </td>
@@ -242,6 +247,8 @@ function Editor({ grid, start, label }: { grid: Grid; start: string; label: stri
       onInput={({ currentTarget }) => grid.type(currentTarget.value)}
       onKeyDown={(event) => {
         const end = {
+          ArrowDown: () => grid.moveBy(1, 0),
+          ArrowUp: () => grid.moveBy(-1, 0),
           Enter: () => grid.commit(1, 0),
           Tab: () => grid.commit(0, 1),
           Escape: grid.cancelEdit,

@@ -154,7 +154,7 @@ function averageOf(column: number, { columns, rows, config }: Sheet): string {
 
 export interface CellLook {
   text: string;
-  marking?: 'missing' | 'status' | 'low';
+  marking?: 'missing' | 'status' | 'low' | 'unsaved';
   /** For a screen reader, where the text alone would not do. */
   spoken?: string;
 }
@@ -171,6 +171,13 @@ const STATUS_LOOKS: Record<ScoreStatus, CellLook> = {
   excused: { text: 'Ex', marking: 'status', spoken: `Ex, ${STATUS_WORDS.excused}` },
   'not-assessed': { text: '—', marking: 'status', spoken: STATUS_WORDS['not-assessed'] },
 };
+
+/** What was typed stays in sight until the cell is given something that can be taken. */
+export const unsavedLook = ({ text }: { text: string }): CellLook => ({
+  text,
+  marking: 'unsaved',
+  spoken: `${text}, not saved`,
+});
 
 export function lookOf({ earned, status }: Score, column: Column, scale: DisplayScale): CellLook {
   if (status) return STATUS_LOOKS[status];

@@ -1,6 +1,7 @@
 import './roster.css';
 import { Activity, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
+import { todayIso } from '#shared/time';
 import { useYearAndClass } from '../common/classes';
 import { useLoad } from '../common/load';
 import { ClassList } from './class-list';
@@ -18,7 +19,9 @@ type Opened =
 export function Roster() {
   const where = useYearAndClass();
   const yearId = where.year?.id;
-  const periods = useLoad(IPC.yearPeriods, yearId ? { yearId } : null);
+  const { data, error } = useLoad(IPC.yearPeriods, yearId ? { yearId } : null);
+  const periods = data?.periods ?? [];
+  const latest = periods.findLast(({ start_date }) => start_date <= todayIso()) ?? periods[0];
   const [opened, setOpened] = useState<Opened | null>(null);
   const close = () => setOpened(null);
 
@@ -28,19 +31,14 @@ export function Roster() {
       <Activity mode={opened ? 'hidden' : 'visible'}>
         <ClassList
           where={where}
-          loadError={where.error ?? periods.error}
+          loadError={where.error ?? error}
           onOpen={(studentId) => setOpened({ what: 'profile', studentId })}
           onMerge={(survivorId, mergedId) => setOpened({ what: 'merge', survivorId, mergedId })}
           onImport={() => setOpened({ what: 'import' })}
         />
       </Activity>
       {opened?.what === 'profile' && (
-        <StudentProfile
-          studentId={opened.studentId}
-          yearId={yearId}
-          periodId={periods.data?.periods[0]?.id}
-          onBack={close}
-        />
+        <StudentProfile studentId={opened.studentId} yearId={yearId} periodId={latest?.id} onBack={close} />
       )}
       {opened?.what === 'merge' && (
         <MergeRecords

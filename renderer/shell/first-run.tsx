@@ -162,7 +162,7 @@ function DetailsStep({ typed, onType, onCreated, onRestore }: DetailsStepProps) 
       </EntryForm>
       <hr />
       <p className="hint">
-        Moving from another computer? If you have a Orvane backup and the recovery passphrase from its card,
+        Moving from another computer? If you have an Orvane backup and the recovery passphrase from its card,
         you can bring your class across instead of starting fresh.
       </p>
       <button type="button" className="btn" id="restore" onClick={onRestore}>

@@ -93,12 +93,16 @@ describe('categories', () => {
 
   it.each([
     [{ name: ' ' }, 'A category needs a name.'],
+    [{ name: ' Tests ' }, 'This subject already has a category called “Tests”.'],
     [{ weight: 0 }, 'A category weight must be greater than zero.'],
     [{ dropLowest: -1 }, 'Drop-lowest cannot be negative.'],
   ])('refuse %j', (changes, sentence) => {
     const { db, subjectId } = testGradebook();
-    const [category] = listCategories(db, subjectId);
-    expect(() => updateCategory(db, category?.id ?? '', { name: 'New', ...changes })).toThrow(sentence);
-    expect(listCategories(db, subjectId)).toEqual([category]);
+    createCategory(db, subjectId, { name: 'Tests', weight: 1 });
+    const before = listCategories(db, subjectId);
+    const given = { name: 'New', ...changes };
+    expect(() => updateCategory(db, before[0]?.id ?? '', given)).toThrow(sentence);
+    expect(() => createCategory(db, subjectId, { weight: 1, ...given })).toThrow(sentence);
+    expect(listCategories(db, subjectId)).toEqual(before);
   });
 });

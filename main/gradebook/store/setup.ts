@@ -140,11 +140,26 @@ export function listCategories(db: Db, subjectId: string): GradeCategory[] {
 
 type CategoryFields = Omit<GradeCategory, 'id'>;
 
-function checkCategory({ name, weight }: Partial<CategoryFields>): void {
+function checkCategory({ name, weight, dropLowest = 0 }: Partial<CategoryFields>): void {
   if (name?.trim() === '') throw new GradebookError('A category needs a name.');
   if (weight !== undefined && weight <= 0) {
     throw new GradebookError('A category weight must be greater than zero.');
   }
+  if (dropLowest < 0) throw new GradebookError('Drop-lowest cannot be negative.');
+}
+
+/** The subject is that of the category, unless the category is a new one. */
+function assertNameFree(
+  db: Db,
+  name: string,
+  { subjectId = null, categoryId = null }: { subjectId?: string | null; categoryId?: string | null },
+): void {
+  const namesake = sql(
+    db,
+    `SELECT 1 FROM grade_category WHERE name = :name AND id IS NOT :categoryId
+       AND subject_id = coalesce(:subjectId, (SELECT subject_id FROM grade_category WHERE id = :categoryId))`,
+  ).get({ name, subjectId, categoryId });
+  if (namesake) throw new GradebookError(`This subject already has a category called “${name}”.`);
 }
 
 export function createCategory(
@@ -153,7 +168,8 @@ export function createCategory(
   { name, weight, dropLowest = 0 }: Omit<CategoryFields, 'dropLowest'> & { dropLowest?: number },
 ): GradeCategory {
   assertSubjectYearOpen(db, subjectId);
-  checkCategory({ name, weight });
+  checkCategory({ name, weight, dropLowest });
+  assertNameFree(db, name.trim(), { subjectId });
   return insertCategory(db, subjectId, { name: name.trim(), weight, dropLowest }, nowIso());
 }
 
@@ -172,8 +188,8 @@ export function updateCategory(db: Db, categoryId: string, changes: Partial<Cate
   assertCategoryYearOpen(db, categoryId);
   checkCategory(changes);
   const { name, weight, dropLowest } = changes;
-  if (dropLowest !== undefined && dropLowest < 0) throw new GradebookError('Drop-lowest cannot be negative.');
   if (name === undefined && weight === undefined && dropLowest === undefined) return;
+  if (name !== undefined) assertNameFree(db, name.trim(), { categoryId });
   sql(
     db,
     `UPDATE grade_category SET name = coalesce(:name, name), weight = coalesce(:weight, weight),

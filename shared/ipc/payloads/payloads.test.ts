@@ -163,6 +163,10 @@ expectThat('schedule:range', { yearId: 'a', from: '2026-09-01', to: '2026-11-02'
   [{ to: '2026-08-31' }, '"from" must not be after "to"'],
 ]);
 
+expectThat('pullout:week', { yearId: 'a', from: '2026-09-01', to: '2026-11-02' }, [
+  [{ to: '9999-12-31' }, 'a range covers at most 62 days'],
+]);
+
 expectThat(
   'groups:generate',
   { yearId: 'a', sectionId: 'b', date: '2026-09-01', mode: 'random', groupSize: 4 },

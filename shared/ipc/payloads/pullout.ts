@@ -4,6 +4,7 @@ import {
   date,
   dateRange,
   type Fields,
+  fewDays,
   filledText,
   flag,
   id,
@@ -77,6 +78,8 @@ const changedService = {
   cycleDayIds: optional(idList),
 };
 
+const weeks = { from: dateRange.from, to: all(dateRange.to, fewDays) };
+
 const groupName = filledText(200, 'a group needs a name');
 
 export const pulloutPayloads = {
@@ -127,8 +130,8 @@ export const pulloutPayloads = {
     note: nullable(text(500)),
   }),
   'pullout:remove-exception': payload({ exceptionId: id }),
-  'pullout:week': payload({ yearId: id, sectionId: optional(id), ...dateRange }),
-  'pullout:missed': payload({ yearId: id, studentId: id, sectionId: optional(id), ...dateRange }),
+  'pullout:week': payload({ yearId: id, sectionId: optional(id), ...weeks }),
+  'pullout:missed': payload({ yearId: id, studentId: id, sectionId: optional(id), ...weeks }),
   'pullout:out-now': payload({ yearId: id, date, time }),
   'pullout:event-conflicts': payload({ yearId: id, date, start: time, end: time }),
 };

@@ -1,12 +1,12 @@
 import { MAX_CYCLE_DAYS } from '../../schedule/cycle';
 import { CALENDAR_KINDS, EVENT_KINDS } from '../../schedule/kinds';
-import { daysBetween } from '../../time';
 import {
   absent,
   all,
   clockTime,
   date,
   either,
+  fewDays,
   filledText,
   flag,
   id,
@@ -26,8 +26,6 @@ import {
   text,
   word,
 } from '../rules';
-
-const MOST_DAYS_IN_A_RANGE = 62;
 
 const templateName = filledText(120, 'a day template needs a name');
 const calendarKind = word(20, CALENDAR_KINDS);
@@ -136,12 +134,7 @@ export const schedulePayloads = {
   'schedule:range': payload({
     yearId: id,
     from: text(10),
-    to: all(
-      rangeEnd('from', '"from" must not be after "to"'),
-      (to, _field, { from }) =>
-        daysBetween(String(from), String(to)) > MOST_DAYS_IN_A_RANGE &&
-        `a range covers at most ${MOST_DAYS_IN_A_RANGE} days`,
-    ),
+    to: all(rangeEnd('from', '"from" must not be after "to"'), fewDays),
     sectionId: nullable(id),
   }),
   'calendar:days': payload({ yearId: id, from: optional(date), to: optional(date) }),

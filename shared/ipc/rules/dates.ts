@@ -1,4 +1,4 @@
-import { isValidTime } from '../../time';
+import { daysBetween, isValidTime } from '../../time';
 import { isStoredDate } from '../../year-rules';
 import { all, isSet, only, type Rule, telling } from './rule';
 import { text } from './texts';
@@ -30,6 +30,12 @@ export const dateRange = {
   from: text(10),
   to: rangeEnd('from', '"to" must not be before "from"'),
 };
+
+const MOST_DAYS = 62;
+
+/** Goes with the end of a range that is worked out day by day. */
+export const fewDays: Rule<unknown> = (to, _field, { from }) =>
+  daysBetween(String(from), String(to)) > MOST_DAYS && `a range covers at most ${MOST_DAYS} days`;
 
 /** A date or a time that comes after the one in another field. */
 export const later =
