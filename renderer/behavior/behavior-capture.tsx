@@ -13,16 +13,17 @@ import { focusById } from '../common/focus';
 import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
+import { Panel } from '../common/panel';
 import { errorMessage } from '../common/press';
 import type { FormRefusal } from '../common/refusal';
 import { StudentSearch } from '../common/student-search';
 import type { LoggerStart } from '../frame/panels';
 import './behavior.css';
-import { CapturePanel } from './capture-panel';
+import { Capture } from './capture';
 import { ChosenChild, type Involved } from './chosen-child';
 import { MentionField } from './mention-field';
 import { useOnce } from './once';
-import { PeerNamePrompt } from './peer-name-prompt';
+import { DRAFT_NAMES, PeerNamePrompt } from './peer-name-prompt';
 
 interface BehaviorCaptureProps extends LoggerStart {
   yearId: string | null;
@@ -103,7 +104,7 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
 
   if (reports)
     return (
-      <div className="in-behavior capture">
+      <Capture>
         <PeerNamePrompt
           reports={reports}
           nameOf={(id) => {
@@ -111,7 +112,7 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
             return child && displayName(child);
           }}
           onConvert={() => {
-            setStartAt(fieldOf(reports[0]) ?? startAt);
+            if (reports[0]) setStartAt(fieldOf(reports[0]));
             setReports(null);
           }}
           onSaveAnyway={() =>
@@ -121,7 +122,7 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
             })
           }
         />
-      </div>
+      </Capture>
     );
 
   const chosenIds = involved.map((each) => each.student.id);
@@ -130,108 +131,106 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
   const typed = [draft.narrative, draft.actionTaken, draft.location, ...involved.map(({ note }) => note)];
 
   return (
-    <CapturePanel
-      className="logger"
-      label="Behavior entry"
-      heading={draft.kind === 'positive' ? 'Recognition' : 'Incident'}
-      startAt={startAt}
-      refusal={refusalOf(yearId, involved.length, draft)}
-      confirm={running ? 'Saving…' : 'Save (Ctrl+Enter)'}
-      onConfirm={() => save(false)}
-      cancel="Cancel (Esc)"
-      onCancel={onClose}
-      changed={typed.some((text) => text.trim() !== '')}
-    >
-      {!yearId && <Notice kind="warn">Add a school year before logging behavior.</Notice>}
-      <div className="facts-and-words">
-        <div className="form">
-          <PickOne
-            label="What it was"
-            unseen
-            options={KINDS}
-            value={draft.kind}
-            onChange={(kind) => change({ kind })}
-          />
-          <ChoiceField
-            label="Category"
-            {...field('categoryId')}
-            value={categoryId ?? ''}
-            choose="Uncategorised"
-            options={offered.map(({ id, name }) => ({ value: id, label: name }))}
-          />
-          {draft.kind === 'incident' && (
-            <ChoiceField label="Severity" {...field('severity')} choose={CHOOSE} options={SEVERITIES} />
-          )}
-          <TextField
-            label="Location"
-            hint="Example: hallway, cafeteria, Room 12"
-            {...limitsOf(IPC.behaviorCreate, 'entry', 'location')}
-            {...field('location')}
-          />
-          <ChoiceField
-            label="Class context"
-            {...field('sectionId')}
-            choose={UNASSIGNED_LABEL}
-            options={classes.map(({ id, name }) => ({ value: id, label: name }))}
-          />
-        </div>
-        <div className="form">
-          <StudentSearch
-            id={SEARCH}
-            label="Students involved"
-            text={search}
-            onType={setSearch}
-            onPick={(found) => {
-              setSearch('');
-              if (!chosenIds.includes(found.id))
-                setInvolved([...involved, { student: found, note: '', contacted: false }]);
-            }}
-          />
-          {involved.length === 0 && <p className="hint">An entry needs at least one student.</p>}
-          {involved.map((each, at) => (
-            <ChosenChild
-              key={each.student.id}
-              {...each}
-              roster={roster}
-              onChange={(changes) => changeInvolved(at, changes)}
-              onRemove={() => {
-                setInvolved(involved.toSpliced(at, 1));
-                focusById(SEARCH);
+    <Capture className="logger">
+      <Panel
+        label="Behavior entry"
+        heading={draft.kind === 'positive' ? 'Recognition' : 'Incident'}
+        startAt={startAt}
+        refusal={refusalOf(yearId, involved.length, draft)}
+        confirm={running ? 'Saving…' : 'Save (Ctrl+Enter)'}
+        onConfirm={() => save(false)}
+        cancel="Cancel (Esc)"
+        onCancel={onClose}
+        changed={typed.some((text) => text.trim() !== '')}
+      >
+        {!yearId && <Notice kind="warn">Add a school year before logging behavior.</Notice>}
+        <div className="facts-and-words">
+          <div className="form">
+            <PickOne
+              label="What it was"
+              unseen
+              options={KINDS}
+              value={draft.kind}
+              onChange={(kind) => change({ kind })}
+            />
+            <ChoiceField
+              label="Category"
+              {...field('categoryId')}
+              value={categoryId ?? ''}
+              choose="Uncategorised"
+              options={offered.map(({ id, name }) => ({ value: id, label: name }))}
+            />
+            {draft.kind === 'incident' && (
+              <ChoiceField label="Severity" {...field('severity')} choose={CHOOSE} options={SEVERITIES} />
+            )}
+            <TextField
+              label="Location"
+              hint="Example: hallway, cafeteria, Room 12"
+              {...limitsOf(IPC.behaviorCreate, 'entry', 'location')}
+              {...field('location')}
+            />
+            <ChoiceField
+              label="Class context"
+              {...field('sectionId')}
+              choose={UNASSIGNED_LABEL}
+              options={classes.map(({ id, name }) => ({ value: id, label: name }))}
+            />
+          </div>
+          <div className="form">
+            <StudentSearch
+              id={SEARCH}
+              label="Students involved"
+              text={search}
+              onType={setSearch}
+              onPick={(found) => {
+                setSearch('');
+                if (!chosenIds.includes(found.id))
+                  setInvolved([...involved, { student: found, note: '', contacted: false }]);
               }}
             />
-          ))}
-          <MentionField
-            label="What happened"
-            {...limitsOf(IPC.behaviorCreate, 'entry', 'narrative')}
-            {...field('narrative')}
-            roster={roster}
-            without={chosenIds}
-          />
-          <MentionField
-            label="Action taken"
-            rows={2}
-            {...limitsOf(IPC.behaviorCreate, 'entry', 'actionTaken')}
-            {...field('actionTaken')}
-            roster={roster}
-            without={chosenIds}
-          />
+            {involved.length === 0 && <p className="hint">An entry needs at least one student.</p>}
+            {involved.map((each, at) => (
+              <ChosenChild
+                key={each.student.id}
+                {...each}
+                roster={roster}
+                onChange={(changes) => changeInvolved(at, changes)}
+                onRemove={() => {
+                  setInvolved(involved.toSpliced(at, 1));
+                  focusById(SEARCH);
+                }}
+              />
+            ))}
+            <MentionField
+              label="What happened"
+              {...limitsOf(IPC.behaviorCreate, 'entry', 'narrative')}
+              {...field('narrative')}
+              roster={roster}
+              without={chosenIds}
+            />
+            <MentionField
+              label="Action taken"
+              rows={2}
+              {...limitsOf(IPC.behaviorCreate, 'entry', 'actionTaken')}
+              {...field('actionTaken')}
+              roster={roster}
+              without={chosenIds}
+            />
+          </div>
         </div>
-      </div>
-      <p className="hint">
-        Logged as happening now. If it happened earlier, open the entry and change the time — the change is
-        kept alongside the original.
-      </p>
-      <RefusalHint sentence={failed} />
-    </CapturePanel>
+        <p className="hint">
+          Logged as happening now. If it happened earlier, open the entry and change the time — the change is
+          kept alongside the original.
+        </p>
+        <RefusalHint sentence={failed} />
+      </Panel>
+    </Capture>
   );
 }
 
 /** Where a name in plain words stands. */
-const fieldOf = (report: PlainNameReport | undefined) =>
-  report &&
-  { narrative: 'log-narrative', action: 'log-actionTaken', involvement: `log-note-${report.ownerStudentId}` }[
-    report.field
-  ];
+const fieldOf = ({ field, ownerStudentId }: PlainNameReport) =>
+  ['log', DRAFT_NAMES[field], ownerStudentId].filter(Boolean).join('-');
 
 function refusalOf(
   yearId: string | null,

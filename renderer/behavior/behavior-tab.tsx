@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import type { BehaviorKind, BehaviorSeverity } from '#shared/behavior/kinds';
 import type { BehaviorEntry } from '#shared/behavior/replies';
 import { IPC } from '#shared/ipc/channels';
@@ -8,7 +8,7 @@ import { DocumentExit } from '../common/document-exit';
 import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { ChoiceField, DateField } from '../common/fields';
-import { useLoad } from '../common/load';
+import { useKept, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import type { OpenProfile } from '../roster/profile/tabs';
 import './behavior.css';
@@ -47,10 +47,7 @@ function Timeline({ student, yearId }: { student: OpenProfile['profile']['studen
   });
   const roster = useLoad(IPC.behaviorPeerRoster, { yearId }).data?.roster ?? [];
   const [logging, setLogging] = useState(false);
-  // Those shown stay until the next answer, also when that fails.
-  const shown = useRef<BehaviorEntry[]>(undefined);
-  if (timeline.data) shown.current = timeline.data.entries;
-  const entries = shown.current;
+  const entries = useKept(timeline)?.entries;
 
   return (
     <>

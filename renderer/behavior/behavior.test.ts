@@ -46,6 +46,9 @@ test('logs an incident without the mouse, once, and asks about a name in plain w
   await press('Enter');
   await page.getByRole('group', { name: 'Ana Alvarez' }).waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
+  // No second panel opens under this one.
+  await press('Control+k', 'Control+b');
+  expect(await page.getByRole('dialog').count()).toBe(1);
   // Enter once too often, and the save that comes before the severity, file nothing.
   await press('Enter', 'Control+Enter');
   await sees('Say how serious it was.');
@@ -139,6 +142,10 @@ test('corrects an entry part by part, sends none of them twice, and voids it wit
   await sees('Nothing is different yet.');
   await field('Location').fill('Hallway');
   await field('What happened').fill('Chloe fell');
+  await button('void…').click();
+  await button('Keep the entry').click();
+  await button('view history').click();
+  await sees('Not edited since it was written.');
   const editText = answers['behavior:edit-text'];
   answers['behavior:edit-text'] = () => {
     throw new Error('The disk is full.');
@@ -147,13 +154,23 @@ test('corrects an entry part by part, sends none of them twice, and voids it wit
   await sees('The disk is full.');
   if (editText) answers['behavior:edit-text'] = editText;
   await button('Save the correction').click();
+  await button('Go back and convert').click();
+  expect(await page.locator(':focus').inputValue()).toBe('Chloe fell');
+  await button('Save the correction').click();
   await button('Save anyway, keep it out of print').click();
-  await button('edited — view history').click();
   await sees('v1 ·');
   expect(asked('behavior:edit-fields').map(({ payload }) => payload)).toEqual([
     { entryId: id, location: 'Hallway' },
   ]);
   expect(textHistory(db, id, 'narrative').map(({ body }) => body)).toEqual(['Chloe fell', 'One']);
+
+  await button('Print incident report…').click();
+  await page.keyboard.press('Control+k');
+  await page.keyboard.press('Shift+Tab');
+  const focused = page.getByRole('dialog', { name: 'Quick note' }).locator(':focus');
+  await expect.poll(() => focused.count()).toBe(1);
+  await button('Cancel (Esc)').click();
+  await button('Do not print it').click();
 
   await button('void…').click();
   await button('Void entry').click();

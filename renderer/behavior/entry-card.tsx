@@ -31,34 +31,35 @@ export function BehaviorEntryCard({ entry: listed, studentId, roster, onVoided }
   const [corrected, setCorrected] = useState({ listed, entry: listed });
   const entry = corrected.listed === listed ? corrected.entry : listed;
   const [failed, setFailed] = useState<string | null>(null);
-  const [open, setOpen] = useState<'correction' | 'void' | null>(null);
+  const [correcting, setCorrecting] = useState(false);
+  const [voiding, setVoiding] = useState(false);
   const [history, setHistory] = useState<Record<'narrative' | 'action', TextVersion[]> | null>(null);
   const [reason, setReason] = useState('');
   const { press, answerFor, busy } = usePress<'history' | 'void'>();
   const { ask, panel } = useAskPanel();
 
+  const readHistory = async () => {
+    const [narrative, action] = await Promise.all(
+      (['narrative', 'action'] as const).map((field) =>
+        invokeMain(IPC.behaviorTextHistory, { entryId: entry.id, field }),
+      ),
+    );
+    setHistory({ narrative: narrative?.versions ?? [], action: action?.versions ?? [] });
+  };
   const readAgain = async () => {
     try {
       const { entry: now } = await invokeMain(IPC.behaviorGet, { entryId: entry.id });
       if (now) setCorrected({ listed, entry: now });
+      if (history) await readHistory();
       setFailed(null);
     } catch (failure) {
       setFailed(errorMessage(failure));
     }
   };
-  const showHistory = () =>
-    press('history', async () => {
-      const [narrative, action] = await Promise.all(
-        (['narrative', 'action'] as const).map((field) =>
-          invokeMain(IPC.behaviorTextHistory, { entryId: entry.id, field }),
-        ),
-      );
-      setHistory({ narrative: narrative?.versions ?? [], action: action?.versions ?? [] });
-    });
   const voidEntry = () =>
     press('void', async () => {
       await invokeMain(IPC.behaviorVoid, { entryId: entry.id, reason });
-      setOpen(null);
+      setVoiding(false);
       setReason('');
       await onVoided();
     });
@@ -69,8 +70,8 @@ export function BehaviorEntryCard({ entry: listed, studentId, roster, onVoided }
       <EntryText entry={entry} studentId={studentId} roster={roster} />
       <div className="paper-row">
         <ReasonLineToolbar>
-          {!entry.voided_at && open !== 'correction' && (
-            <button type="button" className="btn" onClick={() => setOpen('correction')}>
+          {!entry.voided_at && !correcting && (
+            <button type="button" className="btn" onClick={() => setCorrecting(true)}>
               Correct this entry…
             </button>
           )}
@@ -79,7 +80,7 @@ export function BehaviorEntryCard({ entry: listed, studentId, roster, onVoided }
             reason={null}
             busy={busy('history')}
             afterPress={answerFor('history')}
-            onClick={() => void showHistory()}
+            onClick={() => void press('history', readHistory)}
           >
             {entry.edited ? 'edited — view history' : 'view history'}
           </ReasonedButton>
@@ -87,8 +88,8 @@ export function BehaviorEntryCard({ entry: listed, studentId, roster, onVoided }
             <button
               type="button"
               className="link"
-              aria-expanded={open === 'void'}
-              onClick={() => setOpen(open === 'void' ? null : 'void')}
+              aria-expanded={voiding}
+              onClick={() => setVoiding(!voiding)}
             >
               void…
             </button>
@@ -103,16 +104,16 @@ export function BehaviorEntryCard({ entry: listed, studentId, roster, onVoided }
           </button>
         </ReasonLineToolbar>
       </div>
-      {open === 'correction' && (
+      {correcting && (
         <BehaviorEntryEditor
           entry={entry}
           studentId={studentId}
           roster={roster}
           onStored={readAgain}
-          onClose={() => setOpen(null)}
+          onClose={() => setCorrecting(false)}
         />
       )}
-      {open === 'void' && (
+      {voiding && (
         <EntryForm
           inCard
           refusal={
@@ -128,7 +129,7 @@ export function BehaviorEntryCard({ entry: listed, studentId, roster, onVoided }
           busy={busy('void')}
           afterPress={answerFor('void')}
           onSubmit={() => void voidEntry()}
-          opened={{ startAt: `void-${entry.id}`, leave: 'Keep the entry', onLeave: () => setOpen(null) }}
+          opened={{ startAt: `void-${entry.id}`, leave: 'Keep the entry', onLeave: () => setVoiding(false) }}
         >
           <TextField
             id={`void-${entry.id}`}

@@ -23,7 +23,7 @@ import {
 } from './corrections';
 import { MentionField } from './mention-field';
 import { useOnce } from './once';
-import { PeerNamePrompt } from './peer-name-prompt';
+import { DRAFT_NAMES, PeerNamePrompt } from './peer-name-prompt';
 
 interface BehaviorEntryEditorProps {
   entry: BehaviorEntry;
@@ -82,6 +82,12 @@ export function BehaviorEntryEditor({
       onClose();
       return true;
     });
+  /** To the text that holds the name. */
+  const goBack = () => {
+    const [report] = named?.reports ?? [];
+    setNamed(null);
+    if (report) document.getElementById(field(DRAFT_NAMES[report.field]).id)?.focus();
+  };
 
   return (
     <>
@@ -194,7 +200,7 @@ export function BehaviorEntryEditor({
         <PeerNamePrompt
           reports={named.reports}
           nameOf={(id) => roster.find((peer) => peer.studentId === id)?.goesBy}
-          onConvert={() => setNamed(null)}
+          onConvert={goBack}
           onSaveAnyway={() => run(named.left, true)}
         />
       )}

@@ -10,6 +10,9 @@ export const PEER_FIELD_WORDS: Record<PlainNameReport['field'], string> = {
   involvement: 'an involvement note',
 };
 
+/** What each text is called in the drafts of the logger and of a correction. */
+export const DRAFT_NAMES = { narrative: 'narrative', action: 'actionTaken', involvement: 'note' } as const;
+
 interface PeerNamePromptProps {
   reports: readonly PlainNameReport[];
   nameOf: (studentId: string) => string | undefined;

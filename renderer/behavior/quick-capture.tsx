@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { displayName } from '#shared/roster/names';
 import type { NoteKind, Student } from '#shared/roster/replies';
@@ -6,11 +6,12 @@ import { invokeMain } from '../common/client';
 import { LongTextField, PickOne } from '../common/fields';
 import { limitsOf } from '../common/limits';
 import { Notice } from '../common/notice';
+import { Panel } from '../common/panel';
 import type { FormRefusal } from '../common/refusal';
 import { StudentSearch } from '../common/student-search';
 import type { LoggerStart } from '../frame/panels';
 import './behavior.css';
-import { CapturePanel } from './capture-panel';
+import { Capture } from './capture';
 import { useOnce } from './once';
 
 interface QuickCaptureProps {
@@ -49,63 +50,58 @@ export function QuickCapture({ yearId, onClose, onSaved, onLogBehavior }: QuickC
   // What was written so far goes along: it is about the same thing.
   const logInstead = () =>
     onLogBehavior?.({ ...(student && { student }), ...(body.trim() && { narrative: body }) });
-  const onKey = (event: KeyboardEvent) => {
-    if (!onLogBehavior || !(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'b') return;
-    event.preventDefault();
-    event.stopPropagation();
-    logInstead();
-  };
 
   return (
-    <CapturePanel
-      onKey={onKey}
-      label="Quick note"
-      heading="Quick note"
-      startAt={at}
-      refusal={refusalOf(yearId, student, body)}
-      confirm={running ? 'Saving…' : 'Save note'}
-      onConfirm={save}
-      cancel="Cancel (Esc)"
-      onCancel={onClose}
-      changed={body.trim() !== ''}
-    >
-      {!yearId && <Notice kind="warn">Add a school year before writing notes.</Notice>}
-      {student ? (
-        <>
-          <p className="hint">
-            Note for <b>{displayName(student)}</b>{' '}
-            <button type="button" className="link" onClick={() => setStudent(null)}>
-              change
-            </button>
-          </p>
-          <div className="wide-text">
-            <LongTextField
-              id={NOTE}
-              label="Note"
-              hint="Ctrl+Enter saves."
-              rows={4}
-              {...limitsOf(IPC.noteAdd, 'body')}
-              value={body}
-              onChange={setBody}
-            />
-          </div>
-          <PickOne label="Kind of note" unseen options={KINDS} value={kind} onChange={setKind} />
-        </>
-      ) : (
-        <StudentSearch
-          id={SEARCH}
-          text={search}
-          onType={setSearch}
-          onPick={setStudent}
-          nobody="No student matches that."
-        />
-      )}
-      {onLogBehavior && (
-        <button type="button" className="link" onClick={logInstead}>
-          Log behavior instead… (Ctrl+B)
-        </button>
-      )}
-    </CapturePanel>
+    <Capture onLogBehavior={logInstead}>
+      <Panel
+        label="Quick note"
+        heading="Quick note"
+        startAt={at}
+        refusal={refusalOf(yearId, student, body)}
+        confirm={running ? 'Saving…' : 'Save note'}
+        onConfirm={save}
+        cancel="Cancel (Esc)"
+        onCancel={onClose}
+        changed={body.trim() !== ''}
+      >
+        {!yearId && <Notice kind="warn">Add a school year before writing notes.</Notice>}
+        {student ? (
+          <>
+            <p className="hint">
+              Note for <b>{displayName(student)}</b>{' '}
+              <button type="button" className="link" onClick={() => setStudent(null)}>
+                change
+              </button>
+            </p>
+            <div className="wide-text">
+              <LongTextField
+                id={NOTE}
+                label="Note"
+                hint="Ctrl+Enter saves."
+                rows={4}
+                {...limitsOf(IPC.noteAdd, 'body')}
+                value={body}
+                onChange={setBody}
+              />
+            </div>
+            <PickOne label="Kind of note" unseen options={KINDS} value={kind} onChange={setKind} />
+          </>
+        ) : (
+          <StudentSearch
+            id={SEARCH}
+            text={search}
+            onType={setSearch}
+            onPick={setStudent}
+            nobody="No student matches that."
+          />
+        )}
+        {onLogBehavior && (
+          <button type="button" className="link" onClick={logInstead}>
+            Log behavior instead… (Ctrl+B)
+          </button>
+        )}
+      </Panel>
+    </Capture>
   );
 }
 

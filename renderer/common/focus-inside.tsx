@@ -9,6 +9,9 @@ interface FocusInsideProps extends Omit<ComponentProps<'section'>, 'ref'> {
   takesFocus?: boolean;
 }
 
+/** The boxes that are open, the last one on top: Tab leads into no other. */
+const open: HTMLElement[] = [];
+
 /**
  * A box over the window that keeps Tab inside, and gives the focus back to where it was when it goes.
  * While the focus is elsewhere, the next Tab leads into the box.
@@ -33,8 +36,10 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
   }, [takesFocus, focusAt]);
 
   useEffect(() => {
+    const own = box.current;
+    if (own) open.push(own);
     const leadInside = (event: KeyboardEvent) => {
-      if (event.key !== 'Tab' || box.current?.contains(document.activeElement)) return;
+      if (event.key !== 'Tab' || own !== open.at(-1) || own?.contains(document.activeElement)) return;
       event.preventDefault();
       focusAt(event.shiftKey ? -1 : 0);
     };
@@ -43,6 +48,7 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
     document.addEventListener('keydown', leadInside);
     return () => {
       document.removeEventListener('keydown', leadInside);
+      if (own) open.splice(open.indexOf(own), 1);
       if (document.activeElement !== document.body || !(cameFrom instanceof HTMLElement)) return;
       if (cameFrom.isConnected) cameFrom.focus();
       else goOnNearby();
