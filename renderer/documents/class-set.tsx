@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { BatchResult, BatchStudent } from '#shared/documents/batch';
 import { IPC } from '#shared/ipc/channels';
 import type { Payload } from '#shared/ipc/contract';
@@ -40,6 +40,9 @@ interface ClassSetProps extends Context {
   onMade: (result: BatchResult | null, sentence: string | null) => void;
 }
 
+/** A run that she has not seen the end of. Thirty documents take their time, and she may be on another screen by then. */
+let underWay: Promise<[BatchResult, string]> | null = null;
+
 /** One document for every child of the class. */
 export function ClassSet({ yearId, sectionId, periodId, students, onMade }: ClassSetProps) {
   const [document, setDocument] = useState<BatchDocument | ''>('report-card');
@@ -55,8 +58,25 @@ export function ClassSet({ yearId, sectionId, periodId, students, onMade }: Clas
   const delivery = isOnePdf ? 'save' : destination;
   const count = students.length;
 
-  const run = async (where: Pick<Run, 'saveDir' | 'deviceName'> = {}) => {
-    const made = await invokeMain(IPC.documentsBatch, {
+  const isHere = useRef(true);
+  const showEnd = async () => {
+    try {
+      if (underWay) onMade(...(await underWay));
+    } finally {
+      if (isHere.current) underWay = null;
+    }
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only for whoever comes back to the screen.
+  useEffect(() => {
+    isHere.current = true;
+    if (underWay) void press('make', showEnd);
+    return () => {
+      isHere.current = false;
+    };
+  }, []);
+
+  const run = (where: Pick<Run, 'saveDir' | 'deviceName'> = {}) => {
+    underWay = invokeMain(IPC.documentsBatch, {
       templateId: document,
       sectionId: sectionId ?? '',
       yearId,
@@ -66,8 +86,8 @@ export function ClassSet({ yearId, sectionId, periodId, students, onMade }: Clas
       ...(document === 'certificate' && { certificateTitle: title, certificateReason: reason }),
       delivery,
       ...where,
-    });
-    onMade(made, batchResultSentence(made, delivery === 'print'));
+    }).then((made) => [made, batchResultSentence(made, delivery === 'print')]);
+    return showEnd();
   };
 
   const make = () =>

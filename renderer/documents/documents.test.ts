@@ -166,4 +166,20 @@ test('asks where a class set goes, and sends what was chosen', async () => {
       ...{ certificateTitle: 'Reader', certificateReason: '', delivery: 'save', saveDir: '/home/lee' },
     },
   ]);
+
+  // She is elsewhere when it ends, and is told all the same.
+  let end = () => {};
+  answers['documents:batch'] = () =>
+    new Promise((resolve) => {
+      end = () => resolve(result([row('Ana')], { savedTo: '/home/lee/late' }));
+    });
+  await press('Make 4 documents…');
+  await sees('Making them…');
+  await press('Roster');
+  await press('Documents');
+  await sees('Making them…');
+  await press('Roster');
+  end();
+  await press('Documents');
+  await sees('1 document(s) saved to /home/lee/late.');
 });

@@ -43,3 +43,22 @@ test('finds a file in the whole cabinet, takes it off the lists and destroys it'
   await row.getByText('The family asked').waitFor();
   expect(await row.getByRole('button').count()).toBe(0);
 });
+
+test('files a document under one more child without losing the tags that are being typed', async () => {
+  const { page } = await openPage('index', answersFrom(db));
+  const press = (name: RegExp) => page.getByRole('button', { name }).click();
+  await press(/^Open Eli/);
+  await page.getByRole('tab', { name: 'Files' }).click();
+  await press(/^Correct the filing of Custody order/);
+  const tags = page.getByLabel('Tags', { exact: true });
+  await tags.fill('Custody, court, custody');
+  await page.getByLabel('Also file it under').fill('Zo');
+  await page.getByRole('option', { name: /under Zoë/ }).click();
+  await page.getByText(/^Filed for that child too/).waitFor();
+  expect(await tags.inputValue()).toBe('Custody, court, custody');
+  await press(/^Save these tags/);
+  await page.getByText('Tags corrected.').waitFor();
+  const row = page.getByRole('listitem').filter({ hasText: 'Custody order' });
+  await row.getByText('shared with: Eli, Charlie, Zoë').waitFor();
+  expect(await row.locator('.tag').allTextContents()).toEqual(['court', 'custody']);
+});

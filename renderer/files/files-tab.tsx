@@ -35,6 +35,7 @@ export function FilesTab({ profile }: OpenProfile) {
   const [source, setSource] = useState<FileSource | ''>('');
   const [previewed, setPreviewed] = useState<(FilePreview & { id: string }) | null>(null);
   const [filing, setFiling] = useState<string | null>(null);
+  const askedFor = useRef('');
   const noteShown = useRef(false);
   // Whoever comes back to the tab is told again what becomes of a copy.
   useEffect(
@@ -65,8 +66,10 @@ export function FilesTab({ profile }: OpenProfile) {
 
   const preview = ({ id }: Attachment) =>
     press(`preview ${id}`, async () => {
+      askedFor.current = id;
       const answer = await invokeMain(IPC.filesPreview, { attachmentId: id });
-      setPreviewed({ ...answer, id });
+      // A large file can take so long that she has turned to another.
+      if (askedFor.current === id) setPreviewed({ ...answer, id });
     });
   /** The sentence about a file that was opened; none while the teacher is asked about it. */
   const open = async (file: Attachment, confirmed: boolean): Promise<string | undefined> => {

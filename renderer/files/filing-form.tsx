@@ -20,13 +20,10 @@ interface FilingFormProps {
 /** Corrects the tags of a file, and files it under one more child. */
 export function FilingForm({ file, studentId, tagsInUse, onClose, onDone }: FilingFormProps) {
   const { press, busy, answerFor } = usePress<'tags' | 'child'>();
-  const [typed, setTyped] = useState(file.tags.join(', '));
+  const stored = file.tags.join(', ');
+  const [typed, setTyped] = useState(stored);
   const [child, setChild] = useState('');
   const tags = tagsIn(typed);
-  const finish = async (sentence: string) => {
-    onClose();
-    await onDone(sentence);
-  };
   return (
     <EntryForm
       inCard
@@ -37,7 +34,8 @@ export function FilingForm({ file, studentId, tagsInUse, onClose, onDone }: Fili
       onSubmit={() =>
         void press('tags', async () => {
           await invokeMain(IPC.filesSetTags, { attachmentId: file.id, tags });
-          await finish('Tags corrected.');
+          onClose();
+          await onDone('Tags corrected.');
         })
       }
       opened={{ startAt: 'file-tags', leave: 'Close', onLeave: onClose, label: `Filing for ${file.name}` }}
@@ -68,7 +66,10 @@ export function FilingForm({ file, studentId, tagsInUse, onClose, onDone }: Fili
         onPick={(student) =>
           void press('child', async () => {
             await invokeMain(IPC.filesAddStudent, { attachmentId: file.id, studentId: student.id });
-            await finish('Filed for that child too. Remove it from here if it was filed wrongly.');
+            // Tags that were typed and not yet saved keep the form open.
+            if (typed === stored) onClose();
+            setChild('');
+            await onDone('Filed for that child too. Remove it from here if it was filed wrongly.');
           })
         }
       />

@@ -71,7 +71,8 @@ function PdfPage({ pdf, number }: { pdf: PDFDocumentProxy; number: number }) {
     const canvas = place.current;
     if (!canvas) return;
     const seen = new IntersectionObserver(async ([entry]) => {
-      if (!entry?.isIntersecting) return;
+      // Whoever comes back to the tab sees the earlier document until it is open again.
+      if (!entry?.isIntersecting || pdf.loadingTask.destroyed) return;
       seen.disconnect();
       const page = await pdf.getPage(number);
       const { width } = page.getViewport({ scale: 1 });
