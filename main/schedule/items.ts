@@ -75,13 +75,6 @@ function wholeBlock(input: BlockInput): Required<BlockInput> {
   return { label, startTime, endTime, sectionId, subjectId, location };
 }
 
-export function listSpecials(db: Db, cycleDayId: string): DayItem[] {
-  return sql<DayItem>(
-    db,
-    `SELECT ${SPECIAL_COLUMNS} FROM special_assignment WHERE cycle_day_id = ? ORDER BY start_time, rowid`,
-  ).all(cycleDayId);
-}
-
 export function addSpecial(db: Db, cycleDayId: string, special: SpecialInput): string {
   const { startTime, endTime, sectionId = null, location = null } = special;
   const name = special.name.trim();

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import type { Db } from '../db/sql';
 import type { Classroom } from '../db/testing';
 import { classroom, testDatabase } from '../db/testing';
+import { updateYear } from '../db/year';
 import { createCycle, readCycle, renameCycleDay, reorderCycleDays, setCycleDayTemplate } from './cycle';
 import { addEvent, listEvents, voidEvent } from './events';
 import { addBlock, addSpecial, listBlocks, removeBlock, removeSpecial, updateBlock } from './items';
@@ -69,6 +70,9 @@ it('a rotation begins where the year can reach it', () => {
   const sunday = createCycle(db, yearId, { ...ROTATION, anchorDate: '2026-08-30' });
   expect(sunday.days.map(({ label }) => label)).toEqual(['A', 'B']);
   expect(resolveDay(db, yearId, '2026-09-01').cycleDayLabel).toBe('A');
+  // Also when the year turns out to be another one.
+  updateYear(db, { yearId, startDate: '2025-09-01', endDate: '2026-06-30' });
+  expect(resolveDay(db, yearId, '2025-09-02').cycleDayLabel).toBe('B');
 });
 
 it('a retired template goes on where it runs, and only there', () => {

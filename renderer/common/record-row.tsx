@@ -32,7 +32,7 @@ export function RecordRow({ about, children, instead, below, place }: RecordRowP
 }
 
 /** The first click of two may remove its row, and then the next row's button lies under the pointer. */
-function dropSecondClick(event: MouseEvent): void {
+export function dropSecondClick(event: MouseEvent): void {
   if (event.detail > 1 && (event.target as Element).closest('button')) event.stopPropagation();
 }
 

@@ -18,15 +18,16 @@ import type { Setup } from './timetable-setup';
 
 interface BlocksProps extends Setup {
   template: DayTemplateRow;
+  /** What is typed for a new block. It stays when another template is opened. */
+  adding: BlockDraft;
 }
 
 /** The blocks of a template. One correction moves every day that runs it. */
-export function Blocks({ template, classes, actions }: BlocksProps) {
+export function Blocks({ template, adding, classes, actions }: BlocksProps) {
   const { press, answerFor, busy } = actions;
   const templateId = template.id;
   const { data, error, reload } = useLoad(IPC.scheduleBlocks, { templateId });
   const [correcting, setCorrecting] = useState<string | null>(null);
-  const adding = useBlockDraft({ label: '', start: '09:00', end: '10:00', sectionId: null, location: null });
 
   const add = () =>
     press('add block', async () => {
@@ -158,8 +159,15 @@ function CorrectBlock({ block, classes, actions, onSaved, onClose }: CorrectBloc
 
 type Stored = Pick<DayItem, 'label' | 'start' | 'end' | 'sectionId' | 'location'>;
 
+export const NEW_BLOCK: Stored = {
+  ...{ label: '', start: '09:00', end: '10:00' },
+  ...{ sectionId: null, location: null },
+};
+
+type BlockDraft = ReturnType<typeof useBlockDraft>;
+
 /** What is typed for a block, why it cannot be sent yet, and the block as it is sent. */
-function useBlockDraft({ label, start, end, sectionId, location }: Stored) {
+export function useBlockDraft({ label, start, end, sectionId, location }: Stored) {
   const typed = useDraft('block', {
     ...{ label, start, end },
     sectionId: sectionId ?? '',
@@ -181,7 +189,7 @@ function useBlockDraft({ label, start, end, sectionId, location }: Stored) {
   };
 }
 
-interface BlockFieldsProps extends Pick<ReturnType<typeof useBlockDraft>, 'field'> {
+interface BlockFieldsProps extends Pick<BlockDraft, 'field'> {
   classes: readonly SchoolClass[];
 }
 

@@ -11,10 +11,9 @@ import { invokeMain } from '../common/client';
 import { DateField } from '../common/fields';
 import { type ListColumn, ListTable } from '../common/list-table';
 import { CycleDaySpecials } from './specials';
-import { TakeOut } from './take-out';
+import { EFFECTIVE, TakeOut } from './take-out';
 import type { Setup } from './timetable-setup';
 
-const EFFECTIVE = 'rotation-changes-on';
 const DATE_MISSED =
   'Say below what date the change takes effect on. A rotation reorganised in August is usually about September, and the answer decides whose sessions move.';
 
@@ -46,12 +45,13 @@ export function CycleDays({ cycle, templates, ...setup }: CycleDaysProps) {
       return 'Day names saved.';
     });
 
-  const swap = (where: string, place: number, other: number) => {
+  // One at a time: each sends the whole order as it stands on the screen.
+  const swap = (place: number, other: number) => {
     const orderedIds = days.map(({ id }) => id);
     const [day = '', neighbour = ''] = [orderedIds[place], orderedIds[other]];
     orderedIds[place] = neighbour;
     orderedIds[other] = day;
-    void press(where, async () => {
+    void press('order', async () => {
       await invokeMain(IPC.scheduleReorderCycle, { cycleId: cycle.id, orderedIds });
       return 'The rotation order changed — later dates now fall on different days.';
     });
@@ -104,9 +104,8 @@ export function CycleDays({ cycle, templates, ...setup }: CycleDaysProps) {
               aria-label={`Move ${label} earlier in the rotation`}
               reason={place === 0 ? `${label} is already first in the rotation.` : null}
               waitsForPress
-              busy={busy(`earlier ${id}`)}
-              afterPress={answerFor(`earlier ${id}`)}
-              onClick={() => swap(`earlier ${id}`, place, place - 1)}
+              busy={busy('order')}
+              onClick={() => swap(place, place - 1)}
             >
               ↑
             </ReasonedButton>
@@ -115,9 +114,8 @@ export function CycleDays({ cycle, templates, ...setup }: CycleDaysProps) {
               aria-label={`Move ${label} later in the rotation`}
               reason={place === days.length - 1 ? `${label} is already last in the rotation.` : null}
               waitsForPress
-              busy={busy(`later ${id}`)}
-              afterPress={answerFor(`later ${id}`)}
-              onClick={() => swap(`later ${id}`, place, place + 1)}
+              busy={busy('order')}
+              onClick={() => swap(place, place + 1)}
             >
               ↓
             </ReasonedButton>
@@ -152,6 +150,7 @@ export function CycleDays({ cycle, templates, ...setup }: CycleDaysProps) {
         a day loses it.
       </p>
       <ListTable label="The cycle days" rows={days} keyOf={({ id }) => id} columns={columns} />
+      <RefusalHint sentence={answerFor('order')} />
       <p className="hint">Example: PE. A special is what the class leaves the room for.</p>
       <ReasonedButton reason={null} busy={busy('names')} afterPress={answerFor('names')} onClick={saveNames}>
         Save day names

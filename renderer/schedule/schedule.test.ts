@@ -75,10 +75,21 @@ test('a new year gets its timetable from nothing', async () => {
   await sees('Say below what date the change takes effect on.');
   await field('Changes to the rotation take effect on').fill('2026-11-02');
   await button('Take Lime out of the rotation…').click();
-  await part('The cycle days').getByRole('button', { name: 'Take it out of the rotation' }).click();
+  const takeOut = part('The cycle days').getByRole('button', { name: 'Take it out of the rotation' });
+  await takeOut.waitFor();
+  await field('Changes to the rotation take effect on').fill('');
+  await takeOut.click();
+  await sees('Say above what date the change takes effect on.');
+  await field('Changes to the rotation take effect on').fill('2026-11-02');
+  await takeOut.click();
   await sees('Lime is out of the rotation');
+
+  // What was typed and not saved is still there.
+  await field('Name of cycle day Blue').fill('Navy');
   await button('Done with setup').click();
   await sees('A 2-day rotation · 1 day template');
+  await button('Open timetable setup…').click();
+  expect(await field('Name of cycle day Blue').inputValue()).toBe('Navy');
 });
 
 test('shows what is on now, who is out of it, and what changed', async () => {

@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
+import type { Payload } from '#shared/ipc/contract';
 import type { CalendarKind } from '#shared/schedule/kinds';
-import type { CalendarMark, CalendarPreview } from '#shared/schedule/replies';
+import type { CalendarMark } from '#shared/schedule/replies';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { useDraft, whereTyped } from '../common/draft';
@@ -42,28 +43,23 @@ export function SchoolCalendar({ yearId, onChanged }: SchoolCalendarProps) {
     kind: '' as CalendarKind | '',
     label: '',
   });
-  const [preview, setPreview] = useState<CalendarPreview | null>(null);
   const { from, to, kind } = draft;
+  // What was asked about is what is marked, whatever the fields say by then.
+  const [asked, setAsked] = useState<Payload<'calendar:preview'> | null>(null);
+  const preview = useLoad(IPC.calendarPreview, asked);
 
   const choose = (changes: Partial<typeof draft>) => {
     change(changes);
-    setPreview(null);
+    setAsked(null);
   };
-  const check = () =>
-    press('check', async () => {
-      if (!kind) return;
-      setPreview(null);
-      setPreview(await invokeMain(IPC.calendarPreview, { yearId, from, to, kind }));
-    });
-  const mark = () =>
+  const mark = (range: Payload<'calendar:preview'>) =>
     press('mark', async () => {
-      if (!kind) return undefined;
-      const label = whereTyped({ label: draft.label });
       const { marked: days } = await invokeMain(IPC.calendarMark, {
-        ...{ yearId, from, to, kind, confirmed: true },
-        ...label,
+        ...range,
+        ...whereTyped({ label: draft.label }),
+        confirmed: true,
       });
-      setPreview(null);
+      setAsked(null);
       change({ label: '' });
       return `${days} ${days === 1 ? 'day' : 'days'} marked.`;
     });
@@ -91,9 +87,9 @@ export function SchoolCalendar({ yearId, onChanged }: SchoolCalendarProps) {
         waitsForPress
         quiet
         confirm="Check these days"
-        busy={busy('check')}
-        afterPress={answerFor('check')}
-        onSubmit={() => void check()}
+        busy={false}
+        afterPress={preview.error}
+        onSubmit={() => kind && setAsked({ yearId, from, to, kind })}
       >
         <div className="field-row">
           <DateField
@@ -124,14 +120,14 @@ export function SchoolCalendar({ yearId, onChanged }: SchoolCalendarProps) {
           />
         </div>
       </EntryForm>
-      {preview && (
+      {asked && preview.data && (
         <CalendarPreviewForm
-          preview={preview}
-          kind={ofKind(kind)?.label.toLowerCase() ?? ''}
+          preview={preview.data}
+          kind={ofKind(asked.kind)?.label.toLowerCase() ?? ''}
           busy={busy('mark')}
           afterPress={answerFor('mark')}
-          onMark={() => void mark()}
-          onLeave={() => setPreview(null)}
+          onMark={() => void mark(asked)}
+          onLeave={() => setAsked(null)}
         />
       )}
       <h3>Marked days</h3>

@@ -1,4 +1,5 @@
 import { IPC } from '#shared/ipc/channels';
+import type { DayItem } from '#shared/schedule/day';
 import type { CycleDayRow } from '#shared/schedule/replies';
 import { ReasonedButton } from '../common/buttons';
 import { CheckedForm, SendButton } from '../common/checked-form';
@@ -6,15 +7,13 @@ import { invokeMain } from '../common/client';
 import { useDraft, whereTyped } from '../common/draft';
 import { ChoiceField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
+import { dropSecondClick, useNeighbourTakesFocus } from '../common/record-row';
 import { TimeField } from '../common/time-fields';
 import type { Setup } from './timetable-setup';
 
 /** What the class leaves the room for on this day of the cycle. */
-export function CycleDaySpecials({
-  day,
-  classes,
-  actions: { press, answerFor, busy },
-}: Setup & { day: CycleDayRow }) {
+export function CycleDaySpecials({ day, classes, actions }: Setup & { day: CycleDayRow }) {
+  const { press, answerFor, busy } = actions;
   const { id: cycleDayId, label: on } = day;
   const { draft, field, change } = useDraft(`special-${cycleDayId}`, {
     ...{ name: '', start: '09:00', end: '09:45' },
@@ -31,30 +30,13 @@ export function CycleDaySpecials({
       change({ name: '' });
       return `${name} added to ${on}.`;
     });
-  const takeOff = (specialId: string, special: string) =>
-    press(`off ${specialId}`, async () => {
-      await invokeMain(IPC.scheduleRemoveSpecial, { specialId });
-      return `${special} is off ${on}.`;
-    });
 
   return (
     <div className="specials">
       {day.specials.length === 0 && <span className="hint">none</span>}
-      <ul>
-        {day.specials.map(({ id, label, start, end }) => (
-          <li key={id}>
-            {label} {start}–{end}{' '}
-            <ReasonedButton
-              className="link"
-              aria-label={`Take ${label} off ${on}`}
-              reason={null}
-              busy={busy(`off ${id}`)}
-              afterPress={answerFor(`off ${id}`)}
-              onClick={() => void takeOff(id, label)}
-            >
-              take off
-            </ReasonedButton>
-          </li>
+      <ul onClickCapture={dropSecondClick}>
+        {day.specials.map((special) => (
+          <Special key={special.id} {...{ special, on, actions }} />
         ))}
       </ul>
       <CheckedForm
@@ -101,5 +83,35 @@ export function CycleDaySpecials({
         </SendButton>
       </CheckedForm>
     </div>
+  );
+}
+
+interface SpecialProps extends Pick<Setup, 'actions'> {
+  special: DayItem;
+  on: string;
+}
+
+function Special({ special, on, actions: { press, answerFor, busy } }: SpecialProps) {
+  const { id: specialId, label, start, end } = special;
+  const where = `off ${specialId}`;
+  const takeOff = () =>
+    press(where, async () => {
+      await invokeMain(IPC.scheduleRemoveSpecial, { specialId });
+      return `${label} is off ${on}.`;
+    });
+  return (
+    <li ref={useNeighbourTakesFocus<HTMLLIElement>()}>
+      {label} {start}–{end}{' '}
+      <ReasonedButton
+        className="link"
+        aria-label={`Take ${label} off ${on}`}
+        reason={null}
+        busy={busy(where)}
+        afterPress={answerFor(where)}
+        onClick={() => void takeOff()}
+      >
+        take off
+      </ReasonedButton>
+    </li>
   );
 }

@@ -8,6 +8,9 @@ import { ChoiceField, DateField } from '../common/fields';
 import { Notice } from '../common/notice';
 import type { Press } from '../common/press';
 
+/** The field that says from when a change counts. */
+export const EFFECTIVE = 'rotation-changes-on';
+
 interface TakeOutProps {
   day: { id: string };
   preview: CycleDayRemovalPreview;
@@ -30,6 +33,7 @@ export function TakeOut({ day, preview, asOf, actions: { press, answerFor, busy 
       </Notice>
     );
 
+  const undecided = uses.length > 0 && !draft.moveTo && !draft.endOn;
   const takeOut = () =>
     press('take out', async () => {
       const plan = draft.moveTo ? { remapTo: draft.moveTo } : draft.endOn ? { endOn: draft.endOn } : {};
@@ -43,13 +47,15 @@ export function TakeOut({ day, preview, asOf, actions: { press, answerFor, busy 
       inCard
       title={`Take ${label} out of the rotation`}
       refusal={
-        uses.length > 0 && !draft.moveTo && !draft.endOn
-          ? {
-              sentence:
-                'Say what happens to the sessions that run on this day: move them to another day, or give them a date to end on. They cannot simply be left where a day used to be.',
-              focus: field('moveTo').id,
-            }
-          : null
+        !asOf
+          ? { sentence: 'Say above what date the change takes effect on.', focus: EFFECTIVE }
+          : undecided
+            ? {
+                sentence:
+                  'Say what happens to the sessions that run on this day: move them to another day, or give them a date to end on. They cannot simply be left where a day used to be.',
+                focus: field('moveTo').id,
+              }
+            : null
       }
       waitsForPress
       confirm="Take it out of the rotation"
@@ -64,14 +70,14 @@ export function TakeOut({ day, preview, asOf, actions: { press, answerFor, busy 
       }}
     >
       {uses.map(({ name, students }) => (
-        <p key={name}>
+        <p key={`${name} ${students}`}>
           <b>{name}</b> runs on it —{' '}
           {students.length > 0 ? `${students.join(', ')} would lose a slot.` : 'nobody is in it.'}
         </p>
       ))}
       <Consequence id="take-out-keeps" keeps={keeps} changes={changes} />
       {uses.length > 0 && (
-        <div className="field-row">
+        <>
           <ChoiceField
             label="Move them to"
             choose="— or end them instead —"
@@ -90,7 +96,7 @@ export function TakeOut({ day, preview, asOf, actions: { press, answerFor, busy 
             {...field('endOn')}
             onChange={(endOn) => change({ endOn, moveTo: '' })}
           />
-        </div>
+        </>
       )}
     </EntryForm>
   );

@@ -7,7 +7,7 @@ import { EmptyState } from '../common/empty-state';
 import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
-import { Blocks } from './blocks';
+import { Blocks, NEW_BLOCK, useBlockDraft } from './blocks';
 import { OpenTemplate } from './open-template';
 import type { Setup } from './timetable-setup';
 
@@ -22,6 +22,7 @@ export function TemplatePanel({ templates, ...setup }: Setup & { templates: read
   const { yearId, actions } = setup;
   const { press, answerFor, busy } = actions;
   const { draft, field, change } = useDraft('template', { name: '', isDefault: false });
+  const newBlock = useBlockDraft(NEW_BLOCK);
   const [openId, setOpenId] = useState('');
   const open = templates.find(({ id }) => id === openId);
 
@@ -90,7 +91,7 @@ export function TemplatePanel({ templates, ...setup }: Setup & { templates: read
         )}
         {open && <OpenTemplate key={open.id} {...setup} template={open} />}
       </div>
-      {open && <Blocks key={open.id} {...setup} template={open} />}
+      {open && <Blocks key={open.id} {...setup} template={open} adding={newBlock} />}
     </section>
   );
 }

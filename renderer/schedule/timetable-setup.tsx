@@ -37,7 +37,8 @@ interface ScheduleBuilderProps {
 
 /** The shape of the year's days: its cycle, the day templates, and the dates that differ. */
 export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }: ScheduleBuilderProps) {
-  const [open, setOpen] = useState(false);
+  // Null until it is first opened. Afterwards it is only out of sight, with all that was typed into it.
+  const [open, setOpen] = useState<boolean | null>(null);
   const eventLoad = useLoad(IPC.scheduleEvents, open ? { yearId, ...range } : null);
   const actions = usePress(async () => {
     await Promise.all([eventLoad.reload(), onChanged()]);
@@ -83,8 +84,8 @@ export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }
           <Answer sentence={actions.outcome} />
         </div>
       )}
-      {open && cycle !== undefined && (
-        <>
+      {open !== null && cycle !== undefined && (
+        <div className="panels" hidden={!open}>
           {cycle ? <CycleDays {...setup} cycle={cycle} templates={templates} /> : <CycleSetup {...setup} />}
           <TemplatePanel {...setup} templates={templates} />
           <div className="beside">
@@ -101,7 +102,7 @@ export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }
           >
             Done with setup
           </ReasonedButton>
-        </>
+        </div>
       )}
     </section>
   );

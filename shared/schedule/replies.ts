@@ -93,5 +93,3 @@ export interface ScheduleReplies {
   'calendar:mark': { marked: number };
   'calendar:clear': { cleared: number };
 }
-
-export type ScheduleToCome = never;

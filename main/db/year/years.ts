@@ -105,6 +105,12 @@ export function updateYear(db: Db, correction: YearCorrection): YearCorrectionRe
       `UPDATE school_year SET label = :label, start_date = :startDate, end_date = :endDate, updated_at = :now
        WHERE id = :yearId`,
     ).run({ label, startDate, endDate, now, yearId: year.id });
+    // A cycle cannot be made again, and one that began after the year is over would never begin.
+    sql(
+      db,
+      `UPDATE schedule_cycle SET anchor_date = :startDate, updated_at = :now
+       WHERE year_id = :yearId AND anchor_date > :endDate`,
+    ).run({ startDate, endDate, now, yearId: year.id });
     if (quartersReseeded) {
       defaultQuarters(startDate, endDate).forEach((quarter, i) => {
         sql(
