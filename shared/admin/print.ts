@@ -83,5 +83,3 @@ export interface AdminDocuments {
     };
   };
 }
-
-export type AdminPapersToCome = never;

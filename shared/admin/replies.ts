@@ -221,5 +221,3 @@ export interface AdminReplies {
   'pd:remove-window': Ok;
   'pd:summary': { summary: PdSummary };
 }
-
-export type AdminToCome = never;

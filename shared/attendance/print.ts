@@ -48,5 +48,3 @@ export interface AttendanceSummaryRow extends Totals {
   schoolId: string;
   rate: string | null;
 }
-
-export type AttendancePapersToCome = never;

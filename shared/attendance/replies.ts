@@ -73,5 +73,3 @@ export interface AttendanceReplies {
   'attendance:csv': CsvReply;
   'attendance:set-mapping': { mapping: ReasonMapping };
 }
-
-export type AttendanceToCome = never;

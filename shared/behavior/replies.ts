@@ -98,5 +98,3 @@ export interface BehaviorReplies {
   'behavior:set-flags': { entry: BehaviorEntry | undefined };
   'behavior:void': { entry: BehaviorEntry | undefined };
 }
-
-export type BehaviorToCome = never;

@@ -63,5 +63,3 @@ export interface ConferencesDocuments {
     params: Context & { dates: string[]; slots: Slot[] };
   };
 }
-
-export type ConferencesPapersToCome = never;

@@ -105,5 +105,3 @@ export interface ConferencesReplies {
   'conference:save-prep': { prep: Prep };
   'conference:batch-prep': BatchResult;
 }
-
-export type ConferencesToCome = never;

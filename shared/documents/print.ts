@@ -114,5 +114,3 @@ export interface DocumentsDocuments {
   'roster-merge-checklist': RosterMerge<{ 'ID-GN': GoesBy; 'ID-LN': LegalName }>;
   'roster-merge-birthday': RosterMerge<{ 'ID-GN': GoesBy; 'ID-B': { monthDay: string | null }[] }>;
 }
-
-export type DocumentsPapersToCome = never;

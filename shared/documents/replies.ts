@@ -23,5 +23,3 @@ export interface DocumentsReplies {
   'documents:batch-roster': { students: BatchStudent[] };
   'documents:batch': BatchResult;
 }
-
-export type DocumentsToCome = never;

@@ -47,5 +47,3 @@ export interface InsightsReplies {
   'insights:snooze': { until: string };
   'insights:restore': { ok: true };
 }
-
-export type InsightsToCome = never;

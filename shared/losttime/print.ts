@@ -26,5 +26,3 @@ export interface LostTimeDocuments {
     };
   };
 }
-
-export type LostTimePapersToCome = never;

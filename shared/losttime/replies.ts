@@ -38,5 +38,3 @@ export interface LostTimeReplies {
   'losttime:voided': { entries: VoidedLostTime[] };
   'losttime:summary': { summary: LostTimeTotals };
 }
-
-export type LostTimeToCome = never;

@@ -114,5 +114,3 @@ export interface SubfolderDocuments {
     }
   >;
 }
-
-export type SubfolderPapersToCome = never;

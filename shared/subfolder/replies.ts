@@ -75,5 +75,3 @@ export interface SubfolderReplies {
   'sub:kit-freshness': { freshness: KitFreshness };
   'sub:print-kit': KitResult;
 }
-
-export type SubfolderToCome = never;
