@@ -67,7 +67,7 @@ test('takes the register from the keyboard, and corrects it', async () => {
   await button('Mark them back').click();
   await sees('A student cannot return before they left.');
   await field('Back at').fill('09:10');
-  await button('Mark them back').click();
+  await field('Back at').press('Enter');
   await sees('3 should be here; 1 NOT ACCOUNTED FOR');
   await expect.poll(() => grid.evaluate((table) => table === document.activeElement)).toBe(true);
 
@@ -83,16 +83,17 @@ test('takes the register from the keyboard, and corrects it', async () => {
 test('keeps what was typed through a refusal, another day and another screen, and adds no departure twice', async () => {
   const { press, button, sees, stored, answers, field, grid } = await openAttendance();
   const take = answers['attendance:take'];
-  answers['attendance:take'] = () => {
+  answers['attendance:take'] = async () => {
+    // Meanwhile she goes on: Ana, who left early, had come late as well.
+    await grid.focus();
+    await press('ArrowUp', 'ArrowUp', 't', 'Enter');
     throw new Error('The disk is full.');
   };
   await press('l', 'm', 'a', 'i');
   await button('Take attendance').click();
   await sees('The disk is full.');
-  await sees('3 present · 1 absent · 0 tardy · 1 left early');
+  await sees('3 present · 1 absent · 1 tardy · 1 left early');
 
-  await grid.focus();
-  await press('t', 'Enter');
   await field('Date').fill('2026-10-07');
   await sees('4 present · 0 absent');
   await button('Roster').click();
@@ -101,7 +102,7 @@ test('keeps what was typed through a refusal, another day and another screen, an
   if (take) answers['attendance:take'] = take;
   await button('Take attendance').click();
   await sees('Attendance taken');
-  expect(stored(0)?.outIntervals).toHaveLength(1);
+  expect(stored(0)).toMatchObject({ tardy: { arrival: '09:10' }, outIntervals: [{ departure: '09:10' }] });
 });
 
 test('marks nobody by a key that was meant for something else', async () => {

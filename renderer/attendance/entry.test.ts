@@ -59,6 +59,7 @@ it.each<[string, string[], number]>([
   ['t f ArrowUp l m', ['tardy 09:00 family unexcused, left 09:03 medical excused', BEN, CY, DI], 1],
   ['t f ArrowUp p', ['', BEN, CY, DI], 1],
   ['ArrowDown t Enter', ['', 'tardy 09:01 illness excused', CY, DI], 2],
+  ['ArrowDown l Enter', ['', 'left 09:01 illness excused', CY, DI], 2],
   ['ArrowDown ArrowDown a v', ['', BEN, 'absent vacation unexcused', DI], 3],
   ['ArrowDown ArrowDown ArrowDown ArrowDown l', ['', BEN, CY, DI], 3],
   ['ArrowDown ArrowDown ArrowDown a u l', ['', BEN, CY, DI], 3],

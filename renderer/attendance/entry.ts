@@ -69,6 +69,14 @@ export const withMark = <E extends Pick<Entry, 'marks'>>(
   marks: new Map(entry.marks).set(studentId, mark),
 });
 
+/** What was typed while these were saved. A departure among them is on file now, and must not be added again. */
+export const stillToSave = (marks: Entry['marks'], saved: Entry['marks']): Entry['marks'] =>
+  new Map(
+    [...marks]
+      .filter(([id, mark]) => mark !== saved.get(id))
+      .map(([id, mark]) => [id, saved.get(id)?.left ? { ...mark, left: undefined } : mark]),
+  );
+
 /** The entry after a key, or nothing for a key that the register has no use for. */
 export function pressKey(entry: Entry, register: Register, pressed: string, now: string): Entry | undefined {
   const { row, asks } = entry;
@@ -105,7 +113,7 @@ export function pressKey(entry: Entry, register: Register, pressed: string, now:
     case 'a':
       return ask('absent', { absent: UNVERIFIED });
     case 't':
-      // Whoever was marked absent and comes in late had the same reason.
+      // Whoever was marked absent and was there for a part of the day had the same reason.
       return ask('tardy', {
         left: mark.left,
         tardy: mark.tardy ?? { ...(mark.absent ?? UNVERIFIED), at: now },
@@ -114,7 +122,10 @@ export function pressKey(entry: Entry, register: Register, pressed: string, now:
       // On file already: only taking it back changes it.
       if (openDeparture(register.days.get(studentId)))
         return withMark(entry, studentId, { tardy: mark.tardy });
-      return ask('left', { tardy: mark.tardy, left: mark.left ?? { ...UNVERIFIED, at: now } });
+      return ask('left', {
+        tardy: mark.tardy,
+        left: mark.left ?? { ...(mark.absent ?? UNVERIFIED), at: now },
+      });
     case 'p':
       return { ...withMark(entry, studentId, {}), ...goTo(row + 1) };
     default:

@@ -11,6 +11,7 @@ import {
   pressKey,
   type Register,
   type RegisterMark,
+  stillToSave,
   withMark,
 } from './entry';
 import { RegisterRow } from './register-row';
@@ -42,16 +43,15 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
   const take = () =>
     press('take', async () => {
       onTaken(null);
-      const forget = (studentId: string, saved: RegisterMark) =>
-        // What was typed meanwhile is still to be saved.
-        changeMarks((now) => new Map([...now].filter(([id, mark]) => id !== studentId || mark !== saved)));
+      setPlace(({ row }) => ({ row, asks: null }));
+      const saved = new Map<string, RegisterMark>();
       try {
-        await takeRegister({ sectionId, yearId, date }, entry, register, forget);
+        await takeRegister({ sectionId, yearId, date }, entry, register, (id, mark) => saved.set(id, mark));
       } finally {
         // After a refusal, a part of it may be on file.
         await reload();
+        changeMarks((now) => stillToSave(now, saved));
       }
-      setPlace(({ row }) => ({ row, asks: null }));
       onTaken(`Attendance taken for ${date}.`);
     });
 
@@ -72,10 +72,11 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
     students.map((each) => ({ id: each.id, goesBy: displayName(each), fullName: legalName(each) })),
   );
   const isTaken = day.days.length > 0 && day.days.every(({ taken }) => taken);
+  const isSaved = !register.studentIds.some((id) => marks.has(id));
   const count = countRegister(entry, register);
   return (
     <>
-      <div className="take">
+      <div className="take" inert={behind}>
         <ReasonLineToolbar>
           <ReasonedButton
             className="btn main"
@@ -96,8 +97,8 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
             <b>{count.left}</b> left early
           </span>
           {!isTaken && <span className="tag warn">not taken yet</span>}
-          {isTaken && marks.size === 0 && <span className="tag">taken</span>}
-          {isTaken && marks.size > 0 && <span className="tag warn">taken, corrections not saved</span>}
+          {isTaken && isSaved && <span className="tag">taken</span>}
+          {isTaken && !isSaved && <span className="tag warn">taken, corrections not saved</span>}
         </div>
         <table
           ref={table}

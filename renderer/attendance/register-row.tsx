@@ -165,9 +165,18 @@ function MarkBack({ interval, reload }: Pick<TimeOutProps, 'interval' | 'reload'
   const [returned, setReturned] = useState('');
   const { press, answerFor, busy } = usePress<'back'>(reload);
   const field = `back-${interval.id}`;
+  const markBack = () =>
+    press('back', () => invokeMain(IPC.attendanceCloseInterval, { intervalId: interval.id, returned }));
   return (
     <>
-      <TimeField id={field} label="Back at" inline value={returned} onChange={setReturned} />
+      <TimeField
+        id={field}
+        label="Back at"
+        inline
+        value={returned}
+        onChange={setReturned}
+        onKeyDown={({ key }) => key === 'Enter' && returned && !busy() && markBack()}
+      />
       <ReasonedButton
         className="btn in-row"
         reason={returned ? null : 'Put the time they came back in the box first.'}
@@ -175,9 +184,7 @@ function MarkBack({ interval, reload }: Pick<TimeOutProps, 'interval' | 'reload'
         focusOnRefusal={field}
         busy={busy()}
         afterPress={answerFor('back')}
-        onClick={() =>
-          press('back', () => invokeMain(IPC.attendanceCloseInterval, { intervalId: interval.id, returned }))
-        }
+        onClick={markBack}
       >
         Mark them back
       </ReasonedButton>
