@@ -68,7 +68,7 @@ const ANSWERS = {
   'grade:removed-assignments': { assignments: [] },
 };
 
-async function openGrid(browser: Browser): Promise<Page> {
+export async function openGrid(browser: Browser): Promise<Page> {
   const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
   await page.addInitScript((answers: Record<string, unknown>) => {
     const invoke = async (channel: string) =>
@@ -96,7 +96,7 @@ async function openField(browser: Browser): Promise<Page> {
 }
 
 /** From each key to the end of the frame that shows what it did, in milliseconds. */
-async function typeScores(page: Page): Promise<number> {
+export async function typeScores(page: Page): Promise<number> {
   await page.evaluate(() => {
     const times: number[] = [];
     Object.assign(window, { times });
@@ -125,22 +125,25 @@ async function typeScores(page: Page): Promise<number> {
   return times[Math.floor(times.length * 0.95)] ?? 0;
 }
 
-export default async function typing(): Promise<Figure[]> {
+export async function withBrowser<T>(measure: (browser: Browser) => Promise<T>): Promise<T> {
   const browser = await chromium.launch({
     executablePath: '/usr/lib/chromium/chromium',
     // Frames come as soon as they are ready: the wait for the screen's next refresh is no work of the page.
     args: ['--disable-frame-rate-limit', '--disable-gpu-vsync'],
   });
   try {
-    return [
-      {
-        what: `Key to frame in a grid of ${CHILDREN} × ${ASSIGNMENTS}, 95th percentile`,
-        value: await typeScores(await openGrid(browser)),
-        yardstick: { what: 'one field on an empty page', value: await typeScores(await openField(browser)) },
-        mark: { atMost: 16 },
-      },
-    ];
+    return await measure(browser);
   } finally {
     await browser.close();
   }
 }
+
+export default (): Promise<Figure[]> =>
+  withBrowser(async (browser) => [
+    {
+      what: `Key to frame in a grid of ${CHILDREN} × ${ASSIGNMENTS}, 95th percentile`,
+      value: await typeScores(await openGrid(browser)),
+      yardstick: { what: 'one field on an empty page', value: await typeScores(await openField(browser)) },
+      mark: { atMost: 16 },
+    },
+  ]);

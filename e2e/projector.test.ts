@@ -112,4 +112,22 @@ describe('what the wall draws', () => {
       await reads(wall, [clock, ...flashes]);
     }
   });
+
+  const children = (count: number) => Array.from({ length: count }, (_, child) => `Child ${child + 1}`);
+  test.each([
+    ['five stations of seven', 5, 7],
+    ['one station of 24', 1, 24],
+  ])('nobody is cut off: %s', async (_, stations, each) => {
+    const cells = Array.from({ length: stations }, () => ({
+      ...{ stationName: 'Teacher table', groupLabel: 'Owls', names: children(each) },
+    }));
+    await ask(program, 'projector:send', {
+      ...{ surface: 'rotation-board', cells, waiting: [{ groupLabel: 'Foxes' }] },
+    });
+    const last = wall.getByText('Waiting: Foxes');
+    await last.waitFor();
+    const lowest = await last.evaluate((line) => line.getBoundingClientRect().bottom / innerHeight);
+    expect(lowest).toBeGreaterThan(0.9);
+    expect(lowest).toBeLessThan(0.97);
+  });
 });

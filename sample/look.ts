@@ -162,7 +162,7 @@ async function ask<C extends Channel>(program: Program, channel: C, payload?: Pa
   return reply.data as Reply<C>;
 }
 
-/** Its fonts are here, and nothing has changed on it for a moment. */
+/** Its fonts are here, and nothing has changed on it for a moment, or it shows a clock that runs. */
 async function settled(page: Page): Promise<void> {
   await page.evaluate(async () => {
     await document.fonts.ready;
@@ -171,6 +171,7 @@ async function settled(page: Page): Promise<void> {
         observer.disconnect();
         resolve();
       };
+      setTimeout(done, 2000);
       let rest = setTimeout(done, 250);
       const observer = new MutationObserver(() => {
         clearTimeout(rest);

@@ -7,7 +7,6 @@ import { invokeMain, mainEvents, onMainEvent } from '../common/client';
 import { Notice } from '../common/notice';
 import { errorMessage } from '../common/press';
 import { Waiting } from '../common/waiting';
-import { ClassroomTimer } from '../live/timer';
 import { BlockedScreen } from '../shell/blocked';
 import { ConcealCover } from '../shell/cover';
 import { FirstRun } from '../shell/first-run';
@@ -50,24 +49,22 @@ export function App() {
   const notice = failure && <Notice kind="error">{failure}</Notice>;
   const working = status && status.status !== 'blocked' && status.status !== 'first-run';
   return (
-    <ClassroomTimer>
-      <ScreenBoundary>
-        {/* Under the cover nothing takes a key, a click or the focus. */}
-        <div inert={concealed}>
-          {working ? (
-            <WorkingFrame status={status} concealed={concealed} onHide={hide} notice={notice} />
-          ) : (
-            <Welcome onHide={hide}>
-              {notice}
-              <BeforeWork status={status} onDone={loadStatus} />
-            </Welcome>
-          )}
-        </div>
-        {concealed && (
-          <ConcealCover covers={status?.status === 'ready' ? 'class-data' : 'setup'} onReveal={reveal} />
+    <ScreenBoundary>
+      {/* Under the cover nothing takes a key, a click or the focus. */}
+      <div inert={concealed}>
+        {working ? (
+          <WorkingFrame status={status} concealed={concealed} onHide={hide} notice={notice} />
+        ) : (
+          <Welcome onHide={hide}>
+            {notice}
+            <BeforeWork status={status} onDone={loadStatus} />
+          </Welcome>
         )}
-      </ScreenBoundary>
-    </ClassroomTimer>
+      </div>
+      {concealed && (
+        <ConcealCover covers={status?.status === 'ready' ? 'class-data' : 'setup'} onReveal={reveal} />
+      )}
+    </ScreenBoundary>
   );
 }
 

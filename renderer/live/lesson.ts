@@ -40,6 +40,9 @@ export function useLesson(yearId: string, chosen: SchoolClass | undefined) {
   const sets = useLoad(IPC.groupsSets, ofClass && { ...ofClass, limit: 20 });
   const groupSetId = board.data?.board.groupSetId;
   const set = useLoad(IPC.groupsSet, groupSetId ? { groupSetId } : null);
+  const newest = sets.data?.sets ?? [];
+  const onBoard = set.data?.set;
+
   const reads = [categories, interruption, presets, day, stations, board, sets, set];
   const lesson: Lesson = {
     className: chosen?.name ?? '',
@@ -47,13 +50,15 @@ export function useLesson(yearId: string, chosen: SchoolClass | undefined) {
     nowNext: day.data && nowNextForDay(day.data.day, time, sectionId),
     board: board.data?.board,
     stations: stations.data?.stations ?? [],
-    groups: set.data?.set?.groups ?? [],
+    groups: onBoard?.groups ?? [],
     arriving: [day, stations, board, set].some(({ data, loading }) => loading && !data),
   };
   return {
     lesson,
     error: reads.find(({ error }) => error !== null)?.error ?? null,
-    ...{ categories, interruption, presets, stations, board, sets },
+    /** The newest groupings, and the one on the board however old it is. */
+    sets: !onBoard || newest.some(({ id }) => id === onBoard.id) ? newest : [...newest, onBoard],
+    ...{ categories, interruption, presets, stations, board },
   };
 }
 

@@ -10,7 +10,7 @@ import { useLesson } from './lesson';
 import { NowNext } from './now-next';
 import { useProjector } from './projector';
 import { RotationCard } from './rotation-card';
-import { useClassroomTimer } from './timer';
+import { useTimer } from './timer';
 import { TimerCard } from './timer-card';
 
 /** A lesson is run from here: its time, its stations, what breaks into it, and what the wall shows. */
@@ -23,7 +23,7 @@ export function LiveClassroom() {
 type Year = NonNullable<Reply<'year:list'>['active']>;
 
 function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
-  const timer = useClassroomTimer();
+  const timer = useTimer();
   const sectionId = where.chosen?.id ?? null;
   const { lesson, error, ...read } = useLesson(year.id, where.chosen);
   const projector = useProjector(
@@ -102,7 +102,7 @@ function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
         <RotationCard
           key={lesson.board?.id}
           lesson={lesson}
-          sets={read.sets.data?.sets ?? []}
+          sets={read.sets}
           timer={timer}
           answers={answers}
           reloadBoard={read.board.reload}

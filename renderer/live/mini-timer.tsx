@@ -1,8 +1,8 @@
-import { useClassroomTimer } from './timer';
+import { useTimer } from './timer';
 
 /** The timer at the foot of the sidebar, on every screen. */
 export function MiniTimer({ onOpen }: { onOpen: () => void }) {
-  const { active, finished, clock, state } = useClassroomTimer();
+  const { active, finished, clock, state } = useTimer();
   if (!active) return null;
   return (
     <button

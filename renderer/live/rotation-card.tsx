@@ -16,7 +16,7 @@ import type { TimerHandle } from './timer';
 
 interface RotationCardProps {
   lesson: Lesson;
-  /** The newest groupings of the class. */
+  /** The groupings to choose from. */
   sets: readonly GroupSetSummary[];
   timer: TimerHandle;
   answers: Press;
@@ -81,7 +81,6 @@ export function RotationCard({
           onChange={(id) => configure('groups', { groupSetId: id || null })}
         />
         <CountField
-          key={board?.id}
           id="rotation-minutes"
           label="Minutes per rotation"
           inline
