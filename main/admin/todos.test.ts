@@ -86,6 +86,8 @@ describe('a to-do', () => {
     expect(todo?.doneAt).toBe('2027-03-20T10:00:00');
     expect(next).toMatchObject({ dueDate: '2027-02-28', priority: true, recurrence: 'monthly' });
     expect(completeTodo(db, id)).toEqual({ todo, next: null });
+    reopenTodo(db, id);
+    expect(completeTodo(db, id).next).toEqual(next);
     expect(titles('all')).toEqual(['Order paper']);
   });
 

@@ -145,11 +145,23 @@ export function completeTodo(db: Db, id: string, at = nowIso()): CompletionResul
   const { title, dueDate, priority, studentId, sectionId, recurrence } = todo;
   const next =
     recurrence &&
-    createTodo(db, {
+    nextInSeries(db, {
       ...{ yearId, title, priority, studentId, sectionId, recurrence },
       dueDate: nextOccurrence(dueDate, recurrence),
     });
   return { todo: readTodo(db, id), next };
+}
+
+/** An item that was put back and is done again has its next one already: a second would come back for ever, too. */
+function nextInSeries(db: Db, draft: NewTodo): Todo | null {
+  const [there] = findTodos(
+    db,
+    `source = 'manual' AND year_id = :yearId AND title = :title AND due_date = :dueDate
+     AND recurrence = :recurrence AND student_id IS :studentId AND section_id IS :sectionId`,
+    draft,
+  );
+  if (!there) return createTodo(db, draft);
+  return there.doneAt ? null : there;
 }
 
 export function reopenTodo(db: Db, id: string): Todo | undefined {

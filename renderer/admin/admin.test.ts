@@ -83,6 +83,10 @@ test('the list: typed in, done, brought back and picked up from everywhere', asy
   await button('Put it back: Call the museum').click();
   await button('Admin — 1 overdue').waitFor();
   await expect.poll(async () => (await rows()).length).toBe(1);
+
+  await page.getByRole('tab', { name: 'Today' }).click();
+  await page.clock.fastForward(7 * 24 * 3_600_000);
+  await sees('due 2026-10-13 · repeats weekly');
 });
 
 test('the money tin: collected, corrected and sent to the office', async () => {

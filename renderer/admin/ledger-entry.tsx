@@ -41,6 +41,8 @@ export function EntryFields({ collectionId, studentId, entries, draft: form, act
   const amountCents = dollarsToCents(amount);
   const isCheck = kind === 'payment' && method === 'check';
   const payments = entries.filter((entry) => entry.kind === 'payment' && !entry.voidedAt);
+  // What was chosen may have been voided since, or belong to another collection.
+  const refunded = payments.some(({ id }) => id === refundsPaymentId) ? refundsPaymentId : '';
 
   const refusal = !kind
     ? 'Say what happened — a payment, an adjustment, a waiver and a refund are four different things on a child’s standing.'
@@ -58,7 +60,7 @@ export function EntryFields({ collectionId, studentId, entries, draft: form, act
         ...(kind === 'payment' && method && { method }),
         ...(isCheck && { checkNumber }),
         ...(reason.trim() && { reason }),
-        ...(kind === 'refund' && refundsPaymentId && { refundsPaymentId }),
+        ...(kind === 'refund' && refunded && { refundsPaymentId: refunded }),
       });
       change(CLEARED);
     });
@@ -101,6 +103,7 @@ export function EntryFields({ collectionId, studentId, entries, draft: form, act
               label: `${payment.date} · ${formatCents(payment.amountCents)} · ${payment.method}`,
             }))}
             {...field('refundsPaymentId')}
+            value={refunded}
           />
         )}
         {kind !== 'payment' && (

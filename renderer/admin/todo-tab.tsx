@@ -9,7 +9,8 @@ import { EmptyState } from '../common/empty-state';
 import { EntryForm } from '../common/entry-form';
 import { ChoiceField, DateField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
-import { useLoad, useSteady } from '../common/load';
+import { useKept, useLoad } from '../common/load';
+import { useMinute } from '../common/minute';
 import { type Press, usePress } from '../common/press';
 import { Segments } from '../common/tabs';
 import { useFrame } from '../frame/context';
@@ -20,13 +21,15 @@ import { TodoRow } from './todo-row';
 export function TodoTab(desk: Desk) {
   const { yearId, onDone } = desk;
   const [view, setView] = useState<TodoView>('today');
+  // A program left open overnight does not go on with yesterday's list.
+  const { today: asOf } = useMinute();
   const loaded = useLoad(IPC.todoList, {
     yearId,
-    asOf: todayIso(),
+    asOf,
     view: view === 'student' ? 'all' : view,
   });
   useFailedRead(desk, loaded.error);
-  const list = useSteady(loaded);
+  const list = useKept(loaded);
   const { countAgain } = useFrame();
   const actions = usePress(() => {
     countAgain('admin');
