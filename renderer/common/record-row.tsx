@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { ReasonLineToolbar } from './buttons';
 import { focusNear } from './focus';
 import type { Moving } from './moving';
@@ -19,7 +19,7 @@ interface RecordRowProps {
 export function RecordRow({ about, children, instead, below, place }: RecordRowProps) {
   return (
     <li {...place} className="record" ref={useNeighbourTakesFocus<HTMLLIElement>()}>
-      <div hidden={Boolean(instead)} onClickCapture={dropSecondClick}>
+      <div hidden={Boolean(instead)} {...oncePerPress}>
         <ReasonLineToolbar className="record-line">
           <div>{about}</div>
           {children && <div className="record-buttons">{children}</div>}
@@ -31,10 +31,20 @@ export function RecordRow({ about, children, instead, below, place }: RecordRowP
   );
 }
 
-/** The first click of two may remove its row, and then the next row's button lies under the pointer. */
-export function dropSecondClick(event: MouseEvent): void {
-  if (event.detail > 1 && (event.target as Element).closest('button')) event.stopPropagation();
-}
+const isOnButton = ({ target }: MouseEvent | KeyboardEvent) => (target as Element).closest('button') !== null;
+
+/**
+ * For a row that its own buttons can take away. The next row's button then lies under the pointer and has the focus: it
+ * must not hear the second click of two, nor a key that is still held down.
+ */
+export const oncePerPress = {
+  onClickCapture: (event: MouseEvent) => {
+    if (event.detail > 1 && isOnButton(event)) event.stopPropagation();
+  },
+  onKeyDownCapture: (event: KeyboardEvent) => {
+    if (event.repeat && event.key === 'Enter' && isOnButton(event)) event.preventDefault();
+  },
+};
 
 /** For the rows of a list: whoever removes one with the keyboard goes on beside it, not at the top of the window. */
 export function useNeighbourTakesFocus<Row extends HTMLElement>() {

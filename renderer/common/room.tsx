@@ -70,11 +70,14 @@ export function RoomFixtures({ items }: { items: readonly Fixture[] }) {
     ));
 }
 
-/** A name as large as its seat allows. The style reads how wide its longest word is, in letters' heights. */
+/** Tells a style how wide the longest word of a name is, in letters' heights, so that it fits where it stands. */
+export const widestWord = (name: string) =>
+  ({ '--widest': Math.max(...name.split(/[\s-]/).map(widthOf)).toFixed(2) }) as CSSProperties;
+
+/** A name as large as its seat allows. */
 export function NameOnSeat({ children: name }: { children: string }) {
-  const widest = Math.max(...name.split(/[\s-]/).map(widthOf));
   return (
-    <span className="name-on-seat" style={{ '--widest': widest.toFixed(2) } as CSSProperties}>
+    <span className="name-on-seat" style={widestWord(name)}>
       {name}
     </span>
   );

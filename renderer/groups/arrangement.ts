@@ -4,11 +4,15 @@ import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 
 /** Who is in which group once one child has gone to the group at this place. */
-export const afterMove = ({ groups }: GroupSet, studentId: string, to: number): string[][] =>
-  groups.map(({ members }, place) => {
-    const others = members.map(({ id }) => id).filter((id) => id !== studentId);
+export function afterMove({ groups }: Pick<GroupSet, 'groups'>, studentId: string, to: number): string[][] {
+  // Two records that became one child can have left that child in two groups. The first one counts.
+  const placed = new Set([studentId]);
+  return groups.map(({ members }, place) => {
+    const others = members.map(({ id }) => id).filter((id) => !placed.has(id));
+    for (const id of others) placed.add(id);
     return place === to ? [...others, studentId] : others;
   });
+}
 
 /** Of the pairs that were to be kept apart, those that still share a group. */
 export const stillTogether = ({ groups }: GroupSet, pairs: readonly PairConstraint[]): PairConstraint[] =>

@@ -22,8 +22,10 @@ const LAST_WEEK = 60;
 /** Who does what in a week. Weeks are counted from the first day of the year, which is in week 0. */
 export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }: ClassInView) {
   // The week of the screen's date, until she leafs on from there.
-  const [leafed, setLeafed] = useState({ from: '', week: 0 });
-  const week = leafed.from === date ? leafed.week : Math.max(0, weekIndex(yearStart, date));
+  const weekOfDate = Math.min(Math.max(0, weekIndex(yearStart, date)), LAST_WEEK);
+  const [shown, setShown] = useState({ date, week: weekOfDate });
+  if (shown.date !== date) setShown({ date, week: weekOfDate });
+  const { week } = shown;
   const weekName = `Week ${week + 1}`;
 
   const loadedJobs = useLoad(IPC.jobsList, { sectionId });
@@ -72,7 +74,7 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
             noneBefore={
               week === 0 ? 'This is the first week of the school year — there is none before it.' : null
             }
-            onStep={(by) => setLeafed({ from: date, week: Math.min(week + by, LAST_WEEK) })}
+            onStep={(by) => setShown({ date, week: Math.min(week + by, LAST_WEEK) })}
           >
             <b className="week-shown">{weekName}</b>
           </StepButtons>

@@ -7,6 +7,7 @@ import { invokeMain } from '../common/client';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { Projected } from '../common/projector-overlay';
+import { widestWord } from '../common/room';
 import type { ClassInView } from './view';
 
 export type PickerSession = Reply<'picker:start'>['session'];
@@ -74,7 +75,11 @@ export function FairPicker({ session, onSession, refused, nameOf, onClose }: Fai
       onClose={onClose}
     >
       {refused && <Notice kind="error">{refused}</Notice>}
-      <p className={drawn ? 'drawn' : 'drawn nobody'} role="status">
+      <p
+        className={drawn ? 'drawn' : 'drawn nobody'}
+        style={drawn ? widestWord(name(drawn)) : undefined}
+        role="status"
+      >
         {drawn ? name(drawn) : 'Press space to draw'}
       </p>
       <div className="controls">

@@ -82,7 +82,8 @@ test('deals groups, and two quick moves both stand', async () => {
   expect((await chips()).join().split(',').filter(Boolean).sort()).toEqual(['Ana', 'Benny', 'Chloe', 'Dev']);
   expect(await focused()).toBe('Benny');
   const [set] = listGroupSets(db, sectionId);
-  expect(readGroupSet(db, set?.id ?? '')?.groups[0]?.members).toMatchObject([{ id: ana }, { id: benny }]);
+  const members = readGroupSet(db, set?.id ?? '')?.groups[0]?.members.map(({ id }) => id);
+  expect(members?.slice(0, 2)).toEqual([ana, benny]);
 
   await press('Save this grouping…');
   await page.keyboard.type('Book clubs');
@@ -98,7 +99,7 @@ test('deals groups, and two quick moves both stand', async () => {
 });
 
 test('calls on a child, and tells the room nothing about who is not called on', async () => {
-  const { db, yearId, sectionId, studentIds, page, press, openTab, sees, keys } = await openGroups();
+  const { db, yearId, sectionId, studentIds, page, answers, press, openTab, sees, keys } = await openGroups();
   const [ana, benny, chloe] = studentIds;
   insertRow(db, 'attendance_day', {
     ...{ student_id: ana, day_date: TUESDAY, year_id: yearId, section_id: sectionId },
@@ -124,8 +125,25 @@ test('calls on a child, and tells the room nothing about who is not called on', 
   await keys('s');
   await picker.getByText(`Skipped: ${second}`).waitFor();
   expect(await picker.innerText()).not.toMatch(/Ana|Benny|free|absent/i);
+
+  // Closed before the last answer is here, it stays closed.
+  let answer: (() => void) | undefined;
+  const read = answers['picker:session'] as (payload: unknown) => unknown;
+  answers['picker:session'] = async (payload) => {
+    await new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    return read(payload);
+  };
+  await keys('Space');
+  await picker.getByText(second, { exact: true }).waitFor();
+  await keys('s');
+  await expect.poll(() => answer).toBeDefined();
   await keys('Escape');
   await picker.waitFor({ state: 'detached' });
+  answer?.();
+  await openTab('Fair picker');
+  expect(await picker.count()).toBe(0);
 
   const sessions = listPickerSessions(db, sectionId);
   expect(sessions).toMatchObject([{ date: TUESDAY, participantCount: 2, pickCount: 1 }]);
@@ -153,12 +171,20 @@ test('hands out the jobs of a week, and keeps what was decided by hand', async (
   await sees('A job that was handed out stays with somebody.');
   expect(await field('Who has Line leader').inputValue()).toBe(studentIds[3]);
 
-  await press('Retire Line leader');
-  await page.getByText('Line leader', { exact: true }).waitFor({ state: 'detached' });
+  // The next job comes under the pointer and has the focus. Neither a held key nor a second click retires it as well.
+  const retire = (name: string) => page.getByRole('button', { name: `Retire ${name}` });
+  await retire('Line leader').focus();
+  await page.keyboard.down('Enter');
+  await retire('Line leader').waitFor({ state: 'detached' });
   expect(await page.locator(':focus').getAttribute('aria-label')).toBe('Retire Door holder');
-  expect(listJobs(db, sectionId)).toHaveLength(7);
+  await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
+  await retire('Door holder').hover();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
   await press('Next week →');
   await sees('Week 7');
+  expect(listJobs(db, sectionId)).toHaveLength(7);
   await press('Project board');
   await sees('Nobody holds a job this week yet.');
   await field('Date').fill('2026-09-01');
@@ -182,7 +208,7 @@ test('keeps the rules of a class, and says beside the field what is missing', as
   await field('Why (private)').fill('They talk');
   await keys('Enter');
   await sees('· They talk');
-  await press('Remove the rule about Ana & Dev');
+  await page.getByRole('button', { name: /^Remove the rule about (Ana & Dev|Dev & Ana)$/ }).press('Enter');
   await sees('No pairs recorded.');
   expect(listConstraints(db, sectionId)).toEqual([]);
 

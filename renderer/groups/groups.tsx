@@ -1,7 +1,7 @@
 import './groups.css';
 import { useMemo, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
-import { toldApart } from '#shared/roster/names';
+import { toldApartInClass } from '#shared/roster/names';
 import { todayIso } from '#shared/time';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
 import { DateField } from '../common/fields';
@@ -39,7 +39,7 @@ function GroupsOfYear({ year, where }: { year: NonNullable<YearAndClass['year']>
   const loaded = useLoad(IPC.groupsRoster, sectionId ? { sectionId, date } : null);
   const roster = useSteady(loaded)?.students ?? NOBODY;
   const names = useMemo(() => {
-    const apart = toldApart(roster);
+    const apart = toldApartInClass(roster);
     return new Map(roster.map(({ id }, index) => [id, apart[index]]));
   }, [roster]);
 

@@ -1,7 +1,7 @@
 import type { ClassJob, JobAssignment } from '#shared/groups/replies';
 import { ReasonedButton } from '../common/buttons';
 import type { Press } from '../common/press';
-import { useNeighbourTakesFocus } from '../common/record-row';
+import { oncePerPress, useNeighbourTakesFocus } from '../common/record-row';
 import { studentOptions } from '../common/student-choice';
 import { SavingChoice } from './saving-choice';
 import type { ClassInView } from './view';
@@ -49,7 +49,7 @@ function JobRow({
   const holder = held?.studentId ?? '';
   const left = held && !roster.some(({ id }) => id === holder);
   return (
-    <tr ref={useNeighbourTakesFocus<HTMLTableRowElement>()}>
+    <tr ref={useNeighbourTakesFocus<HTMLTableRowElement>()} {...oncePerPress}>
       <td>{name}</td>
       <td>
         <SavingChoice

@@ -38,7 +38,8 @@ export function PickerTab({ yearId, sectionId, date, roster, nameOf }: ClassInVi
       {open && (
         <FairPicker
           session={open.session}
-          onSession={(session) => setOpen({ session })}
+          // The answer to the last pick can come after it was closed, and must not open it again.
+          onSession={(session) => setOpen((now) => (now?.session?.id === session.id ? { session } : now))}
           refused={refused}
           nameOf={nameOf}
           onClose={() => setOpen(null)}

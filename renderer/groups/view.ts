@@ -8,6 +8,6 @@ export interface ClassInView {
   date: string;
   /** The class on that date. */
   roster: GroupsRosterEntry[];
-  /** By the name the class uses, and by the full one where two share it. Nothing for a child who is not on the roster. */
+  /** By the name the class uses, with the last name where two share it. Nothing for a child who is not on the roster. */
   nameOf: (studentId: string) => string | undefined;
 }

@@ -7,7 +7,7 @@ import { invokeMain } from '../common/client';
 import { useDraft, whereTyped } from '../common/draft';
 import { ChoiceField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
-import { dropSecondClick, useNeighbourTakesFocus } from '../common/record-row';
+import { oncePerPress, useNeighbourTakesFocus } from '../common/record-row';
 import { TimeField } from '../common/time-fields';
 import type { Setup } from './timetable-setup';
 
@@ -34,7 +34,7 @@ export function CycleDaySpecials({ day, classes, actions }: Setup & { day: Cycle
   return (
     <div className="specials">
       {day.specials.length === 0 && <span className="hint">none</span>}
-      <ul onClickCapture={dropSecondClick}>
+      <ul {...oncePerPress}>
         {day.specials.map((special) => (
           <Special key={special.id} {...{ special, on, actions }} />
         ))}

@@ -18,20 +18,24 @@ export function BrokenRules({ violations, onKeep, answerFor, busy }: BrokenRules
       <b>This arrangement breaks {violations.length} rule(s).</b> You can keep it — just say so and it will
       not be flagged again on this chart.
       <ul className="rows broken-rules">
-        {violations.map(({ rule, message }) => (
-          <RecordRow key={message} about={message}>
-            <ReasonedButton
-              className="btn in-row"
-              aria-label={`Keep it anyway: ${message}`}
-              reason={null}
-              busy={busy(message)}
-              afterPress={answerFor(message)}
-              onClick={() => onKeep(rule, message)}
-            >
-              Keep it anyway
-            </ReasonedButton>
-          </RecordRow>
-        ))}
+        {violations.map(({ rule, studentIds, message }) => {
+          // Two children can go by one name, and then two sentences are the same.
+          const key = [rule.kind, ...studentIds].join(' ');
+          return (
+            <RecordRow key={key} about={message}>
+              <ReasonedButton
+                className="btn in-row"
+                aria-label={`Keep it anyway: ${message}`}
+                reason={null}
+                busy={busy(key)}
+                afterPress={answerFor(key)}
+                onClick={() => onKeep(rule, key)}
+              >
+                Keep it anyway
+              </ReasonedButton>
+            </RecordRow>
+          );
+        })}
       </ul>
     </Notice>
   );

@@ -21,13 +21,13 @@ interface ChartEditorProps extends RoomProps {
 /** Who sits where from a day on. */
 export function ChartEditor({ chartId, start, ...room }: ChartEditorProps) {
   const { date, roster, layout, nameOf } = room;
-  const { chart: read, error, reload, move } = useChart(chartId);
+  const { chart: shown, error, read, move } = useChart(chartId);
   const { press, answerFor, busy, outcome } = usePress();
   const [clashes, setClashes] = useState<SeatingClash[]>([]);
   const [onTheWall, setOnTheWall] = useState(false);
-  if (!read) return error && <Notice kind="error">{error}</Notice>;
+  if (!shown) return error && <Notice kind="error">{error}</Notice>;
 
-  const { chart, violations, kept } = read;
+  const { chart, violations, kept } = shown;
   const { assignments, fromDate } = chart;
   const makeMove = (made: Move) => void press('seat', () => move(made));
 
@@ -39,15 +39,17 @@ export function ChartEditor({ chartId, start, ...room }: ChartEditorProps) {
         setClashes(reply.clashes);
         return undefined;
       }
-      await reload();
-      return reply.unseated.length > 0
-        ? `Seated everyone who fits. ${reply.unseated.length} left in the tray — the room has fewer seats than children.`
+      const { violations: broken } = await read();
+      if (reply.unseated.length > 0)
+        return `Seated everyone who fits. ${reply.unseated.length} left in the tray — the room has fewer seats than children.`;
+      return broken.length > 0
+        ? 'Everyone is seated. What is still broken is about children who are pinned.'
         : 'Everyone is seated, and nothing is broken.';
     });
   const apply = () =>
     press('apply', async () => {
       await invokeMain(IPC.seatingApplyChart, { chartId, date: fromDate });
-      await reload();
+      await read();
       return `Applied from ${fromDate}. The previous chart is now history.`;
     });
   const keep = (rule: SeatingRule, where: string) =>
@@ -55,25 +57,27 @@ export function ChartEditor({ chartId, start, ...room }: ChartEditorProps) {
       const students =
         rule.rule === 'pair' ? { studentA: rule.a, studentB: rule.b } : { studentA: rule.studentId };
       await invokeMain(IPC.seatingOverride, { chartId, kind: rule.kind, ...students });
-      await reload();
+      await read();
       return 'Recorded. This one will not be flagged again on this chart.';
     });
   const flagAgain = (overrideId: string, names: string) =>
     press(overrideId, async () => {
       await invokeMain(IPC.seatingClearOverride, { overrideId });
-      await reload();
+      await read();
       return `${names} will be flagged again on this chart.`;
     });
 
   const working = busy('auto') || busy('shuffle') || busy('apply');
   const paper = (what: string, templateId: string) => (
-    <DocumentExit
-      what={what}
-      templateId={templateId}
-      params={{ chartId }}
-      busy={working}
-      onDelivered={(sentence) => void press('paper', async () => sentence)}
-    />
+    <div className="toolbar">
+      <DocumentExit
+        what={what}
+        templateId={templateId}
+        params={{ chartId }}
+        busy={working}
+        onDelivered={(sentence) => void press('paper', async () => sentence)}
+      />
+    </div>
   );
   const isOlder = fromDate < date && layout.active === 1;
   const childOn = new Map(assignments.map(({ seatId, studentId }) => [seatId, studentId]));

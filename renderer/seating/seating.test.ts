@@ -96,8 +96,11 @@ test('seats a class by pointer and by key, and says what that breaks', async () 
   await keys('Escape');
   await page.getByText('Holding Ana').waitFor({ state: 'detached' });
   expect(await accessibilityFaults(page)).toEqual([]);
+  for (const child of [ana, benny]) setPinned(db, chartOn(db, sectionId, TODAY)?.id ?? '', child, true);
+  await press('Shuffle unlocked');
+  await sees('Everyone is seated. What is still broken is about children who are pinned.');
   await button('Ana').dragTo(page.locator('.tray'));
-  await sees('Not seated (3)');
+  await sees('Not seated (1)');
   await press('Auto-arrange');
   await sees('Everyone is seated, and nothing is broken.');
   await press('Apply this chart');

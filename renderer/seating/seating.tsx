@@ -180,7 +180,10 @@ function NoChart({ date, layout, start }: RoomProps & { start: StartChart }) {
       kind="not-set-up"
       message={message}
       whatItWillShow={why}
-      action={{ label: 'Start a chart', onClick: () => start.run(), afterPress: start.answer }}
+      action={{
+        ...{ label: 'Start a chart', onClick: () => start.run() },
+        ...{ busy: start.busy, afterPress: start.answer },
+      }}
     />
   );
 }

@@ -108,8 +108,9 @@ export function ThisRoom({ layout, date, reload }: ThisRoomProps) {
           <Consequence id="se-retire-keeps" keeps={retiring.keeps} />
           {retiring.charts.length > 0 && (
             <ul className="rows">
-              {retiring.charts.map((chart) => (
-                <li key={chart.fromDate}>
+              {retiring.charts.map((chart, place) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: two charts can begin on one day, and nothing here moves
+                <li key={place}>
                   {chart.name ?? 'Unnamed chart'} · {chart.fromDate} → {chart.untilDate ?? 'now'}
                 </li>
               ))}

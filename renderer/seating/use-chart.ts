@@ -17,13 +17,15 @@ interface Chart extends ChartWithViolations {
 export function useChart(chartId: string) {
   const [answer, setAnswer] = useState<Chart | null>(null);
   const [moves, setMoves] = useState<Move[]>([]);
-  const { error, reload } = useAnswer(chartId, async () => {
+  const read = async () => {
     const [chart, { overrides }] = await Promise.all([
       invokeMain(IPC.seatingChart, { chartId }),
       invokeMain(IPC.seatingOverrides, { chartId }),
     ]);
     setAnswer({ ...chart, kept: overrides });
-  });
+    return chart;
+  };
+  const { error, reload } = useAnswer(chartId, read);
 
   const move = async (made: Move) => {
     setMoves((others) => [...others, made]);
@@ -37,7 +39,7 @@ export function useChart(chartId: string) {
       setMoves((others) => others.filter((each) => each !== made));
     }
   };
-  return { chart: answer && { ...answer, chart: moved(answer.chart, moves) }, error, reload, move };
+  return { chart: answer && { ...answer, chart: moved(answer.chart, moves) }, error, read, move };
 }
 
 const moved = (chart: Chart['chart'], moves: Move[]) => ({

@@ -1,6 +1,6 @@
 import type { GroupsRosterEntry } from '#shared/groups/replies';
 import { IPC } from '#shared/ipc/channels';
-import { toldApart } from '#shared/roster/names';
+import { toldApartInClass } from '#shared/roster/names';
 import type { LayoutRecord, LayoutSummary, SeatAssignment, SeatFact } from '#shared/seating/replies';
 import { invokeMain } from '../common/client';
 
@@ -16,7 +16,7 @@ export interface ClassInRoom {
   facts: ReadonlyMap<string, SeatFact>;
   /** How the class sits that day, when that is in this room. */
   chartId: string | null;
-  /** By the name the class uses, and by the full one where two share it. Nothing for a child who is not on the roster. */
+  /** By the name the class uses, with the last name where two share it. Nothing for a child who is not on the roster. */
   nameOf: (studentId: string) => string | undefined;
 }
 
@@ -41,7 +41,7 @@ export async function readClassInRoom({ sectionId, date, picked, onScreen }: Whe
     ? await invokeMain(IPC.seatingLayout, { layoutId })
     : { layout: null, facts: [] };
 
-  const apart = toldApart(roster);
+  const apart = toldApartInClass(roster);
   const names = new Map(roster.map(({ id }, index) => [id, apart[index]]));
   return {
     ...{ sectionId, date, roster, layouts, layout },

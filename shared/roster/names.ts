@@ -32,11 +32,27 @@ export interface ListedChild {
  * What a list calls each of its children: as the class does, and with the full name where two go by the
  * same one: "Jonah Weiss", "Ify (Ifeoma Eze)".
  */
-export function toldApart(children: readonly ListedChild[]): string[] {
+export const toldApart = (children: readonly ListedChild[]): string[] =>
+  longerForNamesakes(children, ({ goesBy, fullName }) => `${goesBy} (${fullName})`);
+
+/**
+ * The same for what the class can see: "Ify Eze". The first name of a child who goes by another one is nobody else's
+ * business.
+ */
+export const toldApartInClass = (children: readonly ListedChild[]): string[] =>
+  longerForNamesakes(children, ({ goesBy, fullName }) =>
+    [goesBy, ...fullName.split(' ').slice(1).slice(-1)].join(' '),
+  );
+
+function longerForNamesakes(
+  children: readonly ListedChild[],
+  withOtherFirstName: (child: ListedChild) => string,
+): string[] {
   const count = new Map<string, number>();
   for (const { goesBy } of children) count.set(goesBy, (count.get(goesBy) ?? 0) + 1);
-  return children.map(({ goesBy, fullName }) => {
+  return children.map((child) => {
+    const { goesBy, fullName } = child;
     if (count.get(goesBy) === 1) return goesBy;
-    return fullName.startsWith(goesBy) ? fullName : `${goesBy} (${fullName})`;
+    return `${fullName} `.startsWith(`${goesBy} `) ? fullName : withOtherFirstName(child);
   });
 }
