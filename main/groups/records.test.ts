@@ -188,20 +188,20 @@ describe('class jobs', () => {
     const fill = () => assignWeek(db, { ...room, week: 1, date: DAY });
     const leader = createJob(db, sectionId, ' Line leader ');
     const doors = createJob(db, sectionId, 'Doors');
-    const [, second, third] = [...room.studentIds].sort();
+    const [first = '', second, third] = [...room.studentIds].sort();
     expect(fill()).toMatchObject([
       { jobName: 'Line leader', studentId: second, mode: 'rotate' },
       { jobName: 'Doors', studentId: third },
     ]);
-    setJobAssignment(db, { sectionId, jobId: leader.id, week: 1, studentId: ana });
+    setJobAssignment(db, { sectionId, jobId: leader.id, week: 1, studentId: first });
     updateJob(db, doors.id, { name: 'Door holder', active: false });
     expect(fill()).toMatchObject([
-      { jobName: 'Line leader', studentId: ana, mode: 'manual' },
+      { jobName: 'Line leader', studentId: first, mode: 'manual' },
       { jobName: 'Door holder', studentId: third },
     ]);
     expect(weekAssignments(db, sectionId, 2)).toEqual([]);
-    expect(jobHistory(db, sectionId, ana, { fromWeek: 1, toWeek: 3 })).toMatchObject([{ week: 1 }]);
-    expect(jobHistory(db, sectionId, ana, { fromWeek: 2, toWeek: 3 })).toEqual([]);
+    expect(jobHistory(db, sectionId, first, { fromWeek: 1, toWeek: 3 })).toMatchObject([{ week: 1 }]);
+    expect(jobHistory(db, sectionId, first, { fromWeek: 2, toWeek: 3 })).toEqual([]);
 
     expect(seedDefaultJobs(db, sectionId)).toBe(6);
     expect(seedDefaultJobs(db, sectionId)).toBe(0);

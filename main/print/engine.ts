@@ -71,18 +71,30 @@ export interface PrintEngineNeeds {
 export class PrintEngine {
   constructor(private readonly needs: PrintEngineNeeds) {}
 
-  async renderAndDeliver(
-    request: RenderRequest,
-    delivery: DeliveryRequest,
-  ): Promise<{ result: RenderResult; delivery: DeliveryOutcome }> {
+  /** Half of the time that a document takes. Whoever knows the next one opens its page while this one is drawn. */
+  async openPage(templateId: string): Promise<Window> {
     const { createHiddenWindow, navigationPolicy, rendererDir } = this.needs;
-    const { data, stripped } = this.#permitted(request);
-    const { templateId } = data;
     const window = createHiddenWindow();
     try {
       lockNavigation(window, navigationPolicy);
       const nonce = Math.random().toString(36).slice(2);
       await loadAppRoute(window, printRouteUrl(rendererDir, templateId, nonce), navigationPolicy);
+      return window;
+    } catch (error) {
+      window.destroy();
+      throw error;
+    }
+  }
+
+  async renderAndDeliver(
+    request: RenderRequest,
+    delivery: DeliveryRequest,
+    opened?: Promise<Window>,
+  ): Promise<{ result: RenderResult; delivery: DeliveryOutcome }> {
+    const { data, stripped } = this.#permitted(request);
+    const { templateId } = data;
+    const window = await (opened ?? this.openPage(templateId));
+    try {
       const arrival = Math.floor(JSON.stringify(data).length / CHARACTERS_PER_MS);
       const drawn = untilDrawn(window, RENDER_SETTLE_TIMEOUT_MS + arrival);
       window.send(IPC_EVENTS.printData, data);

@@ -186,6 +186,7 @@ it('hears of a change that was made while the printer was busy, and of one that 
   now(`${MONDAY}T08:00:00`);
   const { engine } = standInEngine();
   await print({
+    ...engine,
     async renderAndDeliver(...args) {
       if (args[0].templateId === 'sub-return-sheet') {
         now(`${MONDAY}T08:00:30`);

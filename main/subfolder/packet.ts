@@ -12,7 +12,8 @@ import { printRecorder } from '../documents/print-log';
 import { emergencySheetData } from '../family/emergency';
 import { teacherFacingError } from '../ipc/door';
 import type { BuiltDocument } from '../print/document';
-import type { DeliveryRequest, PrintEngine } from '../print/engine';
+import type { DeliveryRequest } from '../print/engine';
+import { type Printer, type Run, startRun } from '../print/run';
 import { pulloutSubData } from '../pullout/pages';
 import { classListOn } from '../roster/students';
 import { chartOn } from '../seating/charts';
@@ -28,8 +29,6 @@ import { coverData, jobsData, planData, proceduresData, scheduleData } from './r
  * The folder for a substitute, made anew from the records each time. Every page is a document of its own, so that none can
  * carry what only another one may.
  */
-
-type Engine = Pick<PrintEngine, 'renderAndDeliver'>;
 
 const BUILDERS: { [P in PacketPage]: (db: Db, scope: PageScope, blobs?: BlobStore) => DocumentData<P> } = {
   'sub-packet-cover': coverData,
@@ -61,7 +60,7 @@ function seatingPage(
 export async function buildPacket(
   db: Db,
   blobs: BlobStore | undefined,
-  engine: Engine,
+  engine: Printer,
   request: Payload<'sub:build-packet'>,
 ): Promise<PacketResult> {
   const { sectionId, yearId, targetDate = todayIso(), destination } = request;
@@ -69,7 +68,7 @@ export async function buildPacket(
   const wanted = packetPreferences(db, sectionId);
   const included = PACKET_PAGES.filter((page) => wanted[page]);
   const stripped = new Set<string>();
-  const send = sender(engine, request, stripped);
+  const send = sender(request, stripped);
   // Before the first page is read: what changes while the printer is busy is not on the paper.
   const { whenPrinted } = printRecorder(db, PACKET_WATCH, {
     kind: 'section',
@@ -80,19 +79,24 @@ export async function buildPacket(
 
   const pages: PacketPageResult[] = [];
   let failureReason: string | null = null;
-  for (const [index, page] of included.entries()) {
-    const document = BUILDERS[page](db, scope, blobs);
-    const { result, failure } = await send(page, document, `${pageNumber(index)}-${page}.pdf`);
-    const { pdf, pagesNotMade, renderReported } = result;
-    pages.push({
-      page,
-      bytes: pdf.length,
-      stripped: result.stripped,
-      delivered: destination !== 'preview' && failure === null,
-      pagesNotMade,
-      renderReported,
-    });
-    if (destination !== 'preview') failureReason ??= failure;
+  const run = startRun(engine, included);
+  try {
+    for (const [index, page] of included.entries()) {
+      const document = BUILDERS[page](db, scope, blobs);
+      const { result, failure } = await send(run, page, document, `${pageNumber(index)}-${page}.pdf`);
+      const { pdf, pagesNotMade, renderReported } = result;
+      pages.push({
+        page,
+        bytes: pdf.length,
+        stripped: result.stripped,
+        delivered: destination !== 'preview' && failure === null,
+        pagesNotMade,
+        renderReported,
+      });
+      if (destination !== 'preview') failureReason ??= failure;
+    }
+  } finally {
+    run.end();
   }
 
   const delivered = pages.length > 0 && pages.every((page) => page.delivered);
@@ -100,7 +104,7 @@ export async function buildPacket(
   if (delivered) whenPrinted?.();
   // A check would draw a sheet for every child, and has nothing to say about them.
   const forOffice = request.officeEmergencySheet === true && destination !== 'preview';
-  const sheets = forOffice ? await sendOfficeSheets(db, blobs, send, scope) : [];
+  const sheets = forOffice ? await sendOfficeSheets(db, blobs, engine, send, scope) : [];
   const officeSheets = sheets.filter((sent) => sent).length;
   return {
     targetDate,
@@ -121,12 +125,8 @@ const pageNumber = (index: number) => String(index + 1).padStart(2, '0');
 type Send = ReturnType<typeof sender>;
 
 /** Sends one document to where the run goes, and says why it did not get there whole. */
-function sender(
-  engine: Engine,
-  { destination, saveDir, deviceName }: Payload<'sub:build-packet'>,
-  stripped: Set<string>,
-) {
-  return async (templateId: string, document: BuiltDocument, fileName: string) => {
+function sender({ destination, saveDir, deviceName }: Payload<'sub:build-packet'>, stripped: Set<string>) {
+  return async (run: Run, templateId: string, document: BuiltDocument, fileName: string) => {
     const { payload, params } = document;
     const to: DeliveryRequest = {
       kind: destination,
@@ -134,10 +134,7 @@ function sender(
       ...(destination === 'print' && { silent: true, deviceName }),
       ...(saveDir && { savePath: join(saveDir, fileName) }),
     };
-    const { result, delivery } = await engine.renderAndDeliver(
-      { templateId, payload, params: { ...params } },
-      to,
-    );
+    const { result, delivery } = await run.send({ templateId, payload, params: { ...params } }, to);
     for (const group of result.stripped) stripped.add(group);
     const arrived = delivery.printed || delivery.savedTo !== null;
     const failure = arrived
@@ -156,20 +153,27 @@ const whyNotWhole = (templateId: string, result: Parameters<typeof incompleteRea
 async function sendOfficeSheets(
   db: Db,
   blobs: BlobStore | undefined,
+  engine: Printer,
   send: Send,
   { sectionId, yearId, targetDate: asOf }: PageScope,
 ): Promise<boolean[]> {
+  const children = classListOn(db, sectionId, asOf);
+  const run = startRun(
+    engine,
+    children.map(() => 'emergency-sheet'),
+  );
   const sent: boolean[] = [];
-  for (const [index, { id }] of classListOn(db, sectionId, asOf).entries()) {
+  for (const [index, { id }] of children.entries()) {
     try {
       const sheet = emergencySheetData(db, id, yearId, { asOf, sectionId, blobs });
       const fileName = `office-emergency-sheet-${pageNumber(index)}.pdf`;
-      sent.push((await send('emergency-sheet', sheet, fileName)).failure === null);
+      sent.push((await send(run, 'emergency-sheet', sheet, fileName)).failure === null);
     } catch (error) {
       // The packet went out all the same. Only the log hears more than that one is missing.
       teacherFacingError('emergency-sheet', error);
       sent.push(false);
     }
   }
+  run.end();
   return sent;
 }

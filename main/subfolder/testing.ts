@@ -1,6 +1,8 @@
 import { enforceExportPayload } from '#shared/export/registry';
 import { registry } from '../print/catalogue';
-import type { DeliveryRequest, PrintEngine, RenderRequest } from '../print/engine';
+import type { DeliveryRequest, RenderRequest } from '../print/engine';
+import type { Printer } from '../print/run';
+import { standInWindow } from '../print/testing/window';
 
 interface Fate {
   /** Why it did not get there. */
@@ -12,7 +14,8 @@ interface Fate {
 /** An engine without a browser. `fates` says for a template what becomes of it; everything else arrives whole. */
 export function standInEngine(fates: Record<string, Fate> = {}) {
   const sent: (DeliveryRequest & { templateId: string; request: RenderRequest })[] = [];
-  const engine: Pick<PrintEngine, 'renderAndDeliver'> = {
+  const engine: Printer = {
+    openPage: async () => standInWindow(),
     async renderAndDeliver(request, delivery) {
       const { templateId, payload = {} } = request;
       sent.push({ ...delivery, templateId, request });

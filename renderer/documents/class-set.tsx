@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import type { BatchResult, BatchStudent } from '#shared/documents/batch';
 import { IPC } from '#shared/ipc/channels';
 import type { Payload } from '#shared/ipc/contract';
@@ -7,6 +7,7 @@ import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField, LongTextField, PickOne, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
+import { type LongRun, useLongRun } from '../common/long-run';
 import { usePress } from '../common/press';
 import { askForPrinter } from '../common/printer-choice';
 import type { Context } from './documents';
@@ -40,8 +41,7 @@ interface ClassSetProps extends Context {
   onMade: (result: BatchResult | null, sentence: string | null) => void;
 }
 
-/** A run that she has not seen the end of. Thirty documents take their time, and she may be on another screen by then. */
-let underWay: Promise<[BatchResult, string]> | null = null;
+const classSets: LongRun<[BatchResult, string]> = { underWay: null };
 
 /** One document for every child of the class. */
 export function ClassSet({ yearId, sectionId, periodId, students, onMade }: ClassSetProps) {
@@ -58,25 +58,11 @@ export function ClassSet({ yearId, sectionId, periodId, students, onMade }: Clas
   const delivery = isOnePdf ? 'save' : destination;
   const count = students.length;
 
-  const isHere = useRef(true);
-  const showEnd = async () => {
-    try {
-      if (underWay) onMade(...(await underWay));
-    } finally {
-      if (isHere.current) underWay = null;
-    }
-  };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only for whoever comes back to the screen.
-  useEffect(() => {
-    isHere.current = true;
-    if (underWay) void press('make', showEnd);
-    return () => {
-      isHere.current = false;
-    };
-  }, []);
+  const showEnd = async (end: Promise<[BatchResult, string]>) => onMade(...(await end));
+  const follow = useLongRun(classSets, (end) => void press('make', () => showEnd(end)));
 
   const run = (where: Pick<Run, 'saveDir' | 'deviceName'> = {}) => {
-    underWay = invokeMain(IPC.documentsBatch, {
+    const making = invokeMain(IPC.documentsBatch, {
       templateId: document,
       sectionId: sectionId ?? '',
       yearId,
@@ -86,8 +72,8 @@ export function ClassSet({ yearId, sectionId, periodId, students, onMade }: Clas
       ...(document === 'certificate' && { certificateTitle: title, certificateReason: reason }),
       delivery,
       ...where,
-    }).then((made) => [made, batchResultSentence(made, delivery === 'print')]);
-    return showEnd();
+    });
+    return showEnd(follow(making.then((made) => [made, batchResultSentence(made, delivery === 'print')])));
   };
 
   const make = () =>

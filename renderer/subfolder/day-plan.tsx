@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
+import { asAttributes, typedFault } from '../common/field-check';
 import { limitsOf } from '../common/limits';
 import type { Folder } from './folder';
 
@@ -11,33 +12,44 @@ interface DayPlanProps extends Folder {
 }
 
 /** Kept when the box is left. What was typed belongs to its class and day until it is saved, whatever is chosen since. */
-export function DayPlan({ yearId, sectionId, date, press: { press, answerFor }, stored }: DayPlanProps) {
+export function DayPlan({ yearId, sectionId, date, press: { press, say, answerFor }, stored }: DayPlanProps) {
   const place = `plan ${sectionId} ${date}`;
   const [typed, setTyped] = useState<Record<string, string | undefined>>({});
+  const [savedPlace, setSavedPlace] = useState<string | null>(null);
   const text = typed[place] ?? stored;
+  const box = useRef<HTMLTextAreaElement>(null);
 
   const save = async () => {
     // An unchanged text would make the packet in the folder look out of date.
     if (sectionId === undefined || text === undefined || text === stored) return;
-    const saved = await press(place, async () => {
-      await invokeMain(IPC.subSavePlan, { sectionId, yearId, targetDate: date, body: text });
-      return 'Plan saved.';
-    });
-    if (saved) setTyped((now) => (now[place] === text ? { ...now, [place]: undefined } : now));
+    const fault = box.current && typedFault(box.current);
+    if (fault) return say(place, fault);
+    const saved = await press(place, () =>
+      invokeMain(IPC.subSavePlan, { sectionId, yearId, targetDate: date, body: text }),
+    );
+    if (!saved) return;
+    setTyped((now) => (now[place] === text ? { ...now, [place]: undefined } : now));
+    setSavedPlace(place);
   };
   useWhenLeft(save);
 
   return (
     <section className="card form day-plan">
-      <h2>Today’s plan for {date}</h2>
+      <div className="card-head">
+        <h2>Today’s plan for {date}</h2>
+        <span className="hint" role="status">
+          {savedPlace === place && typed[place] === undefined && 'Plan saved.'}
+        </span>
+      </div>
       <textarea
+        ref={box}
         aria-label="Plan for the day"
         rows={5}
         readOnly={stored === undefined}
-        maxLength={limitsOf(IPC.subSavePlan, 'body').longest}
+        {...asAttributes(limitsOf(IPC.subSavePlan, 'body'))}
         value={text ?? ''}
         onChange={(event) => setTyped({ ...typed, [place]: event.target.value })}
-        onBlur={() => void save()}
+        onBlur={() => (document.hasFocus() ? onceReleased(save) : void save())}
       />
       <RefusalHint sentence={answerFor(place)} />
       <p className="hint">
@@ -46,6 +58,20 @@ export function DayPlan({ yearId, sectionId, date, press: { press, answerFor }, 
       </p>
     </section>
   );
+}
+
+/**
+ * The press that led her out of the box is still on its way to a button, and what a saved plan changes above would move
+ * that button from under it.
+ */
+function onceReleased(save: () => Promise<void>) {
+  const waiting = new AbortController();
+  const released = () => {
+    waiting.abort();
+    void save();
+  };
+  for (const event of ['pointerup', 'pointercancel', 'keyup'])
+    window.addEventListener(event, released, { capture: true, signal: waiting.signal });
 }
 
 /** A box that goes with its screen or its window is left without a word to it. */

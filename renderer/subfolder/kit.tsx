@@ -1,7 +1,6 @@
-import { FileDown, Printer } from 'lucide-react';
 import { IPC } from '#shared/ipc/channels';
-import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
+import { ExitPair } from '../common/document-exit';
 import type { Destination } from '../common/documents';
 import type { Folder } from './folder';
 import { printedKitReport, savedKitReport } from './reports';
@@ -18,30 +17,19 @@ export function KitExits({ yearId, sectionId, date, press: { press, busy, answer
     });
     if (made && beside) say(`kit-${destination}`, beside);
   };
-
-  const control = (destination: Destination, words: string) => {
-    const Icon = destination === 'save' ? FileDown : Printer;
-    return (
-      <ReasonedButton
-        className="btn exit"
+  return (
+    <div className="exits">
+      <ExitPair
+        what="the emergency kit"
         reason={
           sectionId === undefined ? 'Choose a class above — the kit holds one class’s emergency pages.' : null
         }
         waitsForPress
         focusOnRefusal="section"
-        busy={busy(`kit-${destination}`)}
-        afterPress={answerFor(`kit-${destination}`)}
-        onClick={() => void make(destination)}
-      >
-        <Icon className="icon" aria-hidden="true" />
-        {words}
-      </ReasonedButton>
-    );
-  };
-  return (
-    <div className="exits">
-      {control('save', 'Save the emergency kit as a PDF…')}
-      {control('print', 'Print the emergency kit to a printer…')}
+        busy={busy('kit-save') || busy('kit-print')}
+        answerFor={(destination) => answerFor(`kit-${destination}`)}
+        onPress={(destination) => void make(destination)}
+      />
     </div>
   );
 }

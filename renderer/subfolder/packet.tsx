@@ -7,6 +7,7 @@ import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/button
 import { invokeMain } from '../common/client';
 import { CheckField } from '../common/fields';
 import { ListTable } from '../common/list-table';
+import { type LongRun, useLongRun } from '../common/long-run';
 import { askForPrinter } from '../common/printer-choice';
 import { TickGroup } from '../common/tick-group';
 import { type Folder, NO_CLASS_FOR_PACKET } from './folder';
@@ -15,6 +16,11 @@ import { inKb, packetReport } from './reports';
 
 type Preferences = Reply<'sub:packet-preferences'>['preferences'];
 type Destination = Pick<Payload<'sub:build-packet'>, 'destination' | 'saveDir' | 'deviceName'>;
+
+interface Made extends Pick<Destination, 'destination'> {
+  result: Reply<'sub:build-packet'>;
+}
+const packets: LongRun<Made> = { underWay: null };
 
 const PAGE_OPTIONS = PACKET_PAGES.map((page) => ({ value: page, label: SUB_PACKET_PAGES[page] }));
 
@@ -26,17 +32,22 @@ export function Packet({ preferences, ...folder }: Folder & { preferences: Prefe
   const { ask, panel } = useAskPanel();
   const running = busy('save') || busy('print') || busy('preview');
 
+  const showEnd = async (end: Promise<Made>) => {
+    const { destination, result } = await end;
+    setPages(result.pages);
+    return packetReport(destination, result);
+  };
+  const follow = useLongRun(packets, (end) => void press('save', () => showEnd(end)));
   const build = async (to: Destination) => {
     if (sectionId === undefined) return;
-    const result = await invokeMain(IPC.subBuildPacket, {
+    const making = invokeMain(IPC.subBuildPacket, {
       sectionId,
       yearId,
       targetDate: date,
       officeEmergencySheet,
       ...to,
     });
-    setPages(result.pages);
-    return packetReport(to.destination, result);
+    return showEnd(follow(making.then((result) => ({ destination: to.destination, result }))));
   };
   const save = async () => {
     const chosen = await invokeMain(IPC.chooseFolder, { purpose: 'export' });

@@ -44,11 +44,15 @@ test('a plan is saved for the class and the day it was typed for, and for no oth
   const plan = field('Plan for the day');
   await sees(`No plan is written for ${FRIDAY}.`);
   await plan.fill('Math');
+  // The warning above goes with the plan, and takes nothing from under her pointer.
+  await field('Also make a fresh emergency sheet for the office').click({ delay: 200 });
+  await sees('Plan saved.');
+  expect(await field('Also make a fresh emergency sheet for the office').isChecked()).toBe(false);
   await field('Packet is for').fill(MONDAY);
   await sees(`No plan is written for ${MONDAY}.`);
   expect(await plan.inputValue()).toBe('');
   await plan.fill('Reading');
-  await plan.blur();
+  await page.keyboard.press('Tab');
   await sees('Plan saved.');
   expect([FRIDAY, MONDAY].map((date) => getPlan(db, sectionId, date)?.body)).toEqual(['Math', 'Reading']);
 
@@ -63,12 +67,12 @@ test('a plan is saved for the class and the day it was typed for, and for no oth
   await field('Packet is for').fill(FRIDAY);
   await plan.focus();
   await page.keyboard.type('lost');
-  await plan.blur();
+  await page.keyboard.press('Tab');
   await field('Packet is for').fill(MONDAY);
   await expect.poll(() => plan.inputValue()).toBe('Reading');
   arrive();
   await plan.focus();
-  await plan.blur();
+  await page.keyboard.press('Tab');
   expect(await plan.inputValue()).toBe('Reading');
   expect(asked('sub:save-plan')).toHaveLength(saved);
 });
@@ -158,8 +162,7 @@ test('without a class every control says so, and nothing is sent', async () => {
   await sees('Choose a class above — the kit holds one class’s emergency pages.');
   await field('Cover').click();
   await sees('Choose a class above — a sub packet is built for one class.');
-  await field('Plan for the day').focus();
-  await field('Plan for the day').blur();
+  await field('Plan for the day').press('Tab');
   await press('Add procedure');
   await sees('Choose a class above — the sub folder belongs to one.');
   for (const channel of ['sub:build-packet', 'sub:print-kit', 'sub:set-packet-preference', 'sub:save-plan'])
