@@ -1,15 +1,18 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { askInOwnWindow, type DialogQuestion } from '../platform/desktop/own-dialogs';
+import { askInOwnDialog, type DialogQuestion } from '../platform/desktop/own-dialogs';
 import { openTestWindows } from '../platform/testing';
+import { ownDialog } from './printer';
 
 /** Our own dialogs, by keyboard alone. */
 
 let windows: Awaited<ReturnType<typeof openTestWindows>>;
 let browser: Browser;
+let page: Page;
+let tools: CDPSession;
 let folder: string;
 
 beforeAll(async () => {
@@ -22,6 +25,8 @@ beforeAll(async () => {
   await windows.openWindow().load(windows.address('index.html'));
   const port = readFileSync(join(windows.folder, 'profile/DevToolsActivePort'), 'utf8').split('\n')[0];
   browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  page = browser.contexts()[0]?.pages()[0] as Page;
+  tools = await page.context().newCDPSession(page);
 });
 afterAll(async () => {
   await browser?.close();
@@ -60,6 +65,12 @@ test.each<[string, DialogQuestion, string[], unknown]>([
     ['new.pdf'],
   ],
   [
+    'a folder that was typed, without Enter',
+    { ...files, purpose: 'save', fileName: 'card.pdf' },
+    ['Shift+Tab', 'Shift+Tab', 'End', '/', 'B', 'a', 'c', 'k', 'u', 'p', 's', 'Tab', 'Tab', 'Enter'],
+    ['Backups/card.pdf'],
+  ],
+  [
     'a printer and copies',
     { ...print, printers },
     ['O', 'Tab', '3', 'Enter'],
@@ -69,17 +80,20 @@ test.each<[string, DialogQuestion, string[], unknown]>([
   ['nothing, by the button', { ...print, printers }, ['Tab', 'Tab', 'Tab', 'Enter'], undefined],
   ['nothing, where there is no printer', { ...print, printers: [] }, ['Enter'], undefined],
 ])('chooses %s', async (_what, question, keys, chosen) => {
-  const asked = askInOwnWindow(
-    windows.openDialogWindow,
+  const asked = askInOwnDialog(
+    windows.showDialog,
     question.kind === 'files' ? { ...question, folder } : question,
   );
-  const page = (await browser.contexts()[0]?.waitForEvent('page')) as Page;
-  await page.locator(':focus').waitFor();
+  await ownDialog(page);
   for (const key of keys) {
-    if (key.startsWith('see ')) await page.getByRole('button', { name: key.slice(4) }).waitFor();
-    // The last key closes the window before it is let go.
-    else await page.keyboard.press(key).catch(() => undefined);
+    if (key.startsWith('see ')) await expect.poll(buttons).toContain(key.slice(4));
+    else await page.keyboard.press(key);
   }
   const answer = await asked;
   expect(answer).toEqual(Array.isArray(chosen) ? chosen.map((name) => join(folder, name)) : chosen);
 });
+
+async function buttons(): Promise<unknown[]> {
+  const { nodes } = await tools.send('Accessibility.getFullAXTree');
+  return nodes.filter(({ role }) => role?.value === 'button').map(({ name }) => name?.value);
+}

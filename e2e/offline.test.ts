@@ -10,7 +10,7 @@ import { pathToFileURL } from 'node:url';
 import { chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Program, startProgram } from './harness';
-import { installPrinter } from './printer';
+import { installPrinter, ownDialog } from './printer';
 import { ask } from './teacher';
 
 /** Nothing leaves this computer: everything that can send tries to, while somebody listens. */
@@ -149,20 +149,18 @@ function tryFromMain(port: number): void {
   });
 }
 
-test('no page can reach it: hers, a sheet on its way to the printer, or the dialog about it', async () => {
+test('no page can reach it: hers, or a sheet on its way to the printer', async () => {
   await ask(program, 'firstrun:create', { passphrase: 'copper lantern meadow violin' });
-  const opened = program.page.context().waitForEvent('page');
   const printed = program.call('print:template', { templateId: 'recovery-card', destination: 'print' });
-  const dialog = await opened;
-  await dialog.getByLabel('Printer').waitFor();
-  const pages = [program.page, dialog, await sheetBeingPrinted()];
+  await ownDialog(program.page);
+  const pages = [program.page, await sheetBeingPrinted()];
   const addresses = () => pages.map((page) => page.url().replace(/#.*/, ''));
   const home = addresses();
   await Promise.all(pages.map((page) => page.evaluate(tryFromPage, `127.0.0.1:${listener.port}`)));
   expect(await listener.arrivals()).toBe(hello);
   expect(addresses()).toEqual(home);
-  expect(program.page.context().pages()).toHaveLength(2);
-  await dialog.close();
+  expect(program.page.context().pages()).toHaveLength(1);
+  await program.page.keyboard.press('Escape');
   expect((await printed).ok).toBe(true);
 });
 

@@ -40,7 +40,17 @@ test('it is saved where she chooses, and then counts as saved', async () => {
 test('it goes to the printer she picks in the dialog', async () => {
   const { delivery } = await printByTheDoor(program, () => send('print'));
   expect(delivery).toMatchObject({ printed: true, cancelled: false });
-  expect(printer.order()).toEqual(['-d', 'Office', '-n', '1', '-t', 'Recovery card', '-']);
+  expect(printer.order()).toEqual([
+    '-d',
+    'Office',
+    '-n',
+    '1',
+    '-o',
+    'media=Letter',
+    '-t',
+    'Recovery card',
+    '-',
+  ]);
   expect(textOf(printer.paper())).toContain('Write your recovery passphrase here');
   expect(await firstRun()).toMatchObject({ printed: true });
 });

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
+import type { Page } from 'playwright-core';
 import type { Program } from './harness';
 
 /** A printer named Office, by the door, that keeps what it is sent. Its `path` puts it before the computer's own. */
@@ -24,17 +25,16 @@ export function installPrinter() {
 
 /** Begins a print, and picks that printer in the dialog that opens. */
 export async function printByTheDoor<Sent>({ page }: Program, begin: () => Promise<Sent>): Promise<Sent> {
-  const opened = page.context().waitForEvent('page');
   const sent = begin();
-  const dialog = await opened;
-  await dialog.getByLabel('Printer').selectOption('By the door');
-  try {
-    await dialog.getByRole('button', { name: 'Print' }).click();
-  } catch (error) {
-    // The click closes the dialog, at times before the browser has said that it clicked.
-    if (!dialog.isClosed()) throw error;
-  }
+  await ownDialog(page);
+  // A letter chooses the printer, and Enter in the next field prints.
+  for (const key of ['B', 'Tab', 'Enter']) await page.keyboard.press(key);
   return sent;
+}
+
+/** Waits until one of the program's own dialogs has the keys. No script of a page can look inside. */
+export async function ownDialog(page: Page): Promise<void> {
+  await page.waitForFunction(() => document.activeElement?.className === 'own-dialog');
 }
 
 export const textOf = (pdf: Uint8Array): string =>

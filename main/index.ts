@@ -43,7 +43,7 @@ if (app.claimSingleInstance()) {
       const reason = error instanceof Error ? error.message : String(error);
       // Where no window opens, no error box does either.
       await dialogs.showError('Orvane could not start', reason).catch(() => undefined);
-      app.quit();
+      app.quit(1);
     });
 } else {
   app.exit(0);

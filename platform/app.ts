@@ -26,6 +26,7 @@ export function createApp(switches: Switches, folders: Folders, windows: Windows
   const lastSteps: (() => void | Promise<void>)[] = [];
   let instance: Instance | undefined;
   let quitting = false;
+  let exitCode = 0;
 
   async function end(): Promise<void> {
     await windows.close();
@@ -36,12 +37,13 @@ export function createApp(switches: Switches, folders: Folders, windows: Windows
         console.error('[startup] a step at the end failed:', error);
       }
     }
-    process.exit(0);
+    process.exit(exitCode);
   }
 
-  function quit(): void {
+  function quit(code = 0): void {
     if (quitting) return;
     quitting = true;
+    exitCode = code;
     instance?.leave();
     void end();
   }
@@ -65,7 +67,7 @@ export function createApp(switches: Switches, folders: Folders, windows: Windows
     },
     onSecondInstance: secondInstance.on,
     async whenReady() {
-      for (const end of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(end, quit);
+      for (const end of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(end, () => quit());
       windows.start();
     },
     onWindowAllClosed: windows.onAllClosed,

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { createApp } from './app';
 import { ownSwitches } from './browser/process';
 import { createDialogs } from './desktop/dialogs';
-import { askInOwnWindow } from './desktop/own-dialogs';
+import { askInOwnDialog } from './desktop/own-dialogs';
 import { watchPower } from './desktop/power';
 import { createPrinters, type PrintChoice } from './desktop/printers';
 import { createSecureStorage } from './desktop/secure-storage';
@@ -41,10 +41,10 @@ export const platform: Platform = {
   viewer,
   session: createSession(rules),
   secureStorage: createSecureStorage(),
-  dialogs: createDialogs(windows.openDialogWindow),
+  dialogs: createDialogs(windows.showDialog),
   printers: createPrinters(
     (printers, title) =>
-      askInOwnWindow(windows.openDialogWindow, { kind: 'print', title, printers }) as Promise<
+      askInOwnDialog(windows.showDialog, { kind: 'print', title, printers }) as Promise<
         PrintChoice | undefined
       >,
   ),

@@ -55,8 +55,8 @@ export interface App {
   onWindowAllClosed(listener: () => void): void;
   /** Runs once when the program is about to end, whatever the reason; the end waits for it. */
   onBeforeQuit(listener: () => void | Promise<void>): void;
-  /** Closes every window, runs the steps of `onBeforeQuit` and ends the process. */
-  quit(): void;
+  /** Closes every window, runs the steps of `onBeforeQuit` and ends the process, with 0 unless told otherwise. */
+  quit(code?: number): void;
   /** Ends the process at once: no steps, no notices. */
   exit(code: number): void;
 }

@@ -5,6 +5,7 @@ import { placementOf } from './browser/placement';
 import { answerRequests, type RequestRules } from './browser/requests';
 import type { IdleReport } from './desktop/power';
 import { type FromPage, frameScript, type ToPage } from './page/frame';
+import { runOver } from './page/layer';
 import { talkWith } from './page/talk';
 import { signal } from './signal';
 import type { LoadFailure, Printers, Window, WindowOptions } from './types';
@@ -22,7 +23,17 @@ export interface Surroundings {
   onIdleReport(report: IdleReport): void;
 }
 
-export function createWindow(options: WindowOptions, surroundings: Surroundings): Window {
+/** A window as this folder sees it. */
+export interface HostWindow extends Window {
+  /** False while the browser has not opened it, and for good when it could not. */
+  wasOpen(): boolean;
+  /** False until its first page has loaded. */
+  hasPage(): boolean;
+  /** See `runOver` of `page/layer`. */
+  runOver(script: string, answer: (channel: string, payload: unknown) => unknown): Promise<unknown>;
+}
+
+export function createWindow(options: WindowOptions, surroundings: Surroundings): HostWindow {
   const titles = signal<string>();
   const failures = signal<LoadFailure>();
   const loads = signal<string>();
@@ -30,6 +41,7 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
   const crashed = signal();
   const closed = signal();
 
+  let wasOpen = false;
   let destroyed = false;
   let mayNavigate: (address: string) => boolean = () => true;
   let isLoading = false;
@@ -46,6 +58,7 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
   if (options.kind !== 'print') placement.setSize(options.width, options.height);
 
   async function prepare(page: Page) {
+    wasOpen = true;
     page.on('Page.lifecycleEvent', ({ name, loaderId }) => {
       if (!ownAddress) return;
       if (name === 'load') {
@@ -178,6 +191,9 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
       gone();
     },
     isDestroyed: () => destroyed,
+    wasOpen: () => wasOpen,
+    hasPage: () => lastLoad !== '',
+    runOver: async (script, answer) => runOver(await page, script, answer),
     setBounds: placement.setBounds,
     setFullScreen: placement.setFullScreen,
     async printToPDF(pdfOptions) {

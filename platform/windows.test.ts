@@ -122,9 +122,24 @@ describe('a page', () => {
     ["{ key: 'c', ctrlKey: true }", false],
     ["{ key: 'ArrowLeft', ctrlKey: true }", false],
     ["{ key: 'p' }", false],
+    ["{ key: 'з', code: 'KeyP', ctrlKey: true }", true],
+    ["{ key: 'м', code: 'KeyV', ctrlKey: true }", false],
   ])('keeps the key %s from the browser: %s', async (key, kept) => {
     const press = `new KeyboardEvent('keydown', { ...${key}, cancelable: true })`;
     expect(await windows.run(main, `return !dispatchEvent(${press})`)).toBe(kept);
+  });
+
+  test('opens no file that is dropped on it, and takes dragged text as ever', async () => {
+    const result = await windows.run(
+      main,
+      `return [new File([''], 'letter.pdf'), 'some words'].map((dragged) => {
+         const dataTransfer = new DataTransfer();
+         if (typeof dragged === 'string') dataTransfer.setData('text/plain', dragged);
+         else dataTransfer.items.add(dragged);
+         return !dispatchEvent(new DragEvent('dragover', { dataTransfer, cancelable: true }));
+       });`,
+    );
+    expect(result).toEqual([true, false]);
   });
 
   test('comes back when its process dies, and another window opens meanwhile', async () => {

@@ -3,11 +3,11 @@ import { setTimeout } from 'node:timers/promises';
 import { type Browser, startPaperBrowser, startWindowBrowser } from './browser/pages';
 import type { Switches } from './browser/process';
 import type { RequestRules } from './browser/requests';
-import type { OpenDialogWindow } from './desktop/own-dialogs';
+import type { ShowDialog } from './desktop/own-dialogs';
 import type { IdleReport } from './desktop/power';
 import { signal } from './signal';
 import type { Display, PageCall, Printers, Window, WindowOptions } from './types';
-import { createWindow } from './window';
+import { createWindow, type HostWindow } from './window';
 
 export interface WindowsNeeds {
   switches: Switches;
@@ -27,7 +27,7 @@ export function keepWindows(needs: WindowsNeeds) {
   // Documents are drawn where nobody sees them; started at the first print, and kept.
   const paper = onDemand(() => startPaperBrowser(join(needs.profileFolder(), 'Paper'), needs.switches));
 
-  const open = new Set<Window>();
+  const open = new Set<HostWindow>();
   const allClosed = signal();
   const calls = new Set<Promise<unknown>>();
   let answerCall = (_call: PageCall): Promise<unknown> =>
@@ -49,30 +49,35 @@ export function keepWindows(needs: WindowsNeeds) {
     open.add(window);
     window.onClosed(() => {
       open.delete(window);
-      if (open.size === 0) allClosed.emit();
+      // Whoever asked for a window that could not open hears why, and has yet to say it.
+      if (open.size === 0 && window.wasOpen()) allClosed.emit();
     });
     return window;
   }
 
-  const openDialogWindow: OpenDialogWindow = async (size, answer) => {
-    const window = createWindow(
-      { kind: 'main', ...size, bridge: needs.dialogFile('dialog.js') },
-      {
-        ...needs,
-        page: screen.start().openPage(size),
-        answer: (channel, payload) => answer(channel, payload, () => window.destroy()),
-      },
-    );
-    const closed = new Promise<void>((resolve) => window.onClosed(resolve));
+  const showDialog: ShowDialog = async (answer) => {
     const style = needs.dialogFile('dialog.css');
+    const script = `const style = ${JSON.stringify(style)};\n${needs.dialogFile('dialog.js')}`;
+    const main = [...open].find((window) => window.kind === 'main' && window.hasPage());
+    if (main) return main.runOver(script, answer);
+
+    const size = { width: 800, height: 600 };
+    const window = createWindow(
+      { kind: 'main', ...size, bridge: '' },
+      { ...needs, page: screen.start().openPage(size), answer: () => undefined },
+    );
     const page = `<!doctype html><html lang="en"><meta charset="utf-8"><title>Orvane</title><style>${style}</style>`;
-    await window.load(`data:text/html,${encodeURIComponent(page)}`);
-    await closed;
+    try {
+      await window.load(`data:text/html,${encodeURIComponent(page)}`);
+      return await window.runOver(script, answer);
+    } finally {
+      window.destroy();
+    }
   };
 
   return {
     openWindow,
-    openDialogWindow,
+    showDialog,
     windows: () => [...open],
     onAllClosed: allClosed.on,
     answerCalls(answer: typeof answerCall) {

@@ -66,6 +66,14 @@ function installTools(tools) {
   );
 }
 
+/** Where the system lets no program fence itself off, the browser needs the distribution's helper to do it. */
+function installSandbox() {
+  const [browser, helper] = ['chromium', 'chrome-sandbox'].map((name) => `/usr/lib/chromium/${name}`);
+  if (!existsSync(browser) || existsSync(helper) || process.getuid?.() === 0) return;
+  if (!succeeds(['unshare', '--user', '--map-root-user', 'true'], { stdio: 'ignore' }))
+    install(['chromium-sandbox']);
+}
+
 /** Orvane runs without them too, so a computer that cannot get them is asked once. */
 function installFonts(root) {
   const asked = join(root, 'node_modules/.fonts-asked');
@@ -108,7 +116,10 @@ export function prepareMachine(root, { forTests = false } = {}) {
     console.log('Installing the npm packages; the database engine compiles for a minute or two…');
     run(['npm', 'ci', '--no-audit', '--no-fund'], { cwd: root });
   }
-  if (!forTests) installFonts(root);
+  if (!forTests) {
+    installSandbox();
+    installFonts(root);
+  }
 }
 
 /** True when nothing in the source tree is newer than what was built from it. */

@@ -59,6 +59,10 @@ describe('making a backup', () => {
   afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
   it('publishes one archive that describes all it carries, and leaves nothing beside it', () => {
+    // A backup was killed here an hour and more ago.
+    mkdirSync(join(request.destinationDir, `.orvbak-work-ab12-${Date.UTC(2026, 8, 16, 22)}`), {
+      recursive: true,
+    });
     const written = createBackup(request);
     expect(written.filename).toMatch(/^Orvane-20260916-235959Z-schema\d{3}-3fa9\.orvbak$/);
     expect(written.absentOptionalBlobs).toEqual([GONE]);

@@ -2,7 +2,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { Refusal } from '#shared/refusal';
-import { BLOB_EXTENSION } from '../blobs/store';
+import { BLOB_EXTENSION, isSound } from '../blobs/store';
 import { readPieces, syncFolder, tidyAway, writeAndSync } from '../disk';
 import type { SlotBObject } from '../keys/slot-b';
 import {
@@ -57,6 +57,8 @@ export interface PublishedBackup {
   bytes: number;
   manifest: BackupManifest;
   absentOptionalBlobs: string[];
+  /** Carried as they are. An older archive may hold them whole. */
+  damagedBlobs: string[];
 }
 
 /** What an archive carries, without its description. The data is read from the archive again, and tested again. */
@@ -77,6 +79,18 @@ export interface ArchiveListing {
 
 export class BackupFailed extends Refusal {}
 
+export class BlobsMissing extends BackupFailed {
+  constructor(readonly blobIds: string[]) {
+    super(
+      `blob ${blobIds[0]} is referenced by the database but its file is missing. The backup was not written.`,
+    );
+  }
+}
+
+const WORK_FOLDER = /^\.orvbak-work-[0-9a-f]{4}-(\d+)$/;
+/** By then no backup is still being written, not even by another computer into a folder that both use. */
+const LEFT_BEHIND_MS = 60 * 60 * 1000;
+
 /**
  * Writes one archive and returns once it stands under its final name, verified. Until then everything happens
  * in a work folder beside it, so that whatever stops the run, no half archive is ever in the list.
@@ -84,6 +98,7 @@ export class BackupFailed extends Refusal {}
 export function createBackup(request: BackupRequest): PublishedBackup {
   const { destinationDir, now = new Date(), randomSuffix = randomBytes(2).toString('hex') } = request;
   mkdirSync(destinationDir, { recursive: true });
+  sweepWorkFolders(destinationDir, now);
   const workDir = join(destinationDir, `.orvbak-work-${randomSuffix}-${now.getTime()}`);
   mkdirSync(workDir, { recursive: true });
   try {
@@ -93,10 +108,18 @@ export function createBackup(request: BackupRequest): PublishedBackup {
   }
 }
 
+/** What a backup that was killed left there can be as large as all that follow. */
+function sweepWorkFolders(folder: string, now: Date): void {
+  for (const name of readdirSync(folder)) {
+    const startedAt = WORK_FOLDER.exec(name)?.[1];
+    if (startedAt && now.getTime() - Number(startedAt) > LEFT_BEHIND_MS) tidyAway(join(folder, name));
+  }
+}
+
 function publish(request: BackupRequest, workDir: string, now: Date, suffix: string): PublishedBackup {
   const snapshotPath = join(workDir, SNAPSHOT_FILENAME);
   const { schemaVersion } = buildSnapshot({ ...request, tempPath: snapshotPath });
-  const { blobs, absentOptionalBlobs } = collectBlobs(request);
+  const { blobs, absentOptionalBlobs, damagedBlobs } = collectBlobs(request);
   const contents = [sealedFile(SNAPSHOT_FILENAME, snapshotPath), ...blobs];
   const manifest: BackupManifest = {
     v: MANIFEST_VERSION,
@@ -126,28 +149,27 @@ function publish(request: BackupRequest, workDir: string, now: Date, suffix: str
       `the backup was assembled and verified, but ${filename} is not on disk as written (${found}). Nothing is claiming that backup exists.`,
     );
   }
-  return { path, filename, bytes, manifest, absentOptionalBlobs };
+  return { path, filename, bytes, manifest, absentOptionalBlobs, damagedBlobs };
 }
 
-function collectBlobs({ blobDir, blobIds, optionalBlobIds = [] }: BackupRequest) {
+function collectBlobs({ blobDir, blobIds, optionalBlobIds = [], key }: BackupRequest) {
   const required = new Set(blobIds);
   const absentOptionalBlobs: string[] = [];
-  const containers: { name: string; path: string }[] = [];
+  const missing: string[] = [];
+  const containers: { id: string; name: string; path: string }[] = [];
   for (const id of [...new Set([...blobIds, ...optionalBlobIds])].sort()) {
     if (!/^[0-9a-f]{32}$/.test(id)) throw new BackupFailed(`refusing to back up a malformed blob id: ${id}`);
     const name = `${id}${BLOB_EXTENSION}`;
     const path = join(blobDir, name);
-    if (existsSync(path)) containers.push({ name, path });
-    else if (!required.has(id)) absentOptionalBlobs.push(id);
-    else
-      throw new BackupFailed(
-        `blob ${id} is referenced by the database but its file is missing. The backup was not written.`,
-      );
+    if (existsSync(path)) containers.push({ id, name, path });
+    else (required.has(id) ? missing : absentOptionalBlobs).push(id);
   }
+  if (missing.length > 0) throw new BlobsMissing(missing);
   // Before they are read, which takes its time.
   within4GB(containers.reduce((sum, { path }) => sum + statSync(path).size, 0));
+  const damagedBlobs = containers.filter(({ path }) => !isSound(path, key)).map(({ id }) => id);
   const blobs = containers.map(({ name, path }) => sealedFile(`blobs/${name}`, path));
-  return { blobs, absentOptionalBlobs };
+  return { blobs, absentOptionalBlobs, damagedBlobs };
 }
 
 /** Read once now for its description, and once more when the archive is written: no attachment stays in memory. */

@@ -15,11 +15,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { readConfig, readRecoveryCardState } from '../keys';
-import { backupFolder } from '../settings';
+import { backupFolder, writeSetting } from '../settings';
+import { appStatus } from '../shell/status';
 import { unlock } from '../shell/unlock';
 import { requireBlobs, requireDb, requirePaths, state } from '../state';
 import { listArchives } from './archive';
 import { backupChannels } from './channels';
+import { keepNewestBackup } from './list';
 import { preMigrationBackup } from './pre-migration';
 import { unzip, zip } from './testing/archive';
 import {
@@ -102,6 +104,77 @@ describe('a backup', () => {
     expect(backUp()).toEqual({ skipped: 'No backup folder is set yet.' });
     expect(list()).toEqual({ folder: null, archives: [], fallback: null });
   });
+});
+
+describe('what was wrong with the last backup', () => {
+  const damage = (path: string) => {
+    const container = readFileSync(path);
+    container.writeUInt8(container.readUInt8(container.length - 1) ^ 1, container.length - 1);
+    writeFileSync(path, container);
+  };
+  const letter = () => requireBlobs().pathFor(requireBlobs().liveBlobIds()[0] ?? '');
+
+  it('is told until one goes well, and names a child on the screen only', () => {
+    requireDb()
+      .prepare(
+        `INSERT INTO attachment (id, blob_id, source, created_at, updated_at)
+         SELECT 'a', id, 'uploaded', '2026-09-14T10:32:05', '' FROM blob`,
+      )
+      .run();
+    requireDb()
+      .prepare(
+        `INSERT INTO attachment_link (id, attachment_id, scope, student_id, created_at)
+         VALUES ('l', 'a', 'student', 'Ana', '')`,
+      )
+      .run();
+    const path = letter();
+    renameSync(path, `${path}.away`);
+    const wrong =
+      /^The last backup was not written: a file is missing .* filed for Ana Alvarez on 2026-09-14 at 10:32\./;
+    expect(backUp).toThrow(wrong);
+    expect(appStatus().backupTrouble).toMatch(wrong);
+    expect(readFileSync(join(requirePaths().dataDir, 'backup-trouble.json'), 'utf8')).not.toContain('Ana');
+
+    renameSync(`${path}.away`, path);
+    backUp();
+    expect(appStatus().backupTrouble).toBeNull();
+  });
+
+  it('is that the stick is not plugged in: no folder takes its place, and its backups stay ours', () => {
+    backUp();
+    renameSync(backups, `${backups} unplugged`);
+    expect(backUp).toThrow(`Your backup folder (${backups}) is not there.`);
+    expect(preMigrationBackup(state.masterKey as Uint8Array, 31, backups)).toMatchObject({ via: 'fallback' });
+    expect(existsSync(backups)).toBe(false);
+    renameSync(`${backups} unplugged`, backups);
+    expect(list().archives).toMatchObject([{ underRetention: true }]);
+  });
+
+  it('is an attachment that was damaged: the backups that may hold it whole all stay', async () => {
+    backUp();
+    damage(letter());
+    expect(backUp()).toMatchObject({ pruned: [] });
+    expect(appStatus().backupTrouble).toMatch(/^The last backup was written, but a file is damaged/);
+    const [damaged, whole] = listArchives(backups).sort((a, b) => Number(b.createdAt) - Number(a.createdAt));
+    expect(await restore(undefined, damaged?.path)).toMatchObject({ damagedFiles: 1, restoredFiles: 2 });
+    expect(await restore(undefined, whole?.path)).toMatchObject({ damagedFiles: 0 });
+    expect(letters()).toEqual(['letter about Ana']);
+  });
+});
+
+it.each<[string, () => unknown]>([
+  ['the way back from a merge', keepNewestBackup],
+  ['what she restored from', () => restore()],
+])('never removes %s, nor calls it made elsewhere', async (_what, promise) => {
+  backUp();
+  await promise();
+  writeSetting(requireDb(), 'backup.folder', backups);
+  expect(backUp()).toMatchObject({ pruned: [], notOurs: 0 });
+  expect(
+    list()
+      .archives.map((row) => row.underRetention)
+      .sort(),
+  ).toEqual([false, true]);
 });
 
 describe('a new recovery passphrase', () => {

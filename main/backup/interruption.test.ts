@@ -111,7 +111,12 @@ async function startAgain(computer: string): Promise<string> {
   for (const archive of archives) verifyArchiveFile(archive.path);
   const archivePath = archives[0]?.path ?? '';
   const key = await openByCard(verifyArchiveFile(archivePath).manifest.slotB);
-  const { preview } = await inspectArchive({ archivePath, key, appSchemaVersion: highestKnownSchema() });
+  const { preview } = await inspectArchive({
+    archivePath,
+    dataDir: paths.dataDir,
+    key,
+    appSchemaVersion: highestKnownSchema(),
+  });
   expect(preview).toMatchObject({ students: 1, blobCount: 1 });
 
   if (child === 'Ben') {

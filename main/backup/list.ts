@@ -1,8 +1,8 @@
 import type { ArchiveRow, BackupListView } from '#shared/backup/replies';
 import { backupFolder } from '../settings';
-import { state } from '../state';
+import { requirePaths, state } from '../state';
 import { type ArchiveListing, listArchives } from './archive';
-import { type Ledger, partitionByProvenance, readLedger } from './ledger';
+import { keepForGood, type Ledger, partitionByProvenance, readLedger } from './ledger';
 import { keptForTheirCard } from './retention';
 
 /** The archives on hand. What is said about each comes from the functions that decide which ones are deleted. */
@@ -19,6 +19,13 @@ export function listBackups(): BackupListView {
     archives: folder ? describeFolder(folder, ledger, currentSalt) : [],
     fallback: inFallback.length > 0 ? { folder: fallbackBackupDir, archives: inFallback } : null,
   };
+}
+
+/** Before what cannot be undone, the teacher is shown this one as the way back. */
+export function keepNewestBackup(): void {
+  const folder = backupFolder();
+  const [newest] = folder ? listArchives(folder) : [];
+  if (newest) keepForGood(requirePaths().dataDir, newest.path);
 }
 
 function describeFolder(folder: string, ledger: Ledger, currentSalt?: string): ArchiveRow[] {

@@ -3,9 +3,11 @@ import { join } from 'node:path';
 import { Refusal } from '#shared/refusal';
 import { BLOB_EXTENSION } from '../blobs/store';
 import { openDatabase } from '../db/connection';
+import { diskFault } from '../disk-faults';
 import type { AppPaths } from '../paths';
 import { requirePaths, requirePlatform, state } from '../state';
 import { createBackup, type PublishedBackup } from './archive';
+import { assertNotUnplugged } from './ledger';
 import { recordAndPrune } from './settle';
 
 /** Before each step of a schema upgrade. The one backup whose failure blocks work: without it there is no way back. */
@@ -30,6 +32,7 @@ export class MigrationStoppedSafely extends Refusal {
 
 export interface PreMigrationOutcome {
   ok: true;
+  path: string;
   via: 'primary' | 'fallback';
   filename: string;
   badge?: string;
@@ -55,7 +58,7 @@ export function runPreMigrationBackup<Written extends { filename: string }>(
     try {
       written = write(folder);
     } catch (error) {
-      failures.push(`${label} (${folder}): ${(error as Error).message}`);
+      failures.push(`${label} (${folder}): ${diskFault(error) ?? (error as Error).message}`);
       return undefined;
     }
     try {
@@ -63,19 +66,19 @@ export function runPreMigrationBackup<Written extends { filename: string }>(
     } catch (error) {
       console.warn(`[migrate] retention in ${folder} did not run: ${(error as Error).message}`);
     }
-    return written.filename;
+    return { path: join(folder, written.filename), filename: written.filename };
   };
 
   if (primaryDir) {
-    const filename = attempt(primaryDir, 'Backup folder');
-    if (filename) return { ok: true, via: 'primary', filename };
+    const written = attempt(primaryDir, 'Backup folder');
+    if (written) return { ok: true, via: 'primary', ...written };
   } else {
     failures.push('No backup folder has been chosen yet.');
   }
-  const filename = attempt(fallbackDir, 'Fallback folder');
-  if (!filename) throw new MigrationStoppedSafely(toVersion, failures);
+  const written = attempt(fallbackDir, 'Fallback folder');
+  if (!written) throw new MigrationStoppedSafely(toVersion, failures);
   report?.(FALLBACK_BADGE);
-  return { ok: true, via: 'fallback', filename, badge: FALLBACK_BADGE };
+  return { ok: true, via: 'fallback', ...written, badge: FALLBACK_BADGE };
 }
 
 /** Runs while the connection that is being migrated stands idle between two steps. */
@@ -83,11 +86,14 @@ export function preMigrationBackup(
   masterKey: Uint8Array,
   toVersion: number,
   primaryDir: string | null,
+  /** The backup from before the first step of this upgrade. */
+  wayBack?: string,
 ): PreMigrationOutcome {
   const paths = requirePaths();
   const { dataDir, dbPath, blobDir, fallbackBackupDir } = paths;
   const write = (destinationDir: string): PublishedBackup => {
     if (!state.config) throw new Error('Orvane is not unlocked yet.');
+    if (destinationDir !== fallbackBackupDir) assertNotUnplugged(dataDir, destinationDir);
     return createBackup({
       sourcePath: dbPath,
       blobDir,
@@ -104,7 +110,7 @@ export function preMigrationBackup(
       primaryDir,
       fallbackDir: fallbackBackupDir,
       write,
-      settle: (folder, written) => recordAndPrune(dataDir, folder, written),
+      settle: (folder, written) => recordAndPrune(dataDir, folder, written, wayBack),
       report: (badge) => console.warn(`[migrate] ${badge}`),
     },
     toVersion,

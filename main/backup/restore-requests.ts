@@ -14,9 +14,12 @@ import { keysEqual } from '../keys/slot-b';
 import { highestKnownSchema, openLiveDatabase } from '../shell/live-database';
 import { unlock } from '../shell/unlock';
 import { block, requirePaths, requirePlatform, state } from '../state';
+import { tellMainWindow } from '../windows';
+import { keepForGood } from './ledger';
 import type { BackupManifest } from './manifest';
 import { type InspectedArchive, inspectArchive, performRestore, RestoreRefused } from './restore';
 import { hasLiveData } from './swap';
+import { keepTrouble } from './trouble';
 
 /** Both work without a key and without an open database: a new computer and a stick is what they are for. */
 
@@ -46,7 +49,11 @@ export function applyRestore(request: ArchiveRequest & { confirmed: boolean }): 
     requirePaths();
     const inspected = await inspect(request, 'to restore');
     // From here on nothing waits, so no other call reaches the data in between.
-    return replaceLiveData(inspected, Boolean(request.passphrase));
+    const outcome = replaceLiveData(inspected, Boolean(request.passphrase));
+    keepForGood(requirePaths().dataDir, request.archivePath);
+    keepTrouble(null);
+    tellMainWindow('backup:state-changed', { trouble: false });
+    return outcome;
   });
 }
 
@@ -56,7 +63,8 @@ function inspect({ archivePath, passphrase }: ArchiveRequest, purpose: string): 
     throw new RestoreRefused(
       `This computer has no key yet, so the recovery passphrase from your card is needed ${purpose}.`,
     );
-  return inspectArchive({ archivePath, appSchemaVersion: highestKnownSchema(), key, passphrase });
+  const { dataDir } = requirePaths();
+  return inspectArchive({ archivePath, dataDir, appSchemaVersion: highestKnownSchema(), key, passphrase });
 }
 
 function replaceLiveData({ archive, key }: InspectedArchive, byPassphrase: boolean): RestoreOutcome {

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { basename, join } from 'node:path';
 import { Refusal } from '#shared/refusal';
+import { isSound } from '../blobs/store';
 import { openDatabase, userVersion } from '../db/connection';
 import type { Db } from '../db/sql';
 import { deleteRetrying, syncFolder, tidyAway, writeAndSync } from '../disk';
@@ -8,8 +9,15 @@ import { unwrapMasterKey } from '../keys/slot-b';
 import type { AppPaths } from '../paths';
 import { backupFolder, deleteSetting } from '../settings';
 import { type VerifiedArchive, verifyArchiveFile } from './archive';
-import { type BackupManifest, BLOB_PATH_RE, MANIFEST_VERSION, SNAPSHOT_FILENAME } from './manifest';
+import {
+  type BackupManifest,
+  BLOB_PATH_RE,
+  MANIFEST_VERSION,
+  ManifestInvalid,
+  SNAPSHOT_FILENAME,
+} from './manifest';
 import { commitRestore, finishInterruptedRestore, type SafeCommit, stagedPaths, stagingDirOf } from './swap';
+import { ArchiveRejected } from './zip';
 
 /**
  * Putting the data of an archive in the place of what is here. Everything that can fail on the archive fails
@@ -51,20 +59,22 @@ const updateToRestore = (what: string) =>
 /** Opens and checks an archive without touching the live data. With a passphrase and a key, the key counts. */
 export async function inspectArchive(options: {
   archivePath: string;
+  /** Where there is room to open it: a stick can be full or write-protected. */
+  dataDir: string;
   appSchemaVersion: number;
   key?: Uint8Array;
   passphrase?: string;
 }): Promise<InspectedArchive> {
-  const { archivePath, appSchemaVersion } = options;
+  const { archivePath, dataDir, appSchemaVersion } = options;
   if (!existsSync(archivePath)) throw new RestoreRefused(`No backup file at ${archivePath}.`);
-  const archive = verifyArchiveFile(archivePath);
+  const archive = openArchive(archivePath);
   const { manifest } = archive;
   if (manifest.v > MANIFEST_VERSION)
     throw updateToRestore(`backup format ${manifest.v}, this app understands ${MANIFEST_VERSION}`);
   if (manifest.schemaVersion > appSchemaVersion)
     throw updateToRestore(`data version ${manifest.schemaVersion}, this app understands ${appSchemaVersion}`);
   const key = options.key ?? (await keyFromPassphrase(manifest, options.passphrase));
-  const counts = probeSnapshot(archive, key, archivePath);
+  const counts = probeSnapshot(archive, key, join(dataDir, 'restore-probe'));
   const preview: RestorePreview = {
     manifest,
     archivePath,
@@ -79,6 +89,17 @@ export async function inspectArchive(options: {
   return { preview, archive, key };
 }
 
+function openArchive(path: string): VerifiedArchive {
+  try {
+    return verifyArchiveFile(path);
+  } catch (error) {
+    if (!(error instanceof ArchiveRejected || error instanceof ManifestInvalid)) throw error;
+    throw new RestoreRefused(
+      `This file is not a whole Orvane backup. It may have been cut short when it was copied, or damaged since. Nothing has been changed: try another backup. (${error.message})`,
+    );
+  }
+}
+
 async function keyFromPassphrase(manifest: BackupManifest, passphrase?: string): Promise<Uint8Array> {
   if (!passphrase)
     throw new RestoreRefused(
@@ -87,16 +108,14 @@ async function keyFromPassphrase(manifest: BackupManifest, passphrase?: string):
   return unwrapMasterKey(manifest.slotB, passphrase);
 }
 
-/** Opens a copy of the snapshot beside the archive, and leaves nothing there. */
-function probeSnapshot({ manifest, entries }: VerifiedArchive, key: Uint8Array, archivePath: string) {
+/** Opens a copy of the snapshot, and leaves nothing of it. */
+function probeSnapshot({ manifest, entries }: VerifiedArchive, key: Uint8Array, folder: string) {
   const snapshot = entries.find((entry) => entry.path === SNAPSHOT_FILENAME);
   if (!snapshot) throw new RestoreRefused(`This backup contains no database (${SNAPSHOT_FILENAME}).`);
-  const folder = join(dirname(archivePath), `.orvbak-probe-${probeNumber(archivePath)}`);
   const path = join(folder, SNAPSHOT_FILENAME);
   try {
-    // Whatever lies there already came with the stick: a link in it would be written through.
     deleteRetrying(folder);
-    mkdirSync(folder);
+    mkdirSync(folder, { mode: 0o700 });
     writeAndSync(path, snapshot.contents());
     const db = openDatabase(path, { key, mustExist: true, journalMode: 'DELETE' });
     try {
@@ -113,13 +132,6 @@ function probeSnapshot({ manifest, entries }: VerifiedArchive, key: Uint8Array, 
   } finally {
     tidyAway(folder);
   }
-}
-
-function probeNumber(archivePath: string): number {
-  let hash = 0;
-  for (let index = 0; index < archivePath.length; index += 1)
-    hash = (Math.imul(hash, 31) + archivePath.charCodeAt(index)) | 0;
-  return Math.abs(hash);
 }
 
 function countLiveRows(db: Db): Pick<RestorePreview, 'students' | 'schoolYears'> {
@@ -141,6 +153,8 @@ function countRows(db: Db, from: string): number {
 export interface StagedRestore {
   /** The database and every attachment. */
   restoredFiles: number;
+  /** How many attachments were damaged in the archive already. They are restored as they are. */
+  damagedFiles: number;
   verifiedRows: VerifiedRows;
   /** The backup folder that the data named. It is not used here. */
   inheritedBackupFolder: string | null;
@@ -159,19 +173,23 @@ export function stageRestore({ archive, key, appSchemaVersion, paths }: RestoreO
   const staged = stagedPaths(paths);
   // What an earlier attempt left is never used: two archives must not mix.
   deleteRetrying(stagingDir);
+  let damagedFiles = 0;
   try {
     mkdirSync(staged.blobDir, { recursive: true, mode: 0o700 });
     for (const { path, contents } of archive.entries) {
       if (path === SNAPSHOT_FILENAME) writeAndSync(staged.dbPath, contents());
-      else if (BLOB_PATH_RE.test(path)) writeAndSync(join(staged.blobDir, basename(path)), contents());
-      else throw new RestoreRefused(`refusing to restore an unexpected entry: ${path}`);
+      else if (BLOB_PATH_RE.test(path)) {
+        const container = join(staged.blobDir, basename(path));
+        writeAndSync(container, contents());
+        if (!isSound(container, key)) damagedFiles += 1;
+      } else throw new RestoreRefused(`refusing to restore an unexpected entry: ${path}`);
     }
     if (!existsSync(staged.dbPath)) throw new RestoreRefused('the archive contains no database snapshot.');
     const verifiedRows = verifyStagedDatabase(staged.dbPath, key, appSchemaVersion);
     const inheritedBackupFolder = forgetBackupFolder(staged.dbPath, key);
     syncFolder(staged.blobDir);
     syncFolder(stagingDir);
-    return { restoredFiles: archive.entries.length, verifiedRows, inheritedBackupFolder };
+    return { restoredFiles: archive.entries.length, damagedFiles, verifiedRows, inheritedBackupFolder };
   } catch (error) {
     tidyAway(stagingDir);
     throw error;
@@ -182,6 +200,11 @@ export function stageRestore({ archive, key, appSchemaVersion, paths }: RestoreO
 export function verifyStagedDatabase(path: string, key: Uint8Array, appSchemaVersion: number): VerifiedRows {
   const db = openDatabase(path, { key, mustExist: true });
   try {
+    const verdict = integrityOf(db);
+    if (verdict !== 'ok')
+      throw new RestoreRefused(
+        `The class data in this backup is damaged. Nothing has been changed: try another backup. (${verdict})`,
+      );
     const broken = (db.pragma('foreign_key_check') as unknown[]).length;
     if (broken > 0)
       throw new RestoreRefused(
@@ -195,6 +218,15 @@ export function verifyStagedDatabase(path: string, key: Uint8Array, appSchemaVer
     return { years: countRows(db, 'school_year'), students: countRows(db, 'student'), schemaVersion };
   } finally {
     db.close();
+  }
+}
+
+/** Of a page that the engine cannot read at all it says so by failing. */
+function integrityOf(db: Db): unknown {
+  try {
+    return db.pragma('integrity_check', { simple: true });
+  } catch (error) {
+    return (error as Error).message;
   }
 }
 

@@ -1,5 +1,13 @@
 import { listArchives, type PublishedBackup } from './archive';
-import { partitionByProvenance, readLedger, reconcileLedger, recordWritten, writeLedger } from './ledger';
+import {
+  archiveKey,
+  KEPT_FILENAME,
+  partitionByProvenance,
+  readLedger,
+  reconcileLedger,
+  recordWritten,
+  writeLedger,
+} from './ledger';
 import { planRetention, pruneArchives } from './retention';
 
 /**
@@ -10,13 +18,20 @@ export function recordAndPrune(
   dataDir: string,
   folder: string,
   written: PublishedBackup,
+  /** Stays whatever the rule says. */
+  promised?: string,
 ): { pruned: string[]; notOurs: number } {
   const ledger = recordWritten(readLedger(dataDir), written.path);
   writeLedger(dataDir, ledger);
 
   const { ours, notOurs } = partitionByProvenance(listArchives(folder), ledger);
-  const plan = planRetention(ours, new Date(), written.filename, written.manifest.slotB.salt);
-  const { deleted, refused } = pruneArchives(plan, ledger);
+  const kept = readLedger(dataDir, KEPT_FILENAME);
+  const plan =
+    written.damagedBlobs.length > 0
+      ? { keep: ours, prune: [] }
+      : planRetention(ours, new Date(), written.filename, written.manifest.slotB.salt);
+  const prune = plan.prune.filter(({ path }) => path !== promised);
+  const { deleted, refused } = pruneArchives({ ...plan, prune }, ledger);
   if (refused.length > 0)
     console.warn(`[backup] retention refused ${refused.length} archive(s) this app did not write`);
 
@@ -29,5 +44,8 @@ export function recordAndPrune(
       present.map((archive) => archive.path),
     ),
   );
-  return { pruned: deleted, notOurs: notOurs.length };
+  return {
+    pruned: deleted,
+    notOurs: notOurs.filter((archive) => !kept.has(archiveKey(archive.path))).length,
+  };
 }

@@ -89,48 +89,58 @@ export function encodeBlob(
   }
 }
 
-/** Opens a whole container. No chunk is opened before the length is settled, nothing answered before the hash matches. */
 export function decodeBlob(
   masterKey: Uint8Array,
   container: Uint8Array,
 ): { metadata: BlobMetadata; data: Uint8Array; blobId: Uint8Array } {
-  const header = parsePublicHeader(container);
-  const hash = headerHash(container.subarray(0, HEADER_BYTES));
+  const pieces: Uint8Array[] = [];
+  const read = (start: number, end: number) => container.subarray(start, end);
+  const opened = openContainer(masterKey, container.length, read, (piece) => pieces.push(piece));
+  const data = Buffer.concat(pieces);
+  if (data.length !== opened.metadata.size)
+    throw new Error('blob: decrypted length disagrees with metadata size');
+  if (sha256Hex(data) !== opened.metadata.sha256)
+    throw new Error('blob: plaintext hash mismatch — file is corrupt');
+  return { ...opened, data };
+}
+
+/**
+ * Opens a container block by block, wherever it lies, in the memory of one block. No chunk is opened before the length
+ * is settled.
+ */
+export function openContainer(
+  masterKey: Uint8Array,
+  length: number,
+  read: (start: number, end: number) => Uint8Array,
+  take: (piece: Uint8Array) => void,
+): { metadata: BlobMetadata; blobId: Uint8Array } {
+  const publicHeader = read(0, HEADER_BYTES);
+  const header = parsePublicHeader(publicHeader);
+  const hash = headerHash(publicHeader);
   const subkey = deriveSubkey(masterKey, header.hkdfSalt, header.blobId);
   try {
     const metaStart = HEADER_BYTES + NONCE_BYTES;
     const chunksStart = metaStart + header.encMetaLen;
-    if (container.length < chunksStart) throw new Error('blob: truncated metadata block');
-    const metadata = openMetadata(
-      subkey,
-      hash,
-      container.subarray(HEADER_BYTES, metaStart),
-      container.subarray(metaStart, chunksStart),
-    );
+    if (length < chunksStart) throw new Error('blob: truncated metadata block');
+    const metadata = openMetadata(subkey, hash, read(HEADER_BYTES, metaStart), read(metaStart, chunksStart));
 
     const chunkCount = expectedChunkCount(metadata.size, header.chunkSize);
     if (header.totalChunks !== chunkCount)
       throw new Error(
         `blob: chunk-count invariant violated (header says ${header.totalChunks}, size implies ${chunkCount})`,
       );
-    const length = expectedTotalLength(header, metadata.size);
-    if (container.length !== length)
+    const expected = expectedTotalLength(header, metadata.size);
+    if (length !== expected)
       throw new Error(
-        `blob: parsing closure failed (file is ${container.length} bytes, format requires exactly ${length})`,
+        `blob: parsing closure failed (file is ${length} bytes, format requires exactly ${expected})`,
       );
 
-    const pieces: Uint8Array[] = [];
-    let at = chunksStart;
     for (let index = 0; index < chunkCount; index += 1) {
-      const end = at + FRAME_BYTES + plainLengthOfChunk(index, metadata.size, header.chunkSize);
-      pieces.push(openChunk(subkey, hash, index, container.subarray(at, end)));
-      at = end;
+      const start = chunkOffset(header, metadata.size, index);
+      const end = chunkOffset(header, metadata.size, index + 1);
+      take(openChunk(subkey, hash, index, read(start, end)));
     }
-    const data = Buffer.concat(pieces);
-    if (data.length !== metadata.size) throw new Error('blob: decrypted length disagrees with metadata size');
-    if (sha256Hex(data) !== metadata.sha256)
-      throw new Error('blob: plaintext hash mismatch — file is corrupt');
-    return { metadata, data, blobId: header.blobId };
+    return { metadata, blobId: header.blobId };
   } finally {
     subkey.fill(0);
   }

@@ -10,7 +10,7 @@ import {
   renameSync,
   statSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { deleteRetrying, readInto, readWholeFile, syncFolder, tidyAway, writeFileAndSync } from '../disk';
@@ -23,6 +23,7 @@ import {
   HEADER_BYTES,
   headerHash,
   NONCE_BYTES,
+  openContainer,
   openMetadata,
   parsePublicHeader,
 } from './container';
@@ -30,6 +31,27 @@ import {
 export const BLOB_EXTENSION = '.orvblob';
 const CONTAINER_NAME = /^([0-9a-f]{32})\.orvblob$/;
 const HALF_WRITTEN_IMPORT = /^\.import-.*\.tmp$/;
+
+/**
+ * Whether a container is whole and the one that its name says. What the system cannot read at all is an error of its
+ * disk, and no answer.
+ */
+export function isSound(path: string, masterKey: Uint8Array): boolean {
+  const file = openSync(path, 'r');
+  const read = (start: number, end: number) => {
+    const block = Buffer.allocUnsafe(end - start);
+    return block.subarray(0, readInto(file, block, start));
+  };
+  try {
+    const { blobId } = openContainer(masterKey, fstatSync(file).size, read, () => {});
+    return basename(path) === Buffer.from(blobId).toString('hex') + BLOB_EXTENSION;
+  } catch (error) {
+    if (error instanceof Error && 'syscall' in error) throw error;
+    return false;
+  } finally {
+    closeSync(file);
+  }
+}
 
 /** The teacher's attachments: encrypted containers in a folder, and the table that says which of them count. */
 export class BlobStore {

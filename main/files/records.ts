@@ -200,7 +200,7 @@ export function linksByAttachment(db: Db, rows: { id: string }[]): (attachmentId
   );
 }
 
-const filedUnder = (link: LinkRow): FiledUnder => ({
+export const filedUnder = (link: LinkRow): FiledUnder => ({
   scope: link.scope,
   id: link.student_id ?? link.section_id ?? link.year_id ?? '',
   name: link.name ?? displayName(link),

@@ -49,11 +49,18 @@ describe('the door', () => {
 
   it.each([
     [new RosterError('Ana would lose a slot.'), 'RosterError'],
-    [fileError("EACCES: permission denied, open '/home/t/Ana.pdf'", 'EACCES'), 'EACCES'],
     [new Error('Orvane is not unlocked yet.'), 'Orvane is not unlocked yet.'],
   ])('shows “%s” as it is, and logs no name of a child', async (error, inTheLog) => {
     expect(await sentenceAfter(error)).toBe(error.message);
     expect(logged()).toBe(`[ipc] student:void failed: ${inTheLog}`);
+  });
+
+  it('puts a plain sentence before what the system says of a disk', async () => {
+    const error = fileError("EACCES: permission denied, open '/home/t/Ana.pdf'", 'EACCES');
+    expect(await sentenceAfter(error)).toBe(
+      `This computer does not let Orvane use that place. (${error.message})`,
+    );
+    expect(logged()).toBe('[ipc] student:void failed: EACCES');
   });
 
   it.each([

@@ -4,6 +4,7 @@ import type { IpcReply, Payload, Reply } from '#shared/ipc/contract';
 import { validateIpc } from '#shared/ipc/validate';
 import { Refusal } from '#shared/refusal';
 import type { PageCall, WindowKind } from '../../platform/types';
+import { diskFault } from '../disk-faults';
 
 /** Every call of a page comes through here and is answered with an envelope, whatever happens behind it. */
 
@@ -46,7 +47,7 @@ const STORAGE_FAILED =
 
 /** The sentence for the screen. What the storage engine says in its own words stays in the log. */
 export function teacherFacingError(channel: string, error: unknown): string {
-  if (!isStorageText(error)) return messageOf(error);
+  if (!isStorageText(error)) return diskFault(error) ?? messageOf(error);
   console.error(`[ipc] ${channel} raised storage text, withheld from the screen: ${messageOf(error)}`);
   return STORAGE_FAILED;
 }
@@ -61,7 +62,7 @@ function isStorageText(error: unknown): boolean {
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** The log may end in a system journal, unencrypted, and both a refusal and the name of a file may name a child. */
-function forTheLog(error: unknown): string {
+export function forTheLog(error: unknown): string {
   if (error instanceof Refusal) return error.name;
   const isAboutFile = error instanceof Error && 'code' in error && 'path' in error;
   return isAboutFile ? String(error.code) : messageOf(error);

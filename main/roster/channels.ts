@@ -1,6 +1,7 @@
 import { scanStudentText } from '#shared/export/student-text';
 import type { Handlers } from '#shared/ipc/contract';
 import type { RosterReplies } from '#shared/roster/replies';
+import { keepNewestBackup } from '../backup';
 import type { Db } from '../db/sql';
 import { requireDb } from '../state';
 import { checkAliasTopology, mergeStudents, planCollisions, storedStudent } from './merge';
@@ -70,7 +71,10 @@ export const rosterChannels = {
       canMerge: review.length === 0,
     };
   },
-  'merge:apply': ({ confirmed: _, ...merge }) => mergeStudents(requireDb(), merge),
+  'merge:apply': ({ confirmed: _, ...merge }) => {
+    keepNewestBackup();
+    return mergeStudents(requireDb(), merge);
+  },
 } satisfies Handlers<keyof RosterReplies>;
 
 /** A note with an @-mention that does not name exactly one child stays out of every document. */

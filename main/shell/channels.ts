@@ -4,9 +4,11 @@ import { requirePlatform, state } from '../state';
 import { acknowledgeCard, createInstallation } from './first-run';
 import { changeSetting, chooseBackupFile, chooseFolder, readSettings } from './settings';
 import { appStatus } from './status';
+import { unlockAgain } from './unlock';
 
 export const shellChannels = {
   'app:status': appStatus,
+  'app:unlock': ({ passphrase }) => unlockAgain(passphrase),
   'firstrun:create': createInstallation,
   'firstrun:acknowledge-card': acknowledgeCard,
   'settings:read': readSettings,

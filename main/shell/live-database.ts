@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { Refusal } from '#shared/refusal';
-import { preMigrationBackup } from '../backup';
+import { keepForGood, preMigrationBackup } from '../backup';
 import { BlobStore } from '../blobs/store';
 import { openDatabase, refreshPlannerStatistics, userVersion } from '../db/connection';
 import { loadMigrations, type Migration, migrate } from '../db/migrate';
@@ -24,16 +24,21 @@ export class ClassDataMissing extends Refusal {
 
 /** Opens the class data, brings it up to date, and only then lets the rest of the program see it. */
 export function openLiveDatabase(masterKey: Uint8Array): void {
-  const { dbPath, blobDir, sessionTempDir } = requirePaths();
+  const { dataDir, dbPath, blobDir, sessionTempDir } = requirePaths();
   const established = readRecoveryCardState(state.config).acknowledged;
   if (established && isEmpty(dbPath)) throw new ClassDataMissing(dbPath);
 
   const db = openDatabase(dbPath, { key: masterKey });
   try {
     const isNew = userVersion(db) === 0;
+    // The first backup holds the data as it was. Every later one of the day would take its place.
+    let wayBack: string | undefined;
     migrateLive(db, ({ version }) => {
-      if (!isNew) preMigrationBackup(masterKey, version, backupFolder(db));
+      if (isNew) return;
+      const { path } = preMigrationBackup(masterKey, version, backupFolder(db), wayBack);
+      wayBack ??= path;
     });
+    if (wayBack) keepForGood(dataDir, wayBack);
     refreshStatistics(db);
     const blobs = new BlobStore(blobDir, sessionTempDir, masterKey, db);
     if (!isNew) sweepOrphans(blobs);

@@ -1,6 +1,6 @@
 import { IPC_EVENTS } from '#shared/ipc/channels';
 import { runBackup } from '../backup';
-import { answerCall } from '../ipc/door';
+import { answerCall, forTheLog } from '../ipc/door';
 import { registerIpc } from '../ipc/features';
 import { ConcealController, type ConcealSettings, DEFAULT_CONCEAL_SETTINGS } from '../privacy/conceal';
 import { applyCspHeaders, hardenSession } from '../security/session';
@@ -37,7 +37,7 @@ export function backUp(onFailure: string): void {
   try {
     runBackup();
   } catch (error) {
-    console.error(`[backup] ${onFailure}`, error);
+    console.error(`[backup] ${onFailure} ${forTheLog(error)}`);
   }
 }
 

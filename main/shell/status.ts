@@ -1,7 +1,9 @@
 import type { AppStatusReply } from '#shared/shell/replies';
+import { backupTrouble } from '../backup';
 import { userVersion } from '../db/connection';
 import { readRecoveryCardState } from '../keys';
 import { requirePlatform, state } from '../state';
+import { hasLostItsKey } from './unlock';
 
 /** Answers at any time, so that a blocked program can always say why. */
 export function appStatus(): AppStatusReply {
@@ -9,9 +11,11 @@ export function appStatus(): AppStatusReply {
   return {
     status,
     ...(status === 'blocked' && { blockedTitle, blockedReason }),
+    opensWithPassphrase: hasLostItsKey(),
     appVersion: requirePlatform().app.version,
     dataDir: paths?.dataDir ?? null,
     schemaVersion: db ? userVersion(db) : null,
+    backupTrouble: backupTrouble(),
     concealed: conceal?.isConcealed ?? false,
     firstRun:
       status === 'first-run'

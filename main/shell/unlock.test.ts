@@ -1,12 +1,15 @@
-import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { listBackups } from '../backup/list';
 import { PROJECT_FOLDER, secureStorage, setUp, turnOff, turnOn } from '../backup/testing/computer';
 import { openDatabase, setUserVersion } from '../db/connection';
 import { loadMigrations, migrate } from '../db/migrate';
+import type { KeyConfig } from '../keys';
 import { requirePaths, state } from '../state';
-import { unlock } from './unlock';
+import { appStatus } from './status';
+import { unlock, unlockAgain } from './unlock';
 
 /** What a launch makes of the data it finds. */
 
@@ -28,6 +31,41 @@ beforeEach(() => {
 afterEach(() => {
   turnOff();
   rmSync(folder, { recursive: true });
+});
+
+it('opens again with the recovery passphrase after the key store was reset, and then by itself', async () => {
+  const passphrase = 'copper lantern meadow violin';
+  const launch = () => {
+    turnOn(folder, undefined, secureStorage('after the reset'));
+    unlock();
+  };
+  cpSync(established, folder, { recursive: true });
+  launch();
+  expect(appStatus()).toMatchObject({ status: 'blocked', opensWithPassphrase: true });
+  const { slotA: _, ...card } = state.config as KeyConfig;
+  await expect(unlockAgain('wrong words altogether')).rejects.toThrow('did not open the key');
+  expect(await unlockAgain(passphrase)).toEqual({ status: 'ready' });
+  launch();
+  expect(appStatus()).toMatchObject({ status: 'ready', opensWithPassphrase: false });
+  expect(state.config).toMatchObject(card);
+});
+
+it('never removes the backup of the data as it was before an upgrade', () => {
+  turnOn(folder);
+  copyFileSync(join(established, 'data', 'config.json'), requirePaths().configPath);
+  const db = openDatabase(requirePaths().dbPath, { key: masterKey });
+  const shipped = loadMigrations(join(PROJECT_FOLDER, 'db/migrations'));
+  migrate(db, shipped.slice(0, -2));
+  db.close();
+  // Two steps within one second would leave open which backup is the newer.
+  vi.useFakeTimers({ now: new Date('2026-09-14T08:05:09Z'), toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const log = vi.spyOn(console, 'log').mockImplementation(() => void vi.advanceTimersByTime(1000));
+  onTestFinished(() => log.mockRestore());
+  unlock();
+  expect(listBackups().fallback?.archives).toContainEqual(
+    expect.objectContaining({ schemaVersion: shipped.at(-3)?.version, underRetention: false }),
+  );
 });
 
 describe('a launch that cannot go on is blocked with the reason', () => {

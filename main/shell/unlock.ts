@@ -1,10 +1,16 @@
+import type { AppStatus } from '#shared/shell/replies';
 import { finishInterruptedRestore } from '../backup';
 import {
+  assertSlotAOpens,
+  changeKeysAlone,
   configExists,
   EncryptionUnavailable,
   readConfig,
   readRecoveryCardState,
+  sealForThisComputer,
+  unlockWithPassphrase,
   unlockWithSlotA,
+  updateKeyConfig,
 } from '../keys';
 import { block, requirePaths, requirePlatform, state } from '../state';
 import { openLiveDatabase } from './live-database';
@@ -31,6 +37,29 @@ export function unlock(): void {
         : 'Orvane could not open your data';
     block(title, reasonFor(error));
   }
+}
+
+/** As after the desktop's key store was reset: the data and its key file are whole, and only Slot A opens nothing. */
+export function hasLostItsKey(): boolean {
+  const { status, config, masterKey } = state;
+  const isLocked = status === 'blocked' && config !== undefined && masterKey === undefined;
+  return isLocked && requirePlatform().secureStorage.isEncryptionAvailable();
+}
+
+/** Opens the data with the recovery passphrase, and seals its key for this computer anew. The card stays as it is. */
+export function unlockAgain(passphrase: string): Promise<{ status: AppStatus }> {
+  return changeKeysAlone(async () => {
+    if (!state.config || !hasLostItsKey()) throw new Error('Orvane has its key on this computer.');
+    const { secureStorage } = requirePlatform();
+    const key = await unlockWithPassphrase(state.config, passphrase);
+    const slotA = sealForThisComputer(secureStorage, key);
+    assertSlotAOpens(secureStorage, slotA, key);
+    const config = updateKeyConfig((current) => ({ ...current, slotA }));
+    openLiveDatabase(key);
+    state.masterKey = key;
+    state.status = readRecoveryCardState(config).acknowledged ? 'ready' : 'first-run';
+    return { status: state.status };
+  });
 }
 
 /** What the database engine and the file system say in their own words is for the log; only they give codes. */

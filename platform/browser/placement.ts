@@ -43,8 +43,12 @@ export function placementOf(opened: Promise<Page>) {
         if (now.windowState !== 'normal') return;
         const { screenInfos } = await page.send('Emulation.getScreenInfos');
         const display = screenInfos.find((screen) => isOn(screen, now)) ?? screenInfos[0];
-        const fits = display && width <= display.availWidth && height + TITLE_BAR <= display.availHeight;
-        await set(fits ? { width, height } : { windowState: 'maximized' });
+        if (!display) return;
+        const { availLeft: left, availTop: top, availWidth, availHeight } = display;
+        if (width <= availWidth && height + TITLE_BAR <= availHeight) return set({ width, height });
+        // The browser maximizes its first window only.
+        await set({ left, top, width: availWidth, height: availHeight });
+        await set({ windowState: 'maximized' });
       }),
     async setFullScreen(on: boolean): Promise<void> {
       arrange((_, set) => set({ windowState: on ? 'fullscreen' : 'normal' }));

@@ -1,7 +1,9 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { setTimeout as pause } from 'node:timers/promises';
 import { type Connection, connect } from './pipe';
 
 /** Switches by name. A value of several parts is joined with commas: of two like switches the browser takes only the last. */
@@ -39,6 +41,10 @@ export function ownSwitches(): Switches {
     .add('disable-default-apps')
     .add('hide-crash-restore-bubble')
     .add('noerrdialogs')
+    // Or a bar across every window warns of the rule about host names.
+    .add('test-type')
+    // Or the browser takes its own keys (print, task manager) wherever no page hears them, as over an open list.
+    .add('force-app-mode')
     // A projected clock must not stall when another window covers the one that drives it.
     .add('disable-background-timer-throttling')
     .add('disable-backgrounding-occluded-windows')
@@ -47,8 +53,8 @@ export function ownSwitches(): Switches {
       'disable-features',
       'CalculateNativeWinOcclusion,Translate,OptimizationHints,AutofillServerCommunication',
     );
-  // The browser refuses its sandbox to root, which only a container has a reason to be, and would complain in every window.
-  if (process.getuid?.() === 0) switches.add('no-sandbox').add('test-type');
+  // The browser refuses its sandbox to root, which only a container has a reason to be.
+  if (process.getuid?.() === 0) switches.add('no-sandbox');
   return switches;
 }
 
@@ -92,10 +98,14 @@ export interface BrowserProcess {
   readonly connection: Connection;
   /** Resolves when the process has ended, by whatever hand. */
   readonly ended: Promise<void>;
+  /** Once it has ended: the last thing it complained of. */
+  lastWords(): Promise<string>;
   close(): Promise<void>;
 }
 
 const PATIENCE_MS = 3000;
+const SOON_MS = 300;
+const MOST_COMPLAINT = 4000;
 
 export function startBrowser(profile: string, args: string[]): BrowserProcess {
   mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 });
@@ -111,14 +121,24 @@ export function startBrowser(profile: string, args: string[]): BrowserProcess {
   }
 
   const child = spawn(findProgram(), ['--remote-debugging-pipe', `--user-data-dir=${profile}`, ...args], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // Ctrl+C in a terminal would end it before its pages have saved what was typed.
     detached: true,
     // The first is where it looks for the folder of its crash reports. Without a path it finds no mail program, which a
     // page could otherwise hand a letter to.
     env: { ...process.env, CHROME_CONFIG_HOME: profile, PATH: '/dev/null' },
   });
-  const [, , , toBrowser, fromBrowser] = child.stdio as unknown as [null, null, null, Writable, Readable];
+  const [, , complaints, toBrowser, fromBrowser] = child.stdio as unknown as [
+    null,
+    null,
+    Readable,
+    Writable,
+    Readable,
+  ];
+  let complained = '';
+  complaints.on('data', (text) => {
+    complained = (complained + text).slice(-MOST_COMPLAINT);
+  });
   const connection = connect(toBrowser, fromBrowser);
   const ended = new Promise<void>((resolve) => {
     child.once('exit', () => resolve());
@@ -127,6 +147,14 @@ export function startBrowser(profile: string, args: string[]): BrowserProcess {
   return {
     connection,
     ended,
+    async lastWords() {
+      // Its helpers can hold on to the pipe after it has gone.
+      await Promise.race([once(complaints, 'end'), pause(SOON_MS)]);
+      // Crash reports have no folder here, and that is no reason.
+      return (
+        complained.match(/(?<=^\[[^\]]*:(ERROR|FATAL):(?!third_party\/crashpad)[^\]]*\] ).*/gm)?.at(-1) ?? ''
+      );
+    },
     async close() {
       connection.send('Browser.close').catch(() => undefined);
       const impatient = setTimeout(() => child.kill('SIGKILL'), PATIENCE_MS);

@@ -1,10 +1,12 @@
 /**
- * Draws Orvane's own dialogs, for desktops that have no dialog program. It runs as the bridge script of an empty page,
- * asks main for the question, and hands back the answer.
+ * Draws Orvane's own dialogs over its window: for printing, for what went wrong, and for files where the desktop has no
+ * dialog program. It asks main for the question, and hands back the answer.
  */
 import type { DialogQuestion, FolderListing } from './own-dialogs';
 
 declare const wire: { call(channel: string, payload?: unknown): Promise<unknown> };
+/** The text of `dialog.css`. */
+declare const style: string;
 
 function make<K extends keyof HTMLElementTagNameMap>(
   tag: K,
@@ -16,7 +18,12 @@ function make<K extends keyof HTMLElementTagNameMap>(
   return element;
 }
 
-const answer = (value?: unknown) => void wire.call('answer', value);
+function answer(value?: unknown): void {
+  dialog.onclose = null;
+  dialog.close();
+  host.remove();
+  void wire.call('answer', value);
+}
 const button = (textContent: string, act: () => void) =>
   make('button', { type: 'button', className: 'btn', textContent, onclick: () => act() });
 const mainButton = (textContent: string) => make('button', { className: 'btn main', textContent });
@@ -35,28 +42,27 @@ function onSubmit(act: () => void): void {
   };
 }
 
-function tellError(message: string): void {
+/** Each part of the dialog answers the control that is to have the focus. */
+function tellError(message: string): HTMLElement {
   const close = mainButton('Close');
   form.append(make('p', { className: 'message', textContent: message }), toolbar(close));
   onSubmit(answer);
-  close.focus();
+  return close;
 }
 
-function askForPrinter({ printers }: Extract<DialogQuestion, { kind: 'print' }>): void {
-  if (printers.length === 0) {
-    tellError('No printer is set up on this computer. Save the document as a PDF instead.');
-    return;
-  }
+function askForPrinter({ printers }: Extract<DialogQuestion, { kind: 'print' }>): HTMLElement {
+  if (printers.length === 0)
+    return tellError('No printer is set up on this computer. Save the document as a PDF instead.');
   const printer = make('select');
   printer.append(...printers.map(({ name, displayName }) => new Option(displayName || name, name)));
   const copies = make('input', { type: 'number', min: '1', max: '99', value: '1', required: true });
   form.append(field('Printer', printer), field('Copies', copies));
   form.append(toolbar(mainButton('Print'), button('Cancel', answer)));
   onSubmit(() => answer({ printer: printer.value, copies: copies.valueAsNumber }));
-  printer.focus();
+  return printer;
 }
 
-async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>): Promise<void> {
+async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>): Promise<HTMLElement> {
   const { purpose, several = false } = question;
   const places = toolbar();
   const path = make('input');
@@ -68,6 +74,7 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
   let confirmed = '';
 
   const join = (entry: string) => `${here.replace(/\/$/, '')}/${entry}`;
+  const typedFolder = () => (path.value.startsWith('/') ? path.value : join(path.value));
   const chosen = () => [...entries.selectedOptions];
   const chosenFolder = () => chosen().find((entry) => entry.className === 'folder');
 
@@ -76,10 +83,11 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
     wrong.className = reason && 'wrong';
   }
 
-  async function go(folder: string | undefined): Promise<void> {
+  /** False when the folder cannot be shown. */
+  async function go(folder: string | undefined): Promise<boolean> {
     const listing = (await wire.call('list', folder)) as FolderListing;
     refuse(listing.problem ?? '');
-    if (listing.problem) return;
+    if (listing.problem) return false;
     here = path.value = listing.folder;
     const files = purpose === 'folder' ? [] : listing.files;
     entries.replaceChildren(
@@ -91,12 +99,21 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
       ...listing.places.map((place) => button(place.name, () => void go(place.folder))),
     );
     say();
+    return true;
+  }
+
+  /** A folder that was typed counts, whether or not Enter followed. */
+  async function arrive(): Promise<boolean> {
+    const arrived = path.value === here || (await go(typedFolder()));
+    if (!arrived) path.focus();
+    return arrived;
   }
 
   /** The main button names what it will do. */
   function say(): void {
-    const folder = chosenFolder();
-    if (purpose === 'folder') done.textContent = `Use “${(folder?.value ?? here.split('/').at(-1)) || here}”`;
+    const folder = path.value === here ? chosenFolder()?.value : undefined;
+    if (purpose === 'folder')
+      done.textContent = `Use “${(folder ?? path.value.split('/').findLast(Boolean)) || here}”`;
     if (purpose === 'save') done.textContent = 'Save';
     refuse('');
     confirmed = '';
@@ -120,6 +137,7 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
   }
 
   async function makeFolder(): Promise<void> {
+    if (!(await arrive())) return;
     const problem = await wire.call('make-folder', { folder: here, name: newFolder.value.trim() });
     refuse(String(problem ?? ''));
     if (problem) return newFolder.focus();
@@ -135,7 +153,8 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
     else refuse('Choose a file first.');
   }
 
-  onSubmit(() => {
+  onSubmit(async () => {
+    if (!(await arrive())) return;
     const folder = chosenFolder();
     if (purpose === 'save') void save();
     else if (purpose === 'folder') answer([folder ? join(folder.value) : here]);
@@ -154,10 +173,10 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
     event.preventDefault();
     follow();
   };
-  name.oninput = say;
+  name.oninput = path.oninput = say;
   const newFolder = make('input', { placeholder: 'New folder', ariaLabel: 'Name of a new folder' });
   for (const [input, act] of [
-    [path, () => go(path.value)],
+    [path, () => go(typedFolder())],
     [newFolder, makeFolder],
   ] as const) {
     input.onkeydown = (event) => {
@@ -180,22 +199,31 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
   await go(question.folder);
   // The folder of last time may be on a drive that is not there today.
   if (!here) await go(undefined);
-  if (purpose !== 'save') return entries.focus();
-  name.focus();
   name.setSelectionRange(0, name.value.replace(/\.[^.]*$/, '').length);
+  return purpose === 'save' ? name : entries;
 }
 
 const form = make('form');
+const dialog = make('dialog', {}, form);
+const host = document.body.appendChild(make('div', { className: 'own-dialog' }));
+host.attachShadow({ mode: 'closed' }).append(make('style', { textContent: style }), dialog);
 
-addEventListener('DOMContentLoaded', async () => {
+async function ask(): Promise<void> {
   const question = (await wire.call('question')) as DialogQuestion;
-  document.title = question.title;
-  addEventListener('keydown', (event) => {
-    if (event.key === 'Escape') answer();
-  });
-  document.body.append(form);
+  dialog.className = question.kind;
+  dialog.ariaLabel = question.title;
+  dialog.onclose = () => answer();
+  // The screen behind it has keys of its own.
+  dialog.onkeydown = (event) => event.stopPropagation();
   form.append(make('h1', { textContent: question.title }));
-  if (question.kind === 'error') tellError(question.message);
-  else if (question.kind === 'print') askForPrinter(question);
-  else await askForFiles(question);
-});
+  const first = await contentFor(question);
+  dialog.showModal();
+  first.focus();
+}
+
+function contentFor(question: DialogQuestion): HTMLElement | Promise<HTMLElement> {
+  if (question.kind === 'error') return tellError(question.message);
+  return question.kind === 'print' ? askForPrinter(question) : askForFiles(question);
+}
+
+void ask();

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { Dialogs, FileFilter } from '../types';
-import { askInOwnWindow, type OpenDialogWindow } from './own-dialogs';
+import { askInOwnDialog, type ShowDialog } from './own-dialogs';
 import { isInstalled, run } from './run';
 
 interface FileQuestion {
@@ -13,8 +13,8 @@ interface FileQuestion {
   several?: boolean;
 }
 
-/** The desktop's own dialog program where there is one, else a window of ours. */
-export function createDialogs(openDialogWindow: OpenDialogWindow): Dialogs {
+/** The desktop's own dialog program where there is one, else a dialog of ours. */
+export function createDialogs(showDialog: ShowDialog): Dialogs {
   async function askForFiles(question: FileQuestion): Promise<string[]> {
     const inDesktop = desktopDialog(question);
     if (inDesktop) {
@@ -26,7 +26,7 @@ export function createDialogs(openDialogWindow: OpenDialogWindow): Dialogs {
     const { filters = [], ...rest } = question;
     const named = filters.flatMap((filter) => filter.extensions);
     const extensions = named.includes('*') ? [] : named;
-    const chosen = await askInOwnWindow(openDialogWindow, { kind: 'files', ...rest, extensions });
+    const chosen = await askInOwnDialog(showDialog, { kind: 'files', ...rest, extensions });
     return Array.isArray(chosen) ? chosen.map(String) : [];
   }
 
@@ -49,7 +49,7 @@ export function createDialogs(openDialogWindow: OpenDialogWindow): Dialogs {
     },
     async showError(title, message) {
       try {
-        await askInOwnWindow(openDialogWindow, { kind: 'error', title, message });
+        await askInOwnDialog(showDialog, { kind: 'error', title, message });
       } catch {
         // What went wrong may be the very thing that draws our windows.
         const program = dialogProgram();

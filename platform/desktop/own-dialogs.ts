@@ -27,28 +27,18 @@ export interface FolderListing {
   problem?: string;
 }
 
-/** Opens a small window with the dialog page and passes its calls on; it resolves once the window has gone. */
-export type OpenDialogWindow = (
-  size: { width: number; height: number },
-  answerCall: (channel: string, payload: unknown, close: () => void) => unknown,
-) => Promise<void>;
+/** Draws the dialog over the program's window, passes its questions on and resolves to its answer. */
+export type ShowDialog = (answerCall: (channel: string, payload: unknown) => unknown) => Promise<unknown>;
 
-/** Asks with a window of our own. Nothing comes back when the teacher cancelled. */
-export async function askInOwnWindow(open: OpenDialogWindow, question: DialogQuestion): Promise<unknown> {
-  const size = question.kind === 'files' ? { width: 760, height: 560 } : { width: 480, height: 320 };
+/** Asks with a dialog of our own. Nothing comes back when the teacher cancelled. */
+export function askInOwnDialog(show: ShowDialog, question: DialogQuestion): Promise<unknown> {
   const extensions = question.kind === 'files' ? question.extensions : [];
-  let answer: unknown;
-  await open(size, (channel, payload, close) => {
+  return show((channel, payload) => {
     if (channel === 'question') return question;
     if (channel === 'list') return listFolder(String(payload ?? knownFolder('home')), extensions);
     if (channel === 'exists') return existsSync(String(payload));
     if (channel === 'make-folder') return makeFolder(payload as { folder: string; name: string });
-    if (channel === 'answer') {
-      answer = payload;
-      close();
-    }
   });
-  return answer;
 }
 
 function listFolder(wanted: string, extensions: string[]): FolderListing {

@@ -14,7 +14,8 @@ export function createPrinters(
   async function hand(pdf: Uint8Array, title: string, args: string[]): Promise<PrintAnswer> {
     const { code, complaint } = await run(
       'lp',
-      [...args, '-t', title.replace(/^-+/, '') || 'Orvane', '-'],
+      // A queue's own size may be another, and would shrink the page onto it.
+      [...args, '-o', 'media=Letter', '-t', title.replace(/^-+/, '') || 'Orvane', '-'],
       pdf,
     );
     if (code === 0) return { success: true };
@@ -45,12 +46,12 @@ async function listPrinters(): Promise<Printer[]> {
   const { code, output } = await run('lpstat', ['-l', '-p']);
   if (code !== 0) return [];
   const printers: Printer[] = [];
-  for (const line of output.split('\n')) {
-    const name = /^printer (\S+) /.exec(line)?.[1];
-    if (name) printers.push({ name, displayName: '' });
-    const description = /^\s+Description: (.*)/.exec(line)?.[1];
-    const last = printers.at(-1);
-    if (description && last) last.displayName = description;
+  for (const entry of output.split(/^(?=printer )/m)) {
+    const [, name, state] = /^printer (\S+) (\S+)/.exec(entry) ?? [];
+    if (!name) continue;
+    const description = /^\s+Description: (.*)/m.exec(entry)?.[1] ?? '';
+    const displayName = state === 'disabled' ? `${description || name} (paused)` : description;
+    printers.push({ name, displayName });
   }
   return printers;
 }

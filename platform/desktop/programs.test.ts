@@ -40,7 +40,7 @@ const REFUSES = `case "$*" in *Library*) echo 'lp: Destination "Library" is not 
 test('lists the printers under the names people gave them', async () => {
   install('lpstat', PRINTERS);
   expect(await createPrinters(async () => undefined).list()).toEqual([
-    { name: 'Library', displayName: 'Library' },
+    { name: 'Library', displayName: 'Library (paused)' },
     { name: 'Office', displayName: 'By the door' },
   ]);
 });
@@ -68,7 +68,8 @@ test.each<[string, Partial<PrintOptions>, PrintChoice | undefined, string | unde
   const printOptions = { silent: true, printBackground: true, ...options };
   const answer = await createPrinters(async () => choice).print(document, printOptions);
   expect(answer).toEqual(failureReason ? { success: false, failureReason } : { success: true });
-  if (choice) expect(asked('lp')).toEqual(['-d', 'Office', '-n', '2', '-t', 'Report card', '-']);
+  if (choice)
+    expect(asked('lp')).toEqual(['-d', 'Office', '-n', '2', '-o', 'media=Letter', '-t', 'Report card', '-']);
 });
 
 test.each([

@@ -63,7 +63,7 @@ function prepareFrame(
   delete globals.RTCPeerConnection;
   delete globals.webkitRTCPeerConnection;
 
-  // The browser's own commands would print, save, inspect or leave a screen. Editing, zoom and full screen stay.
+  // The browser's own commands would print, save, inspect or leave a screen. Editing and zoom stay.
   const EDITING =
     /^([acvxyz0+=-]|arrow.*|home|end|backspace|delete|insert|enter|tab|control|meta|shift|alt)$/;
   const INSPECTING = /^[acxy]$/;
@@ -72,8 +72,12 @@ function prepareFrame(
   addEventListener(
     'keydown',
     (event) => {
-      const key = event.key.toLowerCase();
       const withCtrl = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
+      // Where a keyboard writes another alphabet, commands go by the Latin letter of the same key, also on the screens.
+      if (withCtrl && !/^[ -~]+$/.test(event.key)) {
+        Object.defineProperty(event, 'key', { value: event.code.replace(/^(Key|Digit)/, '').toLowerCase() });
+      }
+      const key = event.key.toLowerCase();
       const isEditing = EDITING.test(key) && !(event.shiftKey && INSPECTING.test(key));
       if (COMMANDS.test(key) || (withCtrl && !isEditing) || (event.altKey && GOING_BACK.test(key))) {
         event.preventDefault();
@@ -82,6 +86,12 @@ function prepareFrame(
     true,
   );
   addEventListener('contextmenu', (event) => event.preventDefault(), true);
+  // Dropped where no screen takes it, a file would open in a window of the browser.
+  addEventListener('dragover', (event) => {
+    if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'none';
+  });
 
   const isEmpty = location.protocol === 'about:' || location.pathname.endsWith(`/${emptyPage}`);
   if (window !== window.top || isEmpty) return undefined;

@@ -10,6 +10,7 @@ import { invokeMain, mainEvents, onMainEvent } from '../common/client';
 import { useLoad } from '../common/load';
 import { Answer, Notice } from '../common/notice';
 import { usePress } from '../common/press';
+import { useFrame } from '../frame/context';
 import { RestoreWizard } from './restore-wizard';
 import { afterBackup, afterFolderChange, archiveRemarks, beforeFolderChange } from './sentences';
 
@@ -22,7 +23,8 @@ export function Backups() {
   // Without a first answer nothing is claimed, but a folder can be chosen and a backup restored.
   const known = list.data !== undefined;
   const { folder, archives, fallback } = list.data ?? NOT_KNOWN;
-  const [notice, setNotice] = useState<string | null>(null);
+  const { status } = useFrame();
+  const [notice, setNotice] = useState<{ kind: 'done' | 'warn'; sentence: string } | null>(null);
   const [restoring, setRestoring] = useState(false);
   const { press, answerFor, say, busy } = usePress<'folder' | 'backup'>();
   const { ask, panel } = useAskPanel();
@@ -35,7 +37,7 @@ export function Backups() {
       const chosen = await invokeMain(IPC.chooseFolder, { purpose: 'backup' });
       if (chosen.canceled || !chosen.path) return;
       await invokeMain(IPC.settingsWrite, { key: 'backup.folder', value: chosen.path });
-      setNotice(left && afterFolderChange(chosen.path, left.count, left.folder));
+      setNotice(left && { kind: 'warn', sentence: afterFolderChange(chosen.path, left.count, left.folder) });
       await reload();
     });
 
@@ -63,7 +65,11 @@ export function Backups() {
     void press('backup', async () => {
       const result = await invokeMain(IPC.backupNow);
       if ('skipped' in result) say('backup', result.skipped);
-      else setNotice(afterBackup(result));
+      else
+        setNotice({
+          kind: result.removedFilesNotCarried > 0 ? 'warn' : 'done',
+          sentence: afterBackup(result),
+        });
       await reload();
     });
   };
@@ -92,7 +98,8 @@ export function Backups() {
       {panel}
       <div className="stack">
         {list.error && <Notice kind="error">{list.error}</Notice>}
-        <Answer kind="warn" sentence={notice} />
+        {status?.backupTrouble && <Notice kind="warn">{status.backupTrouble}</Notice>}
+        <Answer kind={notice?.kind} sentence={notice?.sentence ?? null} />
         <section className="card form">
           <h2>Backup folder</h2>
           {folder && <p className="path">{folder}</p>}

@@ -11,7 +11,7 @@ import { limitsOf } from '../common/limits';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import type { FormRefusal } from '../common/refusal';
-import { broughtBack, contents } from './sentences';
+import { broughtBack, contents, damagedInBackup } from './sentences';
 
 const NO_FILE_YET: FormRefusal = {
   sentence: 'Choose a backup file above and this will open it and check it.',
@@ -172,6 +172,7 @@ function Restored({ outcome, heading: Heading }: { outcome: RestoreOutcome; head
     <section className="card form">
       <Heading>Restored</Heading>
       <p>{broughtBack(students, years, outcome.restoredFiles)}</p>
+      {outcome.damagedFiles > 0 && <Notice kind="warn">{damagedInBackup(outcome.damagedFiles)}</Notice>}
       {outcome.safetyCopyPath && (
         <p className="hint">
           What was on this computer before was moved to {outcome.safetyCopyPath} rather than deleted.

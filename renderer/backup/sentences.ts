@@ -66,3 +66,9 @@ export function contents(students: number, schoolYears: number, files: number): 
 export function broughtBack(students: number, schoolYears: number, files: number): string {
   return `${students} student${s(students)} and ${schoolYears} school year${s(schoolYears)} are back, from ${files} file${s(files)}.`;
 }
+
+export function damagedInBackup(files: number): string {
+  return files === 1
+    ? '1 attached file was damaged in this backup already and will not open. An older backup may hold it whole.'
+    : `${files} attached files were damaged in this backup already and will not open. An older backup may hold them whole.`;
+}

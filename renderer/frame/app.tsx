@@ -36,7 +36,15 @@ export function App() {
 
   useEffect(() => {
     void loadStatus();
-    return onMainEvent(mainEvents().concealChanged, (event) => setConcealed(Boolean(event.concealed)));
+    const { concealChanged, backupStateChanged } = mainEvents();
+    const deaf = [
+      onMainEvent(concealChanged, (event) => setConcealed(Boolean(event.concealed))),
+      // Whether the last backup went well is part of how things stand.
+      onMainEvent(backupStateChanged, () => void loadStatus()),
+    ];
+    return () => {
+      for (const stop of deaf) stop();
+    };
   }, [loadStatus]);
 
   const hide = () => void invokeMain(IPC.conceal).catch(() => {});
@@ -85,6 +93,7 @@ function BeforeWork({ status, onDone }: { status: AppStatusReply | null; onDone:
       <BlockedScreen
         title={status.blockedTitle ?? 'Orvane cannot start'}
         reason={status.blockedReason ?? ''}
+        opensWithPassphrase={status.opensWithPassphrase}
       />
     );
   }

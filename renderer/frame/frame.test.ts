@@ -53,6 +53,19 @@ test('a teacher who has begun starts on the roster, in her theme, with what is l
   await page.waitForFunction(() => document.documentElement.dataset.theme === 'dark');
 });
 
+test('a backup that went wrong shows on every screen until one goes well, and the way to it', async () => {
+  let backupTrouble: string | null = null;
+  const { page, heading, push } = await start({ 'app:status': () => ({ ...status, backupTrouble }) });
+  await heading('Roster');
+  backupTrouble = 'There is no room left.';
+  await push('backup:state-changed', { trouble: true });
+  await page.getByRole('button', { name: 'Your backups need a look' }).click();
+  await page.getByText(backupTrouble).waitFor();
+  backupTrouble = null;
+  await push('backup:state-changed', { filename: 'a' });
+  await page.getByText('There is no room left.').waitFor({ state: 'detached' });
+});
+
 test('a missing class leads to the checklist once, and from there to the field to fill', async () => {
   const { page, nav, heading, focused } = await start({
     'section:list': () => ({ sections: [], removed: [] }),

@@ -1,3 +1,4 @@
+import { TriangleAlert } from 'lucide-react';
 import { MiniTimer } from '../live/mini-timer';
 import { SCREENS } from '../screens';
 import { Brand } from './brand';
@@ -15,6 +16,8 @@ interface SidebarProps {
   current: ScreenKey;
   badges: Partial<Record<ScreenKey, Badge>>;
   appVersion: string;
+  /** The last backup did not go well. */
+  backupTrouble: boolean;
   onGoTo: (screen: ScreenKey) => void;
   onQuickNote: () => void;
   onLogBehavior: () => void;
@@ -25,6 +28,7 @@ export function Sidebar({
   current,
   badges,
   appVersion,
+  backupTrouble,
   onGoTo,
   onQuickNote,
   onLogBehavior,
@@ -72,7 +76,15 @@ export function Sidebar({
           <button type="button" className="btn" onClick={onHide}>
             Hide screen <small>(Esc)</small>
           </button>
-          <p className="version">Orvane {appVersion}</p>
+          <p className="version" role="status">
+            {backupTrouble ? (
+              <button type="button" className="link" onClick={() => onGoTo('backup')}>
+                <TriangleAlert className="icon" aria-hidden="true" /> Your backups need a look
+              </button>
+            ) : (
+              `Orvane ${appVersion}`
+            )}
+          </p>
         </div>
       </nav>
     </div>

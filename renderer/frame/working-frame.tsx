@@ -104,6 +104,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
             admin: { count: todosOverdue, of: 'overdue' },
           }}
           appVersion={status.appVersion}
+          backupTrouble={Boolean(status.backupTrouble)}
           onGoTo={goTo}
           onQuickNote={panels.askNote}
           onLogBehavior={panels.askLogger}

@@ -1,9 +1,23 @@
 import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
 import { RestoreWizard } from '../backup/restore-wizard';
+import { invokeMain } from '../common/client';
+import { EntryForm } from '../common/entry-form';
+import { TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
 import { Notice } from '../common/notice';
+import { usePress } from '../common/press';
 
-/** Why the program does not go on, and the one way forward that needs no set-up. */
-export function BlockedScreen({ title, reason }: { title: string; reason: string }) {
+/** Why the program does not go on, and the ways forward that need no set-up. */
+export function BlockedScreen({
+  title,
+  reason,
+  opensWithPassphrase,
+}: {
+  title: string;
+  reason: string;
+  opensWithPassphrase: boolean;
+}) {
   const [restoring, setRestoring] = useState(false);
   if (restoring) {
     return (
@@ -19,6 +33,7 @@ export function BlockedScreen({ title, reason }: { title: string; reason: string
     <section className="card sheet">
       <h1>{title}</h1>
       <Notice kind="error">{reason}</Notice>
+      {opensWithPassphrase && <OpenAgain />}
       <p className="hint">
         Orvane refuses rather than continuing, because the alternatives — storing your key unprotected, or
         letting a live database sync between computers — put your students’ information at risk in ways that
@@ -29,9 +44,53 @@ export function BlockedScreen({ title, reason }: { title: string; reason: string
         You can restore onto this computer now. Nothing that is here already will be deleted — it is moved
         aside first — and if anything is wrong with the backup you will be told before anything moves at all.
       </p>
-      <button type="button" className="btn main" id="restore" onClick={() => setRestoring(true)}>
+      <button
+        type="button"
+        className={opensWithPassphrase ? 'btn' : 'btn main'}
+        id="restore"
+        onClick={() => setRestoring(true)}
+      >
         Restore from a backup…
       </button>
     </section>
+  );
+}
+
+/** The data is whole, and only this computer's key to it is gone. */
+function OpenAgain() {
+  const [passphrase, setPassphrase] = useState('');
+  const { press, answerFor, busy } = usePress<'open'>();
+  const open = () =>
+    press('open', async () => {
+      await invokeMain(IPC.unlockAgain, { passphrase });
+      location.reload();
+    });
+  return (
+    <>
+      <h2>Your class data is still here</h2>
+      <p>
+        This computer has lost its key to it, as happens when its key store is reset. Your recovery passphrase
+        opens it, and Orvane then keeps a new key on this computer. Your recovery card stays as it is.
+      </p>
+      <EntryForm
+        inCard
+        confirm="Open my class data"
+        busy={busy('open')}
+        afterPress={answerFor('open')}
+        onSubmit={open}
+      >
+        <TextField
+          id="unlock-pass"
+          label="Recovery passphrase"
+          {...limitsOf(IPC.unlockAgain, 'passphrase')}
+          required="Type the passphrase from your recovery card."
+          type="password"
+          autoComplete="off"
+          placeholder="from your recovery card"
+          value={passphrase}
+          onChange={setPassphrase}
+        />
+      </EntryForm>
+    </>
   );
 }

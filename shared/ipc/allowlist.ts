@@ -3,6 +3,7 @@ import { type Channel, type ChannelKey, IPC } from './channels';
 /** The channels that a page may call: those that a screen uses, and no others. A new channel is not on the list by itself. */
 export const RENDERER_CHANNEL_KEYS = [
   'appStatus',
+  'unlockAgain',
   'firstRunCreate',
   'firstRunAcknowledgeCard',
   'settingsRead',

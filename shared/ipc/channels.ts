@@ -2,6 +2,7 @@
 export const IPC = {
   // Start-up and status
   appStatus: 'app:status',
+  unlockAgain: 'app:unlock',
   // First run
   firstRunCreate: 'firstrun:create',
   firstRunAcknowledgeCard: 'firstrun:acknowledge-card',

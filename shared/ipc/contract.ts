@@ -71,7 +71,7 @@ export type IpcReply<T = unknown> = { ok: true; data?: T } | { ok: false; error:
 /** What main pushes with each event. */
 export interface EventPayloads {
   'privacy:conceal-changed': { concealed: boolean };
-  'backup:state-changed': { lastBackupAt: string; filename: string };
+  'backup:state-changed': { lastBackupAt: string; filename: string } | { trouble: boolean };
   'print:data': PrintData;
 }
 

@@ -22,6 +22,8 @@ export interface AppStatusReply {
   status: AppStatus;
   blockedTitle?: string;
   blockedReason?: string;
+  /** The data is here, but this computer has lost its key to it. The recovery passphrase still opens it. */
+  opensWithPassphrase: boolean;
   appVersion: string;
   /** Null when the data folder was refused. */
   dataDir: string | null;
@@ -29,6 +31,8 @@ export interface AppStatusReply {
   schemaVersion: number | null;
   /** The privacy cover is up. */
   concealed: boolean;
+  /** What was wrong with the last backup, as a finished sentence. */
+  backupTrouble: string | null;
   /** Null in every other status. */
   firstRun: FirstRunState | null;
 }
@@ -46,6 +50,7 @@ export type ChosenPath = { canceled: true } | { canceled: false; path: string };
 
 export interface ShellReplies {
   'app:status': AppStatusReply;
+  'app:unlock': { status: AppStatus };
   'firstrun:create': { recoveryCardIssuedAt: string };
   'firstrun:acknowledge-card': {
     status: AppStatus;

@@ -32,6 +32,7 @@ const settingKey: Rule<string> = all(
 
 export const shellPayloads = {
   'app:status': noPayload,
+  'app:unlock': payload({ passphrase: text(512) }),
   'firstrun:create': payload({
     passphrase: newPassphrase,
     teacherName: optional(text(200)),

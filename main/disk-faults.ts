@@ -1,0 +1,28 @@
+/** What the system reports of a disk in codes, as a teacher would say it. */
+const SENTENCES = new Map(
+  Object.entries({
+    'There is no room left on that disk.': ['ENOSPC', 'EDQUOT', 'EFBIG', 'SQLITE_FULL'],
+    'That disk is write-protected.': ['EROFS', 'SQLITE_READONLY'],
+    'This computer does not let Orvane use that place.': ['EACCES', 'EPERM'],
+    'That place is not there. If it is on a stick or another disk, plug that in.': [
+      'ENOENT',
+      'ENODEV',
+      'ENXIO',
+      'SQLITE_CANTOPEN',
+    ],
+    'Something else of that name is in the way.': ['EEXIST', 'ENOTDIR', 'EISDIR'],
+    'That disk could not be read or written. It may have been pulled out, or be failing.': [
+      'EIO',
+      'SQLITE_IOERR',
+    ],
+  }).flatMap(([sentence, codes]) => codes.map((code) => [code, sentence])),
+);
+
+/** Nothing for an error that is not about a disk. The system's own words follow, for whoever is asked for help. */
+export function diskFault(error: unknown): string | undefined {
+  if (!(error instanceof Error && 'code' in error)) return undefined;
+  // The engine says more than one such code has room for: SQLITE_IOERR_WRITE.
+  const code = String(error.code).replace(/^(SQLITE_[A-Z]+)_.*/, '$1');
+  const sentence = SENTENCES.get(code);
+  return sentence && `${sentence} (${error.message})`;
+}
