@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { NO_DECISIONS, type UseFile } from '#shared/exam-import/plan';
+import { type ImportDecisions, NO_DECISIONS, type UseFile } from '#shared/exam-import/plan';
 import type { BroughtIn, OpenedResults } from '#shared/exam-import/replies';
 import { fileHeader } from '#shared/exam-import/sentences';
 import { whyNothingToDo, whyNotYet } from '#shared/exam-import/why-not';
@@ -29,10 +29,7 @@ interface QuestionsProps {
 export function Questions({ opened, onBroughtIn, onLeave }: QuestionsProps) {
   const { token, fileName, preview } = opened;
   const [answers, setAnswers] = useState(NO_DECISIONS);
-  const newest = useLoad(
-    IPC.examImportPreview,
-    answers === NO_DECISIONS ? null : { token, decisions: answers },
-  );
+  const newest = usePreview(token, answers);
   const { plan } = useKept(newest) ?? preview;
   const failure = useSteady({ ...newest, data: newest.error ?? undefined });
   const { press, answerFor, busy } = usePress<'bring-in'>();
@@ -112,6 +109,14 @@ export function Questions({ opened, onBroughtIn, onLeave }: QuestionsProps) {
       </div>
     </div>
   );
+}
+
+/** One at a time: what she answers meanwhile goes with the next, or a run of quick answers would hold up all of main. */
+function usePreview(token: string, answers: ImportDecisions) {
+  const [decisions, ask] = useState(answers);
+  const preview = useLoad(IPC.examImportPreview, decisions === NO_DECISIONS ? null : { token, decisions });
+  if (decisions !== answers && !preview.loading) ask(answers);
+  return preview;
 }
 
 /** It opens in the place of a page that may have been scrolled far down. */
