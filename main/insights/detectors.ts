@@ -96,6 +96,7 @@ function missingWork(_: Db, { asOf, work, focusIds, schoolDays }: ClassAsOf): Fo
   };
 }
 
+/** A day counts as soon as one of its rows was taken; to read them all takes eight times as long. */
 function attendance(db: Db, { sectionId, yearId, asOf, focusIds }: ClassAsOf): Found {
   const { sectionTakenDays } = sql<{ sectionTakenDays: number }>(
     db,

@@ -79,6 +79,14 @@ test('a card is answered where it stands, and what was put away can come back', 
   expect(calls.find(({ channel }) => channel === 'insights:dismiss')?.payload).toMatchObject({
     reason: 'At the gate',
   });
+
+  // Typing leads over 2026-12-14, which is still to come.
+  await page.getByLabel('As of').focus();
+  await page.keyboard.type('12142025');
+  await sees('as of 2025-12-14');
+  const looks = calls.filter(({ channel }) => channel === 'insights:digest');
+  const dates = looks.map(({ payload }) => (payload as { asOf: string }).asOf);
+  expect(dates.filter((date) => date > TODAY)).toEqual([]);
 });
 
 test('a child’s profile opens in its place, with the same card on it', async () => {

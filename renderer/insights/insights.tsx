@@ -2,13 +2,13 @@ import './insights.css';
 import { Activity, useState } from 'react';
 import type { DetectorGate } from '#shared/insights/replies';
 import { IPC } from '#shared/ipc/channels';
-import { todayIso } from '#shared/time';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
 import { invokeMain } from '../common/client';
 import { Disclosure } from '../common/disclosure';
 import { EmptyState } from '../common/empty-state';
 import { DateField } from '../common/fields';
 import { useAnswer, useKept, useLoad } from '../common/load';
+import { useMinute } from '../common/minute';
 import { Answer, Notice } from '../common/notice';
 import { Tabs } from '../common/tabs';
 import { useFrame } from '../frame/context';
@@ -31,7 +31,10 @@ const TABS = [
 ] as const;
 
 function InsightsOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
-  const [asOf, setAsOf] = useState(todayIso);
+  const { today } = useMinute();
+  const [chosenDate, setChosenDate] = useState('');
+  // What is shown is remembered as seen on its date. So a day still to come, as typing can lead over, is not asked for.
+  const asOf = chosenDate && chosenDate < today ? chosenDate : today;
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>('digest');
   const [done, setDone] = useState<string | null>(null);
   const [profile, setProfile] = useState<string | null>(null);
@@ -116,13 +119,14 @@ function InsightsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
         <header className="screen-head">
           <h1>Insights</h1>
           <ClassPicker from={where} evenEmpty />
-          {/* Every card is of a date, so an emptied field goes back to the last one. */}
           <DateField
             id="as-of"
             label="As of"
             inline
-            value={asOf}
-            onChange={(typed) => setAsOf(typed || asOf)}
+            max={today}
+            value={chosenDate || today}
+            onChange={setChosenDate}
+            onBlur={() => chosenDate > today && setChosenDate('')}
           />
         </header>
         <div className="stack">
