@@ -6,7 +6,6 @@ import type { PacketPageResult, PacketResult } from '#shared/subfolder/replies';
 import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
-import { sectionName } from '../db/year';
 import { incompleteReason } from '../documents/batch';
 import { printRecorder } from '../documents/print-log';
 import { emergencySheetData } from '../family/emergency';
@@ -17,7 +16,7 @@ import { type Printer, type Run, startRun } from '../print/run';
 import { pulloutSubData } from '../pullout/pages';
 import { classListOn } from '../roster/students';
 import { chartOn } from '../seating/charts';
-import { seatingSubData } from '../seating/pages';
+import { noChartData, seatingSubData } from '../seating/pages';
 import { attendanceGridData, classListData, returnSheetData, safetyData } from './class-pages';
 import { PACKET_WATCH } from './packet-watch';
 import type { PageScope } from './page';
@@ -45,16 +44,13 @@ const BUILDERS: { [P in PacketPage]: (db: Db, scope: PageScope, blobs?: BlobStor
   'sub-return-sheet': returnSheetData,
 };
 
-/** On a day without a chart the page says so, rather than being blank. */
 function seatingPage(
   db: Db,
   { sectionId, targetDate }: PageScope,
   blobs?: BlobStore,
 ): DocumentData<'seating-sub'> {
   const chart = chartOn(db, sectionId, targetDate);
-  if (chart) return seatingSubData(db, chart.id, blobs);
-  const params = { sectionName: sectionName(db, sectionId), generatedOn: todayIso(), targetDate };
-  return { payload: {}, params: { ...params, noChart: true } };
+  return chart ? seatingSubData(db, chart.id, blobs) : noChartData(db, sectionId, targetDate);
 }
 
 export async function buildPacket(

@@ -31,7 +31,7 @@ export function DayPlan({ yearId, sectionId, date, press: { press, say, answerFo
     setTyped((now) => (now[place] === text ? { ...now, [place]: undefined } : now));
     setSavedPlace(place);
   };
-  useWhenLeft(save);
+  useWhenLeft(place, save);
 
   return (
     <section className="card form day-plan">
@@ -74,10 +74,10 @@ function onceReleased(save: () => Promise<void>) {
     window.addEventListener(event, released, { capture: true, signal: waiting.signal });
 }
 
-/** A box that goes with its screen or its window is left without a word to it. */
-function useWhenLeft(save: () => Promise<void>) {
+/** A box that goes with its screen, its window or, at midnight, its day is left without a word to it. */
+function useWhenLeft(place: string, save: () => Promise<void>) {
   const latest = useRef(save);
-  latest.current = save;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is typed for a place is saved once that place goes.
   useEffect(() => {
     const leave = () => void latest.current();
     window.addEventListener('pagehide', leave);
@@ -85,5 +85,9 @@ function useWhenLeft(save: () => Promise<void>) {
       window.removeEventListener('pagehide', leave);
       leave();
     };
-  }, []);
+  }, [place]);
+  // Only now: the place that goes is saved with what was typed there.
+  useEffect(() => {
+    latest.current = save;
+  });
 }

@@ -5,14 +5,15 @@ import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { LongTextField, TextField } from '../common/fields';
 import { useLoad } from '../common/load';
+import { Notice } from '../common/notice';
 import type { Press } from '../common/press';
 
 type Details = Record<Exclude<RoomSetting, 'subKeyPhones'>, string> & { subKeyPhones: KeyPhone[] };
 
 /** What the cover of the packet and the emergency kit say about the room, whichever class it is for. */
 export function RoomDetails({ press }: { press: Press }) {
-  const { data, reload } = useLoad(IPC.settingsRead);
-  if (!data) return null;
+  const { data, error, reload } = useLoad(IPC.settingsRead);
+  if (!data) return error && <Notice kind="error">{error}</Notice>;
   const { settings } = data;
   const text = (key: RoomSetting) => (typeof settings[key] === 'string' ? settings[key] : '');
   return (

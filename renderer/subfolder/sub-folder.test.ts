@@ -12,9 +12,10 @@ import { answersFrom } from '../testing/program';
 afterAll(closeBrowser);
 
 const FRIDAY = '2026-10-09';
+const SATURDAY = '2026-10-10';
 const MONDAY = '2026-10-12';
 
-/** On a Friday, at the end of the day. */
+/** On a Friday, late. */
 async function openFolder(ownAnswers: Answers = {}) {
   const db = testDatabase();
   const room = classroom(db);
@@ -25,7 +26,8 @@ async function openFolder(ownAnswers: Answers = {}) {
   page.setDefaultTimeout(15_000);
   onTestFinished(() => page.context().close());
   const field = (name: string) => page.getByLabel(name, { exact: true });
-  await field('Packet is for').fill(FRIDAY);
+  await page.clock.install({ time: new Date(`${FRIDAY}T23:50:00`) });
+  await expect.poll(() => field('Packet is for').inputValue()).toBe(FRIDAY);
   return {
     db,
     ...room,
@@ -42,6 +44,15 @@ async function openFolder(ownAnswers: Answers = {}) {
 test('a plan is saved for the class and the day it was typed for, and for no other', async () => {
   const { db, sectionId, page, answers, field, sees, asked } = await openFolder();
   const plan = field('Plan for the day');
+  await sees(`No plan is written for ${FRIDAY}.`);
+  await plan.fill('Film');
+  await page.clock.fastForward('15:00');
+  await sees(`No plan is written for ${SATURDAY}.`);
+  await expect.poll(() => getPlan(db, sectionId, FRIDAY)?.body).toBe('Film');
+  await field('Packet is for').fill(FRIDAY);
+  await expect.poll(() => plan.inputValue()).toBe('Film');
+  await plan.fill('');
+  await plan.press('Tab');
   await sees(`No plan is written for ${FRIDAY}.`);
   await plan.fill('Math');
   // The warning above goes with the plan, and takes nothing from under her pointer.

@@ -47,7 +47,11 @@ function FolderOfYear({ yearId, where }: { yearId: string; where: YearAndClass }
       </header>
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
-        <Answer sentence={press.outcome} />
+        {press.outcome && (
+          <div className="answer">
+            <Answer sentence={press.outcome} />
+          </div>
+        )}
         <Freshness packet={useKept(packet)?.freshness} kit={useKept(kit)?.freshness} />
         {plan.data && !plan.data.plan?.body.trim() && (
           <Notice kind="warn">

@@ -137,6 +137,13 @@ it('marks children on the class list, and says on the safety page alone what abo
   expect(paper('sub-packet-safety', FRIDAY).slice(3)).toEqual([
     ...['Ana', 'Nuts — EpiPen', 'Goes home: Not recorded'],
   ]);
+
+  addStudent(db, { yearId, sectionId, first_name: 'Ana', last_name: 'Alvarez', joinDate: MONDAY });
+  expect(paper('sub-packet-attendance-grid').filter((line) => line.startsWith('Ana'))).toEqual([
+    'Ana Ana Alvarez · number 1 on the class list|||||',
+    'Ana Ana Alvarez · number 2 on the class list|||||',
+    'Ana Ana Zuniga|||||',
+  ]);
 });
 
 it('counts on the emergency kit whom it lists, and nobody twice', () => {

@@ -147,10 +147,16 @@ function SubPacketClassList({ payload, params }: Printed<'sub-packet-classlist'>
   );
 }
 
+/** Somebody has to know which Emma needs her insulin: the number leads to her face. */
+const WhichOne = ({ names, index }: { names: (string | undefined)[]; index: number }) =>
+  names.filter((name) => name === names[index]).length > 1 && (
+    <small> · number {index + 1} on the class list</small>
+  );
+
 function SubPacketSafety({ payload, params }: Printed<'sub-packet-safety'>) {
   const children = payload['ID-GN'] ?? [];
-  // No last name may stand on this page, and somebody has to know which Emma needs her insulin.
-  const hasNamesake = (name: string) => children.filter(({ goesBy }) => goesBy === name).length > 1;
+  // No last name may stand on this page.
+  const names = children.map(({ goesBy }) => goesBy);
   return (
     <PacketSheet
       title="Health & safety"
@@ -180,7 +186,7 @@ function SubPacketSafety({ payload, params }: Printed<'sub-packet-safety'>) {
             <li className="to-know" key={index}>
               <h2>
                 {goesBy}
-                {hasNamesake(goesBy) && <small> · number {index + 1} on the class list</small>}
+                <WhichOne names={names} index={index} />
               </h2>
               <CriticalFlags flags={flags} />
               {custody && <p>{CUSTODY}</p>}
@@ -251,15 +257,20 @@ function SubPacketJobs({ payload, params }: Printed<'sub-packet-jobs'>) {
 
 type Named = Printed<'sub-packet-attendance-grid'>['payload'];
 
-const studentsOf = (payload: Named) =>
-  (payload['ID-GN'] ?? []).map(({ goesBy }, index) => ({
-    goesBy,
-    legalName: payload['ID-LN']?.[index]?.legalName,
-  }));
+/** In the order of the class list. */
+const studentsOf = (payload: Named) => {
+  const names = (payload['ID-LN'] ?? []).map(({ legalName }) => legalName);
+  return (payload['ID-GN'] ?? []).map(({ goesBy }, index) => ({ goesBy, names, index }));
+};
 
 const STUDENT: Column<ReturnType<typeof studentsOf>[number]> = [
   'Student',
-  (child) => <ChildName {...child} />,
+  ({ goesBy, names, index }) => (
+    <>
+      <ChildName goesBy={goesBy} legalName={names[index]} />
+      <WhichOne names={names} index={index} />
+    </>
+  ),
 ];
 
 function SubPacketAttendanceGrid({ payload, params }: Printed<'sub-packet-attendance-grid'>) {
