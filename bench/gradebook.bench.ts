@@ -9,7 +9,7 @@ import {
   type ScoreInput,
   setScores,
 } from '../main/gradebook/store';
-import { addStudent } from '../main/roster/students';
+import { addStudent } from '../main/roster/enrollment';
 import { withDatabase } from './database';
 import { type Figure, median } from './figure';
 

@@ -1,6 +1,9 @@
 import { type Db, sql } from '../main/db/sql';
 import { activeYear, createSection, listSections } from '../main/db/year';
-import { commitImport, searchStudents, sectionRoster, studentProfile } from '../main/roster/students';
+import { sectionRoster } from '../main/roster/class-list';
+import { commitImport } from '../main/roster/import';
+import { studentProfile } from '../main/roster/profile';
+import { searchStudents } from '../main/roster/search';
 import { withSample } from './database';
 import { type Figure, median } from './figure';
 

@@ -3,6 +3,7 @@ import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { addDays, todayIso } from '#shared/time';
 import { startProgram } from './harness';
 import { teacherAt } from './teacher';
 
@@ -31,6 +32,9 @@ const ASSIGNMENTS = [
 // Homework 18 of 20 counts 40 %, the quiz 15 of 20 counts 20 %, the test 40 of 50 counts 40 %.
 const GRADE = '83.0';
 
+/** As the keys of a date field: month, day, year. */
+const typedDate = (date: string) => date.replace(/(\d+)-(\d+)-(\d+)/, '$2$3$1');
+
 async function openProgram() {
   const program = await startProgram();
   onTestFinished(async () => void (await program.quit()));
@@ -58,8 +62,9 @@ test('a class goes from the first start into a gradebook, onto paper and onto an
   await press('Not done · Add your school year');
   await isAt('Label');
   await type('2026–27');
-  await type('08242026', 'First day');
-  await type('06112027', 'Last day');
+  // Its first grading period is the one of today, whenever this runs.
+  await type(typedDate(todayIso()), 'First day');
+  await type(typedDate(addDays(todayIso(), 290)), 'Last day');
   await keys('Enter');
   await isAt('Class name');
   await type('Room 14');

@@ -31,7 +31,7 @@ if (app.claimSingleInstance()) {
     // The browser needs longer to start than all the rest of the program to load.
     .then(() => {
       process.setSourceMapsEnabled(true);
-      return Promise.all([import('./shell/start'), import('./shell/shut-down')]);
+      return Promise.all([import('./start'), import('./shut-down')]);
     })
     .then(([{ start }, { shutDown }]) => {
       app.onBeforeQuit(shutDown);

@@ -4,7 +4,6 @@ import { pathToFileURL } from 'node:url';
 import type { IpcEvent } from '#shared/ipc/channels';
 import type { EventPayloads } from '#shared/ipc/contract';
 import type { Window, WindowOptions } from '../platform/types';
-import { PresentationController } from './live/projector';
 import {
   isAllowedUrl,
   loadAppRoute,
@@ -78,25 +77,21 @@ export function tellMainWindow<E extends IpcEvent & keyof EventPayloads>(
   if (mainWindow && !mainWindow.isDestroyed()) mainWindow.send(event, payload);
 }
 
+export function loadProjectorPage(window: Window): Promise<void> {
+  return loadPage(window, 'presentation.html');
+}
+
+export function focusMainWindow(): void {
+  mainWindow?.focus();
+}
+
 /** The print engine locks it, loads it and closes it. */
 export function createHiddenPrintWindow(): Window {
   return openWindow({ kind: 'print', width: 816, height: 1056 });
 }
 
-let projector: PresentationController | undefined;
-
-/** The only way to the projector. */
-export function presentationController(): PresentationController {
-  projector ??= new PresentationController({
-    createWindow: createPresentationWindow,
-    loadRoute: (window) => loadPage(window, 'presentation.html'),
-    displays: () => requirePlatform().displays.list(),
-    focusMainWindow: () => mainWindow?.focus(),
-  });
-  return projector;
-}
-
-function createPresentationWindow(): Window {
+/** Only for the projector's controller, which owns it. */
+export function createPresentationWindow(): Window {
   const window = openWindow({ kind: 'projector', width: 1280, height: 720, backgroundColor: '#0b0f14' });
   lockNavigation(window, navigationPolicy());
   return window;

@@ -1,7 +1,7 @@
 import type { Collection } from '#shared/admin/replies';
 import { type Owned, ownedBy } from '../db/rows';
 import { type Db, sql } from '../db/sql';
-import { type ListedStudent, listStudents } from '../roster/class-list';
+import { type ListedStudent, listStudents } from '../roster';
 import { MoneyError } from './error';
 
 /** Money that is collected from the families of one or more classes: the same amount for each child. */

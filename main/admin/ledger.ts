@@ -6,7 +6,7 @@ import { goesBy } from '#shared/roster/names';
 import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { resolveCanonical, rowsByChild } from '../roster/aliases';
+import { resolveCanonical, rowsByChild } from '../roster';
 import { collectionRoster, requireCollection } from './collections';
 import { MoneyError } from './error';
 

@@ -6,7 +6,7 @@ import { formatCents } from '#shared/text/money';
 import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
-import { studentNames } from '../roster/names';
+import { studentNames } from '../roster';
 import { stringSetting } from '../settings';
 import { requireCollection } from './collections';
 import { readDeposit } from './deposits';

@@ -4,7 +4,7 @@ import { DEFAULT_LEAD_TIMES, TITLES } from '#shared/admin/todos';
 import { addDays } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { aliasSetsFor } from '../roster/aliases';
+import { aliasSetsFor } from '../roster';
 import { readSetting } from '../settings';
 import { createTodo } from './todos';
 

@@ -8,8 +8,7 @@ import { nowIso } from '#shared/time';
 import { voidRow, withChanges } from '../db/rows';
 import { type Db, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { resolveCanonical } from '../roster/aliases';
-import { studentNames } from '../roster/names';
+import { resolveCanonical, studentNames } from '../roster';
 import { TodoError } from './error';
 
 /** The teacher's own list. A done item stays as history; a removed one is never shown again. */

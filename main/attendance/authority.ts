@@ -1,7 +1,6 @@
 import { type Db, sql } from '../db/sql';
 import { sectionName } from '../db/year';
-import { aliasSetFor } from '../roster/aliases';
-import { type ListedStudent, listStudents } from '../roster/students';
+import { aliasSetFor, type ListedStudent, listStudents } from '../roster';
 import { NoAttendanceAuthority } from './error';
 
 /** One class may mark a child's day: her homeroom on that date. It can change during the year. */

@@ -1,6 +1,6 @@
 import type { AttendanceReplies } from '#shared/attendance/replies';
 import type { Handlers } from '#shared/ipc/contract';
-import { deliverCsv } from '../export/csv';
+import { deliverCsv } from '../export';
 import { requireDb } from '../state';
 import { studentsWithAuthority } from './authority';
 import { daysOn } from './days';

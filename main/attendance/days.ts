@@ -3,9 +3,8 @@ import type { AttendanceReason } from '#shared/attendance/kinds';
 import { byText } from '#shared/text/order';
 import type { Owned } from '../db/rows';
 import { type Db, sql } from '../db/sql';
-import { aliasSetFor, aliasSetsFor } from '../roster/aliases';
-import type { ListedStudent } from '../roster/students';
-import type { DateRange } from '../schedule/school-days';
+import { aliasSetFor, aliasSetsFor, type ListedStudent } from '../roster';
+import type { DateRange } from '../schedule';
 import { sectionStudentsForYear } from './authority';
 
 /** What is on file for a day. Any number of days is read in two statements. */

@@ -2,8 +2,8 @@ import type { AttendanceDay, Occurrence, OutInterval } from '#shared/attendance/
 import { buildEnforcedCsv, type CsvColumn } from '#shared/export/csv';
 import { goesBy } from '#shared/roster/names';
 import type { Db } from '../db/sql';
-import type { ListedStudent } from '../roster/students';
-import type { DateRange } from '../schedule/school-days';
+import type { ListedStudent } from '../roster';
+import type { DateRange } from '../schedule';
 import { classHistory } from './days';
 
 interface AttendanceRow {

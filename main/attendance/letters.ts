@@ -6,8 +6,8 @@ import { goesBy, legalName } from '#shared/roster/names';
 import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
-import { getStudent } from '../roster/students';
-import type { DateRange } from '../schedule/school-days';
+import { getStudent } from '../roster';
+import type { DateRange } from '../schedule';
 import { classHistory, studentHistory } from './days';
 
 /** What families get to read: the taken days of a range, by date and in total. */

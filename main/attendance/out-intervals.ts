@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { AttendanceDay } from '#shared/attendance/day';
 import { isValidTime, nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
-import { resolveCanonical } from '../roster/aliases';
+import { resolveCanonical } from '../roster';
 import { AttendanceError } from './error';
 import { decided, type GivenReason } from './reasons';
 import { changeDay } from './revisions';

@@ -3,7 +3,7 @@ import type { RallyRosterResult } from '#shared/attendance/replies';
 import { displayName } from '#shared/roster/names';
 import { byLocale } from '#shared/text/order';
 import type { Db } from '../db/sql';
-import { classListOn } from '../roster/students';
+import { classListOn } from '../roster';
 import { sectionDay } from './days';
 
 /**

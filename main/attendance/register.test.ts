@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, test } from 'vitest';
 import { insertRow } from '../db/testing';
 import { closeYear, createSection } from '../db/year';
 import { mergeStudents } from '../roster/merge';
-import { voidStudent } from '../roster/students';
+import { voidStudent } from '../roster/removal';
 import { state } from '../state';
 import { studentsWithAuthority } from './authority';
 import { attendanceChannels } from './channels';

@@ -3,7 +3,7 @@ import type { AttendanceDay } from '#shared/attendance/day';
 import type { AttendanceRevision } from '#shared/attendance/replies';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
-import { resolveCanonical } from '../roster/aliases';
+import { resolveCanonical } from '../roster';
 import { getDay } from './days';
 
 /** Changes a child's day. Once the register was taken, what stood there before is kept for good. */

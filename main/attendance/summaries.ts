@@ -7,7 +7,7 @@ import { datesFrom, weekdayOf } from '#shared/schedule/cycle';
 import type { GradingPeriod } from '#shared/year/replies';
 import type { Db } from '../db/sql';
 import { listPeriods } from '../db/year';
-import { type ListedStudent, studentNames } from '../roster/students';
+import { type ListedStudent, studentNames } from '../roster';
 import { classHistory, studentHistory } from './days';
 
 /** What the register adds up to. A child's days are the whole year's, whichever class took them. */

@@ -1,7 +1,9 @@
 import { beforeEach, describe, expect, it, test } from 'vitest';
 import { createSection } from '../db/year';
 import { provenDocument } from '../print/testing/proof';
-import { enrollStudent, updateStudent, voidStudent } from '../roster/students';
+import { enrollStudent } from '../roster/enrollment';
+import { updateStudent } from '../roster/records';
+import { voidStudent } from '../roster/removal';
 import { exportAttendanceCsv } from './export';
 import { addOutInterval, closeOutInterval } from './out-intervals';
 import { rallyRoster } from './rally';

@@ -16,7 +16,9 @@ import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { readConfig, readRecoveryCardState } from '../keys';
 import { backupFolder, writeSetting } from '../settings';
+import { applyRestore, previewRestore } from '../shell/restore';
 import { appStatus } from '../shell/status';
+
 import { unlock } from '../shell/unlock';
 import { requireBlobs, requireDb, requirePaths, state } from '../state';
 import { listArchives } from './archive';
@@ -66,10 +68,9 @@ afterEach(() => {
 const backUp = () => backupChannels['backup:now']();
 const list = () => backupChannels['backup:list']();
 const newest = () => listArchives(backups)[0]?.path ?? '';
-const inspect = (passphrase?: string, archivePath = newest()) =>
-  backupChannels['restore:inspect']({ archivePath, passphrase });
+const inspect = (passphrase?: string, archivePath = newest()) => previewRestore({ archivePath, passphrase });
 const restore = (passphrase?: string, archivePath = newest()) =>
-  backupChannels['restore:apply']({ archivePath, passphrase, confirmed: true });
+  applyRestore({ archivePath, passphrase, confirmed: true });
 
 describe('a backup', () => {
   it('is announced as what it is, and listed as ours', () => {

@@ -1,6 +1,9 @@
 export { keepForGood } from './ledger';
 export { keepNewestBackup } from './list';
+export type { BackupManifest } from './manifest';
+
 export { MigrationStoppedSafely, preMigrationBackup } from './pre-migration';
+export { type InspectedArchive, inspectArchive, performRestore, RestoreRefused } from './restore';
 export { runBackup } from './run';
-export { finishInterruptedRestore, moveLiveDataAside } from './swap';
-export { backupTrouble } from './trouble';
+export { finishInterruptedRestore, hasLiveData, moveLiveDataAside } from './swap';
+export { backupTrouble, keepTrouble } from './trouble';

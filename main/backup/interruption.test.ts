@@ -7,6 +7,7 @@ import { keysEqual, type SlotBObject, unwrapMasterKey } from '../keys/slot-b';
 import type { AppPaths } from '../paths';
 import { backupFolder, deleteSetting } from '../settings';
 import { highestKnownSchema } from '../shell/live-database';
+import { applyRestore } from '../shell/restore';
 import { unlock } from '../shell/unlock';
 import { requireDb, state } from '../state';
 import { listArchives, verifyArchiveFile } from './archive';
@@ -57,7 +58,7 @@ const OPERATIONS = {
     });
   },
   restore: (computer: string) =>
-    backupChannels['restore:apply']({
+    applyRestore({
       archivePath: join(computer, 'archive.orvbak'),
       passphrase: OTHERS,
       confirmed: true,

@@ -1,6 +1,7 @@
 import type { PassphraseChangeOutcome } from '#shared/backup/replies';
 import { teacherFacingError } from '../ipc/door';
-import { changeKeysAlone, changePassphrase, unlockWithPassphrase, updateKeyConfig } from '../keys';
+import { changeKeysAlone, updateKeyConfig } from '../key-file';
+import { changePassphrase, unlockWithPassphrase } from '../keys';
 import { backupFolder } from '../settings';
 import { requirePlatform, state } from '../state';
 import { listArchives } from './archive';

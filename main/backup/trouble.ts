@@ -4,7 +4,7 @@ import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
 import { deleteRetrying, writeFileAtomic } from '../disk';
 import { diskFault } from '../disk-faults';
-import { whereFiled } from '../files/where-filed';
+import { whereFiled } from '../files';
 import { state } from '../state';
 import { BlobsMissing } from './archive';
 

@@ -3,7 +3,7 @@ import type { BehaviorEntry, BehaviorReplies, SavedOrNamed } from '#shared/behav
 import type { Handlers } from '#shared/ipc/contract';
 import { type Db, inTransaction } from '../db/sql';
 import { listSections } from '../db/year';
-import { draftContactFromBehavior } from '../family/contacts';
+import { draftContactFromBehavior } from '../family';
 import { requireDb } from '../state';
 import { createCategory, listCategories } from './categories';
 import {
@@ -17,7 +17,7 @@ import {
 } from './corrections';
 import { getEntry, peerRoster, studentTimeline, yearEntries } from './entries';
 import { UnconvertedNames } from './error';
-import { classPatterns } from './print-payloads';
+import { classPatterns } from './pages';
 import { createEntry, scanEntry, voidEntry } from './store';
 
 export const behaviorChannels = {

@@ -10,7 +10,7 @@ import type { Payload } from '#shared/ipc/contract';
 import { nowIso } from '#shared/time';
 import { withChanges } from '../db/rows';
 import { type Db, inTransaction, sql } from '../db/sql';
-import { aliasSetFor, resolveCanonical } from '../roster/aliases';
+import { aliasSetFor, resolveCanonical } from '../roster';
 import { peerRoster, requireEntry } from './entries';
 import { UnconvertedNames } from './error';
 import { addVersion, holdsPlainNames, type Place, reportNames } from './texts';

@@ -3,8 +3,7 @@ import type { PeerRosterEntry } from '#shared/behavior/peer-refs';
 import type { BehaviorEntry, InvolvedStudent } from '#shared/behavior/replies';
 import { goesBy, type StudentName } from '#shared/roster/names';
 import { type Db, sql } from '../db/sql';
-import { aliasSetFor } from '../roster/aliases';
-import { listStudents } from '../roster/class-list';
+import { aliasSetFor, listStudents } from '../roster';
 import { BehaviorError } from './error';
 
 /** What is on file, each text as it reads now. Voided entries are always among them. */

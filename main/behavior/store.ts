@@ -5,7 +5,7 @@ import { nowIso } from '#shared/time';
 import { voidRow } from '../db/rows';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { resolveCanonical } from '../roster/aliases';
+import { resolveCanonical } from '../roster';
 import { getEntry, peerRoster, requireEntry } from './entries';
 import { BehaviorError, UnconvertedNames } from './error';
 import { addVersion, type Place, reportNames } from './texts';

@@ -7,7 +7,7 @@ import { nowIso } from '#shared/time';
 import { withChanges } from '../db/rows';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { resolveCanonical } from '../roster/aliases';
+import { resolveCanonical } from '../roster';
 import { ConferenceError } from './error';
 import { requireRound } from './rounds';
 import { type SlipFacts, slipConsequenceOf } from './slips';

@@ -1,6 +1,6 @@
 import type { BatchResult } from '#shared/documents/batch';
 import type { Payload } from '#shared/ipc/contract';
-import { runForScreen } from '../documents/class-set';
+import { runForScreen } from '../documents';
 import { requireDb, state } from '../state';
 import { prepData } from './prep-pages';
 import { dayRoster } from './schedule';

@@ -12,7 +12,7 @@ import { joinWithAnd } from '#shared/text/sentence';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { logContact } from '../family/contacts';
+import { logContact } from '../family';
 import { assertSlotFree, requireAppointment } from './appointments';
 import { ConferenceError } from './error';
 import { requireRound } from './rounds';

@@ -1,6 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { listContactEntries } from '../family/contacts';
-import { conferencesDocuments } from '../print/builders/conferences';
 import { mergeStudents } from '../roster/merge';
 import { state } from '../state';
 import {
@@ -12,6 +11,7 @@ import {
   updateAppointment,
 } from './appointments';
 import { closeAppointment, voidAppointment } from './closing';
+import { conferencesDocuments } from './papers';
 import { getPrep, savePrep } from './prep';
 import { addBreak, addWindow, createRound, listRounds, removeWindow } from './rounds';
 import { dayRoster, roundGrid, unscheduledStudents } from './schedule';

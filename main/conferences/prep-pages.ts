@@ -8,16 +8,15 @@ import { sectionName } from '../db/year';
 import {
   attendanceCounts,
   behaviorCounts,
+  namesOf,
   openFollowUps,
   type StudentIdentityRow,
   studentRow,
-} from '../documents/student-facts';
-import { namesOf, subjectStandings } from '../documents/student-papers';
-import { recentContacts } from '../family/contacts';
-import { aliasSetFor } from '../roster/aliases';
-import { studentPhotos } from '../roster/students';
-import { effectiveFor } from '../support/accommodations';
-import { listDesignations } from '../support/designations';
+  subjectStandings,
+} from '../documents';
+import { recentContacts } from '../family';
+import { aliasSetFor, studentPhotos } from '../roster';
+import { effectiveFor, listDesignations } from '../support';
 import { ConferenceError } from './error';
 import { getPrep } from './prep';
 import { readRound } from './rounds';

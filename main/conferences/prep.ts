@@ -4,7 +4,7 @@ import { nowIso } from '#shared/time';
 import { withChanges } from '../db/rows';
 import { type Db, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { resolveCanonical } from '../roster/aliases';
+import { resolveCanonical } from '../roster';
 import { requireRound } from './rounds';
 
 type Row = Omit<Prep, 'includeSupportDetail'> & { includeSupportDetail: number };

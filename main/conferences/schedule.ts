@@ -2,7 +2,7 @@ import { generateSlots, isOnGrid, validateRound } from '#shared/conferences/grid
 import type { BookedGrid, UnscheduledStudent } from '#shared/conferences/replies';
 import { goesBy } from '#shared/roster/names';
 import { type Db, sql } from '../db/sql';
-import { classListOn } from '../roster/students';
+import { classListOn } from '../roster';
 import { listAppointments } from './appointments';
 import { requireRound, roundConfig } from './rounds';
 

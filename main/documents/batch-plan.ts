@@ -1,10 +1,8 @@
 import type { BatchStudent } from '#shared/documents/batch';
 import type { MatrixRow } from '#shared/export/matrix';
-import { Refusal } from '#shared/refusal';
+import { BatchError } from './error';
 
 /** What a run will make, decided before anything is made. */
-
-export class BatchError extends Refusal {}
 
 export type BatchOutput = 'combined' | 'per-student';
 

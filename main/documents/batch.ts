@@ -6,21 +6,26 @@ import { goesBy, legalName } from '#shared/roster/names';
 import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import { type Db, sql } from '../db/sql';
-import { saveGeneratedDocument } from '../files/filing';
+import { saveGeneratedDocument } from '../files';
 import { teacherFacingError } from '../ipc/door';
-import type { BuiltDocument } from '../print/document';
-import type { DeliveryRequest, DocumentCopy, PrintEngine, RenderResult } from '../print/engine';
-import { classListOn } from '../roster/students';
+import {
+  assertOursToWrite,
+  type BuiltDocument,
+  type DeliveryRequest,
+  type DocumentCopy,
+  type PrintEngine,
+  type RenderResult,
+} from '../print';
+import { classListOn } from '../roster';
 import {
   assertBatchable,
-  BatchError,
   type BatchJob,
   type BatchOutput,
   batchFileName,
   freeFileName,
   planBatch,
 } from './batch-plan';
-import { assertOursToWrite } from './save-location';
+import { BatchError } from './error';
 
 /** Class sets: one document for every child of a list, all in one PDF or each by itself. */
 

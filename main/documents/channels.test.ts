@@ -1,11 +1,11 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { Db } from '../db/sql';
 import { classroom, insertRow, testDatabase } from '../db/testing';
+import { recordDocumentPrint } from '../print/print-log';
 import { PULLOUT_SUB_WATCH, PULLOUT_TEACHER_WATCH } from '../pullout/watch';
 import { state } from '../state';
 import { SUPPORT_CARD_WATCH } from '../support/watch';
 import { documentsChannels } from './channels';
-import { recordDocumentPrint } from './print-log';
 
 const LONG_AGO = '2020-01-01T08:00:00';
 const BEFORE = `'${LONG_AGO}'`;

@@ -1,12 +1,12 @@
 import type { DocumentsReplies } from '#shared/documents/replies';
 import type { Handlers } from '#shared/ipc/contract';
-import { PULLOUT_SUB_WATCH, PULLOUT_TEACHER_WATCH } from '../pullout/watch';
+import { type DocumentScope, documentFreshness } from '../print';
+import { PULLOUT_SUB_WATCH, PULLOUT_TEACHER_WATCH } from '../pullout';
 import { requireDb } from '../state';
-import { SUPPORT_CARD_WATCH } from '../support/watch';
+import { SUPPORT_CARD_WATCH } from '../support';
 import { batchRoster } from './batch';
 import { makeClassSet } from './class-set';
 import { finaliseComment, getComment, listComments, saveComment } from './comments';
-import { type DocumentScope, documentFreshness } from './print-log';
 
 const BINDER_WATCHES = {
   'support-card': SUPPORT_CARD_WATCH,

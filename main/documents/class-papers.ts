@@ -4,7 +4,7 @@ import type { Student } from '#shared/roster/replies';
 import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
-import { classListOn, studentRecords } from '../roster/students';
+import { classListOn, studentRecords } from '../roster';
 
 /** The documents that hold little more than the names of a class. */
 

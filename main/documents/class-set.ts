@@ -4,7 +4,7 @@ import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
 import { choosePlaceToSave, requirePrintEngine } from '../print';
 import { requireDb, state } from '../state';
-import { supportCardData } from '../support/card';
+import { supportCardData } from '../support';
 import { type BatchRequest, type BuildFor, batchAsOf, batchRoster, runBatch } from './batch';
 import { certificateData } from './class-papers';
 import { missingFor, onePagerData, progressReportData, reportCardData } from './student-papers';

@@ -1,15 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import type { CommentKind } from '#shared/documents/kinds';
 import type { ReportComment } from '#shared/documents/replies';
-import { Refusal } from '#shared/refusal';
 import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { resolveCanonical } from '../roster/aliases';
+import { resolveCanonical } from '../roster';
+import { CommentError } from './error';
 
 /** What the teacher writes on report cards and progress reports. The program never writes any of it. */
-
-export class CommentError extends Refusal {}
 
 const COLUMNS = `id, student_id AS studentId, grading_period_id AS gradingPeriodId, kind, body, status,
   updated_at AS updatedAt`;

@@ -1,11 +1,10 @@
 import type { AttendanceCountLine, BehaviorCounts, FollowUpItem } from '#shared/documents/print';
 import type { Student } from '#shared/roster/replies';
 import { todayIso } from '#shared/time';
-import { studentSummary } from '../attendance/summaries';
-import { studentTimeline } from '../behavior/entries';
-import { behaviorTotals } from '../behavior/print-payloads';
+import { studentSummary } from '../attendance';
+import { behaviorTotals, studentTimeline } from '../behavior';
 import { type Db, sql } from '../db/sql';
-import { studentRecords } from '../roster/students';
+import { studentRecords } from '../roster';
 
 /** What the documents about one child have in common. */
 

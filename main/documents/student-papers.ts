@@ -2,7 +2,6 @@ import type { ReportedSubject, SubjectStanding } from '#shared/documents/print';
 import type { SubjectAcademics } from '#shared/gradebook/replies';
 import type { RenderedGrade } from '#shared/grades/scales';
 import type { DocumentData } from '#shared/print/templates';
-import { Refusal } from '#shared/refusal';
 import { goesBy, legalName } from '#shared/roster/names';
 import { describeDesignation } from '#shared/support/rules';
 import { byLocale } from '#shared/text/order';
@@ -10,15 +9,12 @@ import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
 import { periodLabel, sectionName } from '../db/year';
-import { listAdults } from '../family/adults';
-import { pickupForDocuments } from '../family/pickup';
-import { studentAcademics } from '../gradebook/academics';
-import { missingWork } from '../gradebook/compute';
-import { correctedCopyLine, getIssuance, latestIssuance } from '../gradebook/issuance';
-import { aliasSetFor } from '../roster/aliases';
-import { exportableNotes, studentPhotos } from '../roster/students';
-import { listDesignations } from '../support/designations';
+import { listAdults, pickupForDocuments } from '../family';
+import { correctedCopyLine, getIssuance, latestIssuance, missingWork, studentAcademics } from '../gradebook';
+import { aliasSetFor, exportableNotes, studentPhotos } from '../roster';
+import { listDesignations } from '../support';
 import { getComment } from './comments';
+import { StudentNotOnFile } from './error';
 import {
   attendanceCounts,
   behaviorCounts,
@@ -28,8 +24,6 @@ import {
 } from './student-facts';
 
 /** The documents about one child. What a child does not have stays blank: nothing here is ever made up. */
-
-export class StudentNotOnFile extends Refusal {}
 
 export interface StudentDocumentScope {
   studentId: string;

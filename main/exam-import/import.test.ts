@@ -15,7 +15,7 @@ import {
 } from '../gradebook/store';
 import { closeYear, type TestGradebook, testGradebook } from '../gradebook/testing';
 import { mergeStudents } from '../roster/merge';
-import { voidStudent } from '../roster/students';
+import { voidStudent } from '../roster/removal';
 import { applyImport, planFor, previewImport } from './import';
 import { performImport } from './perform';
 

@@ -4,7 +4,7 @@ import { type ImportSummary, NOT_CURRENT } from '#shared/exam-import/sentences';
 import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { createAssignment, getAssignment, setScores, updateAssignment } from '../gradebook/store';
+import { createAssignment, getAssignment, setScores, updateAssignment } from '../gradebook';
 import { ExamImportRefused } from './error';
 import { roster, survivors } from './state';
 

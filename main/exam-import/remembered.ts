@@ -12,7 +12,7 @@ import { byLocale, byText } from '#shared/text/order';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { activeYear } from '../db/year';
-import { studentNames } from '../roster/names';
+import { studentNames } from '../roster';
 import { ExamImportRefused } from './error';
 import { survivors } from './state';
 

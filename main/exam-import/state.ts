@@ -3,10 +3,8 @@ import { displayName } from '#shared/roster/names';
 import { type PeriodShape, toShape } from '#shared/year-rules';
 import { type Db, sql } from '../db/sql';
 import { activeYear, listPeriods, listSections, listSubjects } from '../db/year';
-import { ensureSubjectConfig, readScale, readSubjectConfig } from '../gradebook/store';
-import { aliasSetsFor } from '../roster/aliases';
-import { classRoll } from '../roster/class-list';
-import { studentNames } from '../roster/names';
+import { ensureSubjectConfig, readScale, readSubjectConfig } from '../gradebook';
+import { aliasSetsFor, classRoll, studentNames } from '../roster';
 import type { ResultsFile } from './results-file';
 
 /** What the gradebook holds, and what earlier imports remember about the classes and exams of one file. */

@@ -1,7 +1,7 @@
 import { dirname } from 'node:path';
 import { type CsvReply, csvRowCount } from '#shared/export/csv';
 import { writeFileAtomic } from '../disk';
-import { askWhereToSaveCsv, assertOursToWrite } from '../documents/save-location';
+import { askWhereToSaveCsv, assertOursToWrite } from '../print';
 import { assertExportDestination } from '../security/destination';
 import { state } from '../state';
 

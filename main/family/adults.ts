@@ -3,7 +3,7 @@ import type { AdultRecord } from '#shared/family/replies';
 import { nowIso } from '#shared/time';
 import { withChanges } from '../db/rows';
 import { type Db, sql } from '../db/sql';
-import { resolveCanonical, rowsByChild } from '../roster/aliases';
+import { resolveCanonical, rowsByChild } from '../roster';
 import { FamilyError } from './error';
 
 /** Adults are records, not names: who may collect a child holds for the record, however the name is written. */

@@ -7,7 +7,7 @@ import { nowIso } from '#shared/time';
 import { voidRow, withChanges } from '../db/rows';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { aliasSetFor, resolveCanonical } from '../roster/aliases';
+import { aliasSetFor, resolveCanonical } from '../roster';
 import { FamilyError } from './error';
 
 /*

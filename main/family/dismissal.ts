@@ -13,8 +13,8 @@ import { withPendingChange } from '../db/preview';
 import { voidRow } from '../db/rows';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { resolveCanonical, rowsByChild } from '../roster/aliases';
-import { schoolDayChecker } from '../schedule/school-days';
+import { resolveCanonical, rowsByChild } from '../roster';
+import { schoolDayChecker } from '../schedule';
 import { FamilyError } from './error';
 
 function patternsOf(

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, insertRow, testDatabase } from '../db/testing';
-import { buildPrintPayload } from '../print/build';
+import { buildPrintPayload } from '../papers';
 import { provenDocument } from '../print/testing/proof';
 import { addHealthFlag } from '../roster/health';
 import { mergeStudents } from '../roster/merge';

@@ -3,7 +3,7 @@ import type { MedicalContact } from '#shared/family/replies';
 import { nowIso } from '#shared/time';
 import { voidRow } from '../db/rows';
 import { type Db, sql } from '../db/sql';
-import { aliasSetFor, resolveCanonical, rowsByChild } from '../roster/aliases';
+import { aliasSetFor, resolveCanonical, rowsByChild } from '../roster';
 import { FamilyError } from './error';
 
 const COLUMNS = 'id, kind, name, phone, policy_number AS policyNumber, note';

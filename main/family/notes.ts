@@ -3,7 +3,7 @@ import type { FamilyNote } from '#shared/family/replies';
 import { nowIso } from '#shared/time';
 import { voidRow } from '../db/rows';
 import { type Db, sql } from '../db/sql';
-import { resolveCanonical, rowsByChild } from '../roster/aliases';
+import { resolveCanonical, rowsByChild } from '../roster';
 import { FamilyError } from './error';
 
 type Row = Omit<FamilyNote, 'isCustody'> & { isCustody: 0 | 1 };

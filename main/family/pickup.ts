@@ -11,7 +11,7 @@ import type { PickupStatus, PickupView } from '#shared/family/replies';
 import { byLocale } from '#shared/text/order';
 import { type HalfOpenRange, nowIso, todayIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
-import { aliasSetFor, resolveCanonical, rowsByChild } from '../roster/aliases';
+import { aliasSetFor, resolveCanonical, rowsByChild } from '../roster';
 import { adultsOf, requireAdult } from './adults';
 import { FamilyError } from './error';
 

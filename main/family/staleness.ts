@@ -3,8 +3,7 @@ import { type ContactRecord, DEFAULT_STALE_WEEKS, stalenessForSection } from '#s
 import { goesBy, legalName, toldApart } from '#shared/roster/names';
 import { todayIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
-import { rowsByChild } from '../roster/aliases';
-import { classRoll } from '../roster/students';
+import { classRoll, rowsByChild } from '../roster';
 import { adultsOf } from './adults';
 import { FamilyError } from './error';
 

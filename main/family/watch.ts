@@ -7,9 +7,8 @@ import {
   ofStudents,
   type WatchedRows,
   watching,
-} from '../documents/print-log';
-import { resolveCanonical } from '../roster/aliases';
-import { CHILDREN } from '../roster/watch';
+} from '../print';
+import { CHILDREN, resolveCanonical } from '../roster';
 
 /** What every page about a child's people is printed from. */
 

@@ -4,7 +4,7 @@ import { sizeVerdict } from '#shared/files/active-content';
 import type { Attachment } from '#shared/files/replies';
 import { notRead, stoppedAt } from '#shared/files/sentences';
 import type { Payload } from '#shared/ipc/contract';
-import { documentFolderDefault } from '../documents/save-location';
+import { documentFolderDefault } from '../print';
 import { requireBlobs, requireDb, requirePlatform } from '../state';
 import { FilesError } from './error';
 import { attach } from './filing';

@@ -5,7 +5,7 @@ import type { AttachScope } from '#shared/ipc/payloads/files';
 import { nowIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import { type Db, inTransaction, sql } from '../db/sql';
-import { resolveCanonical } from '../roster/aliases';
+import { resolveCanonical } from '../roster';
 import { FilesError } from './error';
 import { readAttachment } from './records';
 import { addTags } from './tags';

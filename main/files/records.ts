@@ -11,7 +11,7 @@ import type { Payload } from '#shared/ipc/contract';
 import { displayName, goesBy, type StudentName } from '#shared/roster/names';
 import type { BlobStore } from '../blobs/store';
 import { type Db, sql } from '../db/sql';
-import { aliasSetFor } from '../roster/aliases';
+import { aliasSetFor } from '../roster';
 import { normalisedTags } from './tags';
 
 /*

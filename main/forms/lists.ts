@@ -4,7 +4,7 @@ import { byUrgency, completionOf, isOutstanding, isOverdue, sortOwed } from '#sh
 import { goesBy, type StudentName } from '#shared/roster/names';
 import { type Owned, ownedBy } from '../db/rows';
 import { type Db, sql } from '../db/sql';
-import { resolveCanonical } from '../roster/aliases';
+import { resolveCanonical } from '../roster';
 import { formsOfYear, requireForm } from './records';
 
 /**

@@ -4,7 +4,7 @@ import type { FormEntry } from '#shared/forms/replies';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { resolveCanonical } from '../roster/aliases';
+import { resolveCanonical } from '../roster';
 import { FormsError } from './error';
 import { formRoster, owingList } from './lists';
 import { requireForm } from './records';

@@ -6,7 +6,7 @@ import { formatCents } from '#shared/text/money';
 import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
-import { studentNames } from '../roster/names';
+import { studentNames } from '../roster';
 import { FormsError } from './error';
 import { owingList } from './lists';
 import { requireForm } from './records';

@@ -1,7 +1,7 @@
 import type { BatchResult } from '#shared/documents/batch';
 import type { Payload } from '#shared/ipc/contract';
 import { goesBy, legalName } from '#shared/roster/names';
-import { runForScreen } from '../documents/class-set';
+import { runForScreen } from '../documents';
 import { requireDb } from '../state';
 import { owingList } from './lists';
 import { reminderData } from './pages';

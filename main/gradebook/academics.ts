@@ -11,9 +11,10 @@ import { type DisplayScale, renderGrade } from '#shared/grades/scales';
 import type { GradingPeriod, Subject } from '#shared/year/replies';
 import type { Db } from '../db/sql';
 import { listPeriods, listSubjects } from '../db/year';
-import { aliasSetFor } from '../roster/aliases';
+import { aliasSetFor } from '../roster';
 import { classesOfStudent } from './classes-of-student';
-import { GradebookError, readScale, readSubjectConfig, scoredAssignmentsFor } from './store';
+import { GradebookError } from './error';
+import { readScale, readSubjectConfig, scoredAssignmentsFor } from './store';
 
 /** How one child does in every subject of every class, now and over the year. */
 export function studentAcademics(

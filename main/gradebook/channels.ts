@@ -1,7 +1,7 @@
 import type { GradebookReplies } from '#shared/gradebook/replies';
 import type { Handlers } from '#shared/ipc/contract';
 import { listSubjects } from '../db/year';
-import { deliverCsv } from '../export/csv';
+import { deliverCsv } from '../export';
 import { requireDb } from '../state';
 import { studentAcademics } from './academics';
 import { buildGrid, missingWork, previewVoidAssignment } from './compute';

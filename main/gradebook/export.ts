@@ -5,7 +5,7 @@ import { printHundredths } from '#shared/grades/units';
 import { goesBy } from '#shared/roster/names';
 import type { Db } from '../db/sql';
 import { listSubjects } from '../db/year';
-import { classRoll, type ListedStudent } from '../roster/class-list';
+import { classRoll, type ListedStudent } from '../roster';
 import { scoredAssignmentsForClass } from './store';
 
 interface GradebookRow {

@@ -1,19 +1,17 @@
 import { randomUUID } from 'node:crypto';
 import { divergesFromIssued } from '#shared/grades/scales';
-import { Refusal } from '#shared/refusal';
 import { longDate } from '#shared/text/dates';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
-import { aliasSetFor } from '../roster/aliases';
+import { aliasSetFor } from '../roster';
 import { studentPeriodGrade } from './compute';
+import { IssuanceError } from './error';
 import { readScale } from './store';
 
 /**
  * What a family received is a fact. A record is written once and never changes; a correction is a new record that
  * supersedes it. A merge leaves records under the id they were issued for, so reads take every id of the child.
  */
-
-export class IssuanceError extends Refusal {}
 
 export interface IssuanceRecord {
   id: string;

@@ -5,7 +5,7 @@ import { nowIso } from '#shared/time';
 import { withChanges } from '../db/rows';
 import { type Db, sql } from '../db/sql';
 import { assertClassYearOpen } from '../db/year';
-import { resolveCanonical } from '../roster/aliases';
+import { resolveCanonical } from '../roster';
 import { GroupsError } from './error';
 
 /** Days on which one child is not called on. Both ends are included, and only the teacher ever sees them. */

@@ -4,8 +4,7 @@ import type { ConstraintRow, PairConstraint } from '#shared/groups/replies';
 import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { assertClassYearOpen } from '../db/year';
-import { resolveCanonical } from '../roster/aliases';
-import { goesByNames } from '../roster/students';
+import { goesByNames, resolveCanonical } from '../roster';
 import { GroupsError } from './error';
 
 /** Who is kept apart and who together. One set of rules for a class, shared by its groups and its seats. */

@@ -4,8 +4,7 @@ import type { ClassJob, JobAssignment } from '#shared/groups/replies';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertClassYearOpen, assertYearOpen } from '../db/year';
-import { resolveCanonical } from '../roster/aliases';
-import { classListOn } from '../roster/students';
+import { classListOn, resolveCanonical } from '../roster';
 import { GroupsError } from './error';
 
 /** The jobs of a class, and who holds each in a week. */

@@ -4,7 +4,7 @@ import type { LevelTag, TaggedSubject } from '#shared/groups/replies';
 import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { assertClassYearOpen } from '../db/year';
-import { resolveCanonical } from '../roster/aliases';
+import { resolveCanonical } from '../roster';
 import { GroupsError } from './error';
 
 /** A level belongs to one subject of one class. A child has none of their own. */

@@ -1,11 +1,9 @@
 import type { GroupMode, Level } from '#shared/groups/kinds';
 import type { PairConstraint } from '#shared/groups/replies';
-import { Refusal } from '#shared/refusal';
+import { GroupError } from './error';
 import { type RandomSource, shuffle } from './random';
 
 /** Deals a class into groups. It reads and writes nothing. */
-
-export class GroupError extends Refusal {}
 
 /** How many there should be: the size decides when both are given. */
 export interface GroupSizing {

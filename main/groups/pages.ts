@@ -3,7 +3,7 @@ import type { DocumentData } from '#shared/print/templates';
 import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
-import { goesByNames } from '../roster/students';
+import { goesByNames } from '../roster';
 import { GroupsError } from './error';
 import { weekAssignments } from './jobs';
 import { readGroupSet } from './sets';

@@ -4,8 +4,8 @@ import type { PickDraw, PickerSessionRecord, PickerSessionSummary, PickRecord } 
 import { addDays, nowIso, nowTime, todayIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertClassYearOpen, assertYearOpen } from '../db/year';
-import { outNowIdsFor } from '../pullout/conflicts';
-import { resolveCanonical } from '../roster/aliases';
+import { outNowIdsFor } from '../pullout';
+import { resolveCanonical } from '../roster';
 import { GroupsError } from './error';
 import { type RandomSource, systemRandom, weightedPick } from './random';
 import { groupsRoster } from './roster';

@@ -1,7 +1,7 @@
 import type { GroupsRosterEntry } from '#shared/groups/replies';
 import { goesBy, legalName } from '#shared/roster/names';
 import { type Db, sql } from '../db/sql';
-import { classListOn } from '../roster/students';
+import { classListOn } from '../roster';
 
 /** Who is in a class on a date, and how each of them stands on that date. */
 export function groupsRoster(db: Db, sectionId: string, date: string): GroupsRosterEntry[] {

@@ -4,11 +4,11 @@ import type { DetectorId, InsightCard } from '#shared/insights/cards';
 import { contactGateMet, contactStaleness } from '#shared/insights/contact';
 import { gradeSlide } from '#shared/insights/grade-slide';
 import { missingWorkGateMet, missingWorkSpike } from '#shared/insights/missing-work';
-import { sectionHistory } from '../attendance/days';
+import { sectionHistory } from '../attendance';
 import { type Db, sql } from '../db/sql';
 import { listPeriods } from '../db/year';
-import { contactsOf } from '../family/staleness';
-import { rowsByChild } from '../roster/aliases';
+import { contactsOf } from '../family';
+import { rowsByChild } from '../roster';
 import {
   comparedPeriods,
   gradingSetup,

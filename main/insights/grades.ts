@@ -12,7 +12,7 @@ import {
   GradebookError,
   readSubjectConfig,
   scoredAssignmentsForClass,
-} from '../gradebook/store';
+} from '../gradebook';
 
 /** The gradebook of a class as the detectors see it: read as the gradebook reads it, so that its grades are the same. */
 

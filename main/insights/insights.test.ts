@@ -10,7 +10,7 @@ import { logContact } from '../family/contacts';
 import { buildGrid } from '../gradebook/compute';
 import { setScores } from '../gradebook/store';
 import { mergedRecordOf, testGradebook } from '../gradebook/testing';
-import { addStudent } from '../roster/students';
+import { addStudent } from '../roster/enrollment';
 import { insightsForStudent, runDigest, weeklyReviewFor } from './digest';
 import { dismissInsight, restoreInsight, snoozeInsight } from './ledger';
 

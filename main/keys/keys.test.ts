@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { passphraseLongEnough } from '#shared/crypto/passphrase';
 import type { SecureStorage } from '../../platform/types';
+import { updateKeyConfig } from '../key-file';
 import { buildAppPaths } from '../paths';
 import { state } from '../state';
 import {
@@ -17,7 +18,6 @@ import {
   readRecoveryCardState,
   unlockWithPassphrase,
   unlockWithSlotA,
-  updateKeyConfig,
   writeConfig,
 } from '.';
 import { canonicalJson, unb64, unhex } from './canonical-json';

@@ -1,12 +1,12 @@
 import type { Handlers } from '#shared/ipc/contract';
 import type { LiveReplies, ProjectorStatus } from '#shared/live/replies';
-import { listInterruptionCategories, seedChipVocabulary } from '../losttime/categories';
+import { listInterruptionCategories, seedChipVocabulary } from '../losttime';
 import { requireDb } from '../state';
-import { presentationController } from '../windows';
 import { boardFor, configureBoard, rotate } from './board';
 import { endInterruption, openInterruption, startInterruption } from './interruptions';
 import { listPresets, removePreset, savePreset } from './presets';
 import { createStation, listStations, seedStations, updateStation } from './stations';
+import { presentationController } from './wall';
 
 export const liveChannels = {
   'live:presets': ({ sectionId }) => ({ presets: listPresets(requireDb(), sectionId) }),

@@ -1,7 +1,8 @@
 import type { Handlers } from '#shared/ipc/contract';
 import type { PrintReplies } from '#shared/print/replies';
-import { printTemplate } from './request';
+import { type BuildDocument, printTemplate } from './request';
 
-export const printChannels = {
-  'print:template': printTemplate,
-} satisfies Handlers<keyof PrintReplies>;
+export const printChannels = (build: BuildDocument) =>
+  ({
+    'print:template': (request) => printTemplate(build, request),
+  }) satisfies Handlers<keyof PrintReplies>;

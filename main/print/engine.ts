@@ -8,10 +8,10 @@ import { parseRenderMarker } from '#shared/print/marker';
 import type { DeliveryOutcome } from '#shared/print/replies';
 import type { PdfOptions, Window } from '../../platform/types';
 import { writeFileAtomic } from '../disk';
-import { assertOursToWrite } from '../documents/save-location';
 import { assertExportDestination, type ClassifierDeps } from '../security/destination';
 import { loadAppRoute, lockNavigation, type NavigationPolicy } from '../security/navigation';
 import { dispatchPlatformPrint } from './platform-print';
+import { assertOursToWrite } from './save-location';
 
 /** The longest wait for the page to say that it has drawn, once it has its data. */
 export const RENDER_SETTLE_TIMEOUT_MS = 2000;

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { Platform } from '../../platform/types';
 import { testGradebook } from '../gradebook/testing';
 import { type KeyConfig, readRecoveryCardState } from '../keys';
+import { buildPrintPayload } from '../papers';
 import { buildAppPaths } from '../paths';
 import { writeSetting } from '../settings';
 import { requireDb, state } from '../state';
@@ -51,7 +52,7 @@ const accepted = { printer: { success: true } };
 
 it('records a printed card in the key file, in place of the older fact', async () => {
   draw(accepted);
-  await printTemplate({ ...CARD, destination: 'print' });
+  await printTemplate(buildPrintPayload, { ...CARD, destination: 'print' });
   const config = readConfigFile();
   expect(config).not.toHaveProperty('recoveryCardPrinted');
   expect(config).toEqual(state.config);
@@ -60,14 +61,14 @@ it('records a printed card in the key file, in place of the older fact', async (
 
 it('records a saved card as saved, and warns when it lies with the backups it opens', async () => {
   const card = { ...CARD, destination: 'save' } as const;
-  const beside = await printTemplate({ ...card, savePath: join(home, 'card.pdf') });
+  const beside = await printTemplate(buildPrintPayload, { ...card, savePath: join(home, 'card.pdf') });
   expect(beside).toMatchObject({ bytes: PDF.length, cancelled: false, savedInsideBackupFolder: false });
   expect(readConfigFile()).toMatchObject({
     recoveryCardSavedAt: expect.any(String),
     recoveryCardPrinted: true,
   });
   chooseSavePath.mockResolvedValue(join(home, 'backups', 'card.pdf'));
-  expect(await printTemplate(card)).toMatchObject({ savedInsideBackupFolder: true });
+  expect(await printTemplate(buildPrintPayload, card)).toMatchObject({ savedInsideBackupFolder: true });
 });
 
 it.each([
@@ -81,7 +82,7 @@ it.each([
   const savePath = destination === 'save' ? join(home, 'card.pdf') : undefined;
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  const replied = printTemplate({ ...CARD, destination, savePath });
+  const replied = printTemplate(buildPrintPayload, { ...CARD, destination, savePath });
   await vi.advanceTimersByTimeAsync(RENDER_SETTLE_TIMEOUT_MS + 50);
   expect((await replied).delivery?.kind).toBe(destination);
   expect(state.config).toBe(before);
@@ -93,13 +94,13 @@ it('does not take a card for the passphrase that replaced its own meanwhile', as
     if (state.config) state.config = { ...state.config, recoveryCardIssuedAt: '2026-11-02T09:00:00' };
     return { success: true };
   };
-  await printTemplate({ ...CARD, destination: 'print' });
+  await printTemplate(buildPrintPayload, { ...CARD, destination: 'print' });
   expect(state.config).not.toHaveProperty('recoveryCardPrintedAt');
 });
 
 it('draws and writes nothing when the save dialog is closed', async () => {
   const window = draw({});
-  expect(await printTemplate({ ...CARD, destination: 'save' })).toEqual({
+  expect(await printTemplate(buildPrintPayload, { ...CARD, destination: 'save' })).toEqual({
     templateId: 'recovery-card',
     bytes: 0,
     stripped: [],
@@ -111,7 +112,7 @@ it('draws and writes nothing when the save dialog is closed', async () => {
 
 it('refuses what it cannot build before it asks where to save it', async () => {
   const unknownSubject = { templateId: 'gradebook-print', destination: 'save' } as const;
-  await expect(printTemplate(unknownSubject)).rejects.toThrow('no grading setup yet');
+  await expect(printTemplate(buildPrintPayload, unknownSubject)).rejects.toThrow('no grading setup yet');
   expect(chooseSavePath).not.toHaveBeenCalled();
 });
 
@@ -119,7 +120,7 @@ it('hands the page what was asked for, under what the builder and this request k
   const window = draw({});
   const { sectionId, subjectId, periodId } = ids;
   const params = { sectionId, subjectId, gradingPeriodId: periodId, columns: '8' };
-  await printTemplate({ templateId: 'gradebook-print', params });
+  await printTemplate(buildPrintPayload, { templateId: 'gradebook-print', params });
   expect(window.sent[0]?.params).toMatchObject({
     columns: '8',
     sectionName: 'Room 12',

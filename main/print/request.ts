@@ -1,18 +1,24 @@
 import type { Payload } from '#shared/ipc/contract';
 import type { PrintTemplateReply } from '#shared/print/replies';
-import { insideBackupFolder } from '../documents/save-location';
-import { choosePlaceToSave, requirePrintEngine } from '.';
-import { buildPrintPayload } from './build';
+import type { BuiltDocument, DocumentParams } from './document';
+import { requirePrintEngine } from './ready-engine';
+import { choosePlaceToSave, insideBackupFolder } from './save-location';
+
+/** Reads a document's data from the stores of the feature that owns it. */
+export type BuildDocument = (templateId: string, params: DocumentParams) => BuiltDocument;
 
 /** One document, to a printer or into a file. What cannot be built is refused before the teacher is asked anything. */
-export async function printTemplate({
-  templateId,
-  params: asked = {},
-  destination: kind = 'preview',
-  savePath: named,
-}: Payload<'print:template'>): Promise<PrintTemplateReply> {
+export async function printTemplate(
+  build: BuildDocument,
+  {
+    templateId,
+    params: asked = {},
+    destination: kind = 'preview',
+    savePath: named,
+  }: Payload<'print:template'>,
+): Promise<PrintTemplateReply> {
   const engine = requirePrintEngine();
-  const document = buildPrintPayload(templateId, asked);
+  const document = build(templateId, asked);
   const savePath = kind === 'save' ? named || (await choosePlaceToSave(templateId)) : undefined;
   if (kind === 'save' && !savePath) {
     return { templateId, bytes: 0, stripped: [], delivery: null, cancelled: true };

@@ -2,6 +2,7 @@ import type { Handlers } from '#shared/ipc/contract';
 import type { PulloutReplies } from '#shared/pullout/replies';
 import { requireDb } from '../state';
 import { eventConflicts, missedFor, outNowFor, weekOverlay } from './conflicts';
+import { deleteCycleDay, previewRemoveCycleDay } from './cycle-days';
 import { addException, removeException } from './exceptions';
 import { addMember, endMembership, removeMembership } from './members';
 import { schedulesFor, schedulesForStudent } from './schedules';
@@ -69,4 +70,13 @@ export const pulloutChannels = {
   }),
   'pullout:out-now': ({ yearId, date, time }) => ({ out: outNowFor(requireDb(), yearId, date, time) }),
   'pullout:event-conflicts': ({ yearId, ...proposal }) => eventConflicts(requireDb(), yearId, proposal),
+
+  // Only the pull-outs know which children would lose a session with the day.
+  'schedule:preview-remove-cycle-day': ({ cycleDayId, asOf }) => ({
+    consequence: previewRemoveCycleDay(requireDb(), cycleDayId, asOf),
+  }),
+  'schedule:remove-cycle-day': ({ cycleDayId, ...plan }) => {
+    deleteCycleDay(requireDb(), cycleDayId, plan);
+    return { ok: true };
+  },
 } satisfies Handlers<keyof PulloutReplies>;

@@ -16,9 +16,8 @@ import type {
 import type { TimeSpan } from '#shared/schedule/day';
 import { byLocale } from '#shared/text/order';
 import type { Db } from '../db/sql';
-import { resolveCanonical } from '../roster/aliases';
-import { goesByNames } from '../roster/students';
-import { resolveRange } from '../schedule/resolve';
+import { goesByNames, resolveCanonical } from '../roster';
+import { resolveRange } from '../schedule';
 import { occurrencesIn } from './schedules';
 
 /** The class only decides which blocks are listed: whoever is out during one counts, of whatever class. */

@@ -4,7 +4,7 @@ import type { CycleDayRemovalPreview } from '#shared/schedule/replies';
 import { joinWithAnd } from '#shared/text/sentence';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
-import { numberCycleDays } from '../schedule/cycle';
+import { numberCycleDays } from '../schedule';
 import { PulloutError } from './error';
 import { schedulesFor } from './schedules';
 

@@ -5,7 +5,7 @@ import { daysBetween, nowIso } from '#shared/time';
 import { weekdayName } from '#shared/week';
 import { withChanges } from '../db/rows';
 import { type Db, sql } from '../db/sql';
-import { schoolDayChecker } from '../schedule/school-days';
+import { schoolDayChecker } from '../schedule';
 import { PulloutError } from './error';
 import { occurrencesOf, schedulesFor } from './schedules';
 

@@ -3,7 +3,7 @@ import { goesBy, type StudentName } from '#shared/roster/names';
 import { nextDate } from '#shared/schedule/cycle';
 import { type HalfOpenRange, nowIso, todayIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
-import { resolveCanonical } from '../roster/aliases';
+import { resolveCanonical } from '../roster';
 import { PulloutError } from './error';
 import { assertHasADay } from './services';
 

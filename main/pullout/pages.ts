@@ -5,7 +5,7 @@ import { byLocale, byText } from '#shared/text/order';
 import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
-import { classListOn } from '../roster/students';
+import { classListOn } from '../roster';
 import { occurrencesIn } from './schedules';
 
 /** The two printed pages of one day. They have a builder each, so that no switch can show a substitute a child's therapy. */

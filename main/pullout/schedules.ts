@@ -10,9 +10,8 @@ import { mapCycleDays } from '#shared/schedule/cycle';
 import { addDays } from '#shared/time';
 import { type Owned, ownedBy } from '../db/rows';
 import { type Db, sql } from '../db/sql';
-import { resolveCanonical } from '../roster/aliases';
-import { goesByNames } from '../roster/students';
-import { cycleDefinition, schoolDayChecker } from '../schedule/school-days';
+import { goesByNames, resolveCanonical } from '../roster';
+import { cycleDefinition, schoolDayChecker } from '../schedule';
 
 /** Reads a year's services and groups whole, and hands them to the generator. */
 

@@ -4,8 +4,8 @@ import { type HalfOpenRange, nowIso, todayIso } from '#shared/time';
 import { voidRow, withChanges } from '../db/rows';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { resolveCanonical } from '../roster/aliases';
-import { cycleDefinition } from '../schedule/school-days';
+import { resolveCanonical } from '../roster';
+import { cycleDefinition } from '../schedule';
 import { PulloutError } from './error';
 import { TERM_COLUMNS, type Terms } from './schedules';
 

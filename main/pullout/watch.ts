@@ -1,4 +1,4 @@
-import { type DocumentWatch, ofStudents, type WatchedRows, watching } from '../documents/print-log';
+import { type DocumentWatch, ofStudents, type WatchedRows, watching } from '../print';
 
 const groupsOf = (students: string) =>
   `(SELECT group_id FROM service_group_member WHERE ${ofStudents(students)})`;

@@ -4,26 +4,17 @@ import type { RosterReplies } from '#shared/roster/replies';
 import { keepNewestBackup } from '../backup';
 import type { Db } from '../db/sql';
 import { requireDb } from '../state';
-import { checkAliasTopology, mergeStudents, planCollisions, storedStudent } from './merge';
-import {
-  addHealthFlag,
-  addNote,
-  addStudent,
-  commitImport,
-  editNote,
-  enrollStudent,
-  existingStudents,
-  getStudent,
-  listFormerStudents,
-  removalPreview,
-  restoreStudent,
-  rosterForMentions,
-  searchStudents,
-  sectionRoster,
-  studentProfile,
-  updateStudent,
-  voidStudent,
-} from './students';
+import { sectionRoster } from './class-list';
+import { addStudent, enrollStudent } from './enrollment';
+import { addHealthFlag } from './health';
+import { commitImport, existingStudents } from './import';
+import { checkAliasTopology, mergeStudents, storedStudent } from './merge';
+import { planCollisions } from './merge-plan';
+import { addNote, editNote, rosterForMentions } from './notes';
+import { studentProfile } from './profile';
+import { getStudent, updateStudent } from './records';
+import { listFormerStudents, removalPreview, restoreStudent, voidStudent } from './removal';
+import { searchStudents } from './search';
 
 export const rosterChannels = {
   'roster:list': ({ sectionId }) => ({ students: sectionRoster(requireDb(), sectionId) }),

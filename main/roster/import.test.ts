@@ -3,7 +3,8 @@ import { buildCandidates, committableCandidates, parseCsv, suggestMapping } from
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, testDatabase } from '../db/testing';
 import { closeYear } from '../db/year';
-import { classRoll, commitImport, existingStudents, type RosterImport } from './students';
+import { classRoll } from './class-list';
+import { commitImport, existingStudents, type RosterImport } from './import';
 
 let db: Db;
 let room: Classroom;

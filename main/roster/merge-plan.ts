@@ -1,6 +1,7 @@
 import type { MergeReviewItem } from '#shared/roster/replies';
 import { type Db, sql } from '../db/sql';
-import { reparentableRelationships, STUDENT_RELATIONSHIPS, type StudentRelationship } from './relationships';
+import { STUDENT_RELATIONSHIPS, type StudentRelationship } from './relationship-list';
+import { reparentableRelationships } from './relationships';
 
 export interface PlannedDrop {
   table: string;

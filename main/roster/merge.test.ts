@@ -2,25 +2,17 @@ import { beforeEach, describe, expect, it, test } from 'vitest';
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, testDatabase } from '../db/testing';
 import { createSection } from '../db/year';
-import {
-  aliasSetFor,
-  aliasSetsFor,
-  checkAliasTopology,
-  mergeStudents,
-  planCollisions,
-  resolveCanonical,
-} from './merge';
-import {
-  addHealthFlag,
-  addNote,
-  getStudent,
-  searchStudents,
-  sectionRoster,
-  studentProfile,
-  studentSections,
-  updateStudent,
-  voidStudent,
-} from './students';
+import { aliasSetFor, aliasSetsFor, resolveCanonical } from './aliases';
+import { sectionRoster } from './class-list';
+import { studentSections } from './enrollment';
+import { addHealthFlag } from './health';
+import { checkAliasTopology, mergeStudents } from './merge';
+import { planCollisions } from './merge-plan';
+import { addNote } from './notes';
+import { studentProfile } from './profile';
+import { getStudent, updateStudent } from './records';
+import { voidStudent } from './removal';
+import { searchStudents } from './search';
 
 let db: Db;
 let room: Classroom;

@@ -10,10 +10,8 @@ import { hasDuplicateEraRecords, resolveCanonical } from './aliases';
 import { homeroomsIn, keepEarlierHomeroom } from './homeroom';
 import { planCollisions } from './merge-plan';
 import { studentNames } from './names';
-import { assertRegistryComplete, reparentableRelationships, type StudentRelationship } from './relationships';
-
-export * from './aliases';
-export * from './merge-plan';
+import type { StudentRelationship } from './relationship-list';
+import { assertRegistryComplete, reparentableRelationships } from './relationships';
 
 export class MergeRefused extends Refusal {}
 

@@ -1,12 +1,11 @@
 import { expect, it } from 'vitest';
 import { testDatabase } from '../db/testing';
+import { STUDENT_RELATIONSHIPS, type StudentRelationship } from './relationship-list';
 import {
   assertRegistryComplete,
   collisionPolicyFor,
   RegistryIncomplete,
   reparentableRelationships,
-  STUDENT_RELATIONSHIPS,
-  type StudentRelationship,
 } from './relationships';
 
 function problemsOf(change: string, registry: StudentRelationship[] = STUDENT_RELATIONSHIPS): string[] {

@@ -1,8 +1,6 @@
 import { type Db, sql } from '../db/sql';
 import { type CollisionPolicy, STUDENT_RELATIONSHIPS, type StudentRelationship } from './relationship-list';
 
-export * from './relationship-list';
-
 /** Guards outside the registry that make a merge safe against a trigger. */
 export const EXTERNAL_GUARDS: Record<string, string> = {
   'append-only-freeze':

@@ -2,34 +2,21 @@ import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, testDatabase } from '../db/testing';
 import { createSection, voidSection } from '../db/year';
+import { classListOn, classRoll, isBirthdayThisWeek, sectionRoster } from './class-list';
+import { addStudent, enrollStudent, studentSections } from './enrollment';
+import { addHealthFlag, evacuationAssistanceFlags, healthBanner } from './health';
+import { correctSection } from './homeroom';
+import { existingStudents } from './import';
+import { addNote, editNote, exportableNotes, listNotes, noteEditHistory } from './notes';
+import { createStudent, getStudent, updateStudent } from './records';
 import {
-  addHealthFlag,
-  addNote,
-  addStudent,
-  classListOn,
-  classRoll,
-  correctSection,
-  createStudent,
-  editNote,
-  enrollStudent,
-  evacuationAssistanceFlags,
-  existingStudents,
-  exportableNotes,
-  getStudent,
-  healthBanner,
-  isBirthdayThisWeek,
   listFormerStudents,
-  listNotes,
   listRemovedStudents,
-  noteEditHistory,
   removalPreview,
   restoreStudent,
-  searchStudents,
-  sectionRoster,
-  studentSections,
-  updateStudent,
   voidStudent,
-} from './students';
+} from './removal';
+import { searchStudents } from './search';
 
 let db: Db;
 let room: Classroom;

@@ -1,4 +1,4 @@
-import type { WatchedRows } from '../documents/print-log';
+import type { WatchedRows } from '../print';
 
 /** The records of the children themselves, for every paper that names them. */
 export const CHILDREN: WatchedRows[] = [

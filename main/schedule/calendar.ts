@@ -1,19 +1,17 @@
 import { randomUUID } from 'node:crypto';
-import { Refusal } from '#shared/refusal';
 import { datesFrom, mapCycleDays, nextDate } from '#shared/schedule/cycle';
 import type { CalendarKind } from '#shared/schedule/kinds';
 import type { CalendarMark, CalendarPreview } from '#shared/schedule/replies';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
+import { CalendarError } from './error';
 import { calendarMarks, cycleDefinition, type DateRange, schoolDayRule, yearBounds } from './school-days';
 
 /**
  * The marks on the school calendar. A usual school day has none. Every later day of a rotation hangs off them, so
  * what a mark would do is worked out with the very rules that act on it.
  */
-
-export class CalendarError extends Refusal {}
 
 interface CalendarChange extends DateRange {
   yearId: string;

@@ -1,6 +1,5 @@
 import type { Handlers } from '#shared/ipc/contract';
 import type { ScheduleReplies } from '#shared/schedule/replies';
-import { deleteCycleDay, previewRemoveCycleDay } from '../pullout/cycle-days';
 import { requireDb } from '../state';
 import { clearCalendarDays, listCalendarDays, markCalendarDays, previewCalendarChange } from './calendar';
 import { createCycle, readCycle, renameCycleDay, reorderCycleDays, setCycleDayTemplate } from './cycle';
@@ -25,13 +24,6 @@ export const scheduleChannels = {
   },
   'schedule:reorder-cycle': ({ cycleId, orderedIds }) => {
     reorderCycleDays(requireDb(), cycleId, orderedIds);
-    return { ok: true };
-  },
-  'schedule:preview-remove-cycle-day': ({ cycleDayId, asOf }) => ({
-    consequence: previewRemoveCycleDay(requireDb(), cycleDayId, asOf),
-  }),
-  'schedule:remove-cycle-day': ({ cycleDayId, ...plan }) => {
-    deleteCycleDay(requireDb(), cycleDayId, plan);
     return { ok: true };
   },
   'schedule:set-cycle-day-template': ({ cycleDayId, templateId }) => {

@@ -7,8 +7,9 @@ import { SCHOOL_DAY_NAMES } from '#shared/week';
 import { type Owned, ownedBy } from '../db/rows';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
+import { ScheduleError } from './error';
 import { SPECIAL_COLUMNS } from './items';
-import { ScheduleError, yearBounds } from './school-days';
+import { yearBounds } from './school-days';
 
 /**
  * The cycle of a year. Its days are renamed and moved, never made again: what runs on a day points at its id.

@@ -5,7 +5,7 @@ import { nowIso } from '#shared/time';
 import { voidRow } from '../db/rows';
 import { type Db, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { ScheduleError } from './school-days';
+import { ScheduleError } from './error';
 
 /** What happens to a day, rather than what the day is. */
 

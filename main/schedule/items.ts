@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { DayItem } from '#shared/schedule/day';
 import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
-import { ScheduleError } from './school-days';
+import { ScheduleError } from './error';
 
 /**
  * What stands in a timetable: the blocks of a day template, and the specials of a cycle day. Nothing refers to them,

@@ -1,9 +1,7 @@
-import { Refusal } from '#shared/refusal';
 import { type CycleDay, type CycleDefinition, validateCycle, weekdayOf } from '#shared/schedule/cycle';
 import type { CalendarKind } from '#shared/schedule/kinds';
 import { type Db, sql } from '../db/sql';
-
-export class ScheduleError extends Refusal {}
+import { ScheduleError } from './error';
 
 /** The one answer to whether there is school on a date. It keeps the marks that it read when it was made. */
 export function schoolDayChecker(db: Db, yearId: string): (date: string) => boolean {

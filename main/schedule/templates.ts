@@ -3,7 +3,7 @@ import type { DayTemplateRow, TemplateRetirePreview } from '#shared/schedule/rep
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { ScheduleError } from './school-days';
+import { ScheduleError } from './error';
 
 /** The shapes that a day can take. Retiring one ends what is offered, never what already runs. */
 

@@ -8,7 +8,7 @@ import type {
 import { addDays, nowIso, todayIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertClassYearOpen, assertYearOpen } from '../db/year';
-import { resolveCanonical } from '../roster/aliases';
+import { resolveCanonical } from '../roster';
 import { SeatingStoreError } from './error';
 
 /**

@@ -1,7 +1,6 @@
 import type { NeedKind } from '#shared/seating/kinds';
 import type { SeatingClash, SeatingRule } from '#shared/seating/replies';
-import { clusterFor } from '../groups/maker';
-import type { RandomSource } from '../groups/random';
+import { clusterFor, type RandomSource } from '../groups';
 import { asRules, keyOf, type NameOf, needSatisfied, ruleLabel } from './rules';
 import { arrangeSeats, type SeatingRequest } from './solver';
 

@@ -4,8 +4,7 @@ import type { NeedRule, SeatNeedEntry } from '#shared/seating/replies';
 import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { assertClassYearOpen } from '../db/year';
-import { resolveCanonical } from '../roster/aliases';
-import { goesByNames } from '../roster/students';
+import { goesByNames, resolveCanonical } from '../roster';
 
 /** What single children need of their seat. Who sits with whom is a rule of the class's groups as well, and kept there. */
 

@@ -4,8 +4,7 @@ import type { OverrideEntry } from '#shared/seating/replies';
 import { byText } from '#shared/text/order';
 import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
-import { resolveCanonical } from '../roster/aliases';
-import { goesByNames } from '../roster/students';
+import { goesByNames, resolveCanonical } from '../roster';
 import { SeatingStoreError } from './error';
 import { ruleKey } from './rules';
 

@@ -4,7 +4,7 @@ import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
-import { goesByNames, healthFlagsOf, studentPhotos } from '../roster/students';
+import { goesByNames, healthFlagsOf, studentPhotos } from '../roster';
 import { readChart } from './charts';
 import { SeatingStoreError } from './error';
 import { readLayout } from './layouts';

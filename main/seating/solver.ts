@@ -1,6 +1,6 @@
 import type { ConstraintKind } from '#shared/groups/kinds';
 import type { SeatFact } from '#shared/seating/replies';
-import { type RandomSource, shuffle } from '../groups/random';
+import { type RandomSource, shuffle } from '../groups';
 import { needSatisfied, type Rules } from './rules';
 
 /** Seats a class so that every rule holds, or finds no way to. It reads and writes nothing. */

@@ -2,6 +2,7 @@ import type { Handlers } from '#shared/ipc/contract';
 import type { ShellReplies } from '#shared/shell/replies';
 import { requirePlatform, state } from '../state';
 import { acknowledgeCard, createInstallation } from './first-run';
+import { applyRestore, previewRestore } from './restore';
 import { changeSetting, chooseBackupFile, chooseFolder, readSettings } from './settings';
 import { appStatus } from './status';
 import { unlockAgain } from './unlock';
@@ -18,6 +19,8 @@ export const shellChannels = {
   },
   'settings:choose-backup-file': chooseBackupFile,
   'settings:choose-folder': ({ purpose }) => chooseFolder(purpose),
+  'restore:inspect': previewRestore,
+  'restore:apply': applyRestore,
   'print:printers': async () => {
     const printers = await requirePlatform().printers.list();
     return {

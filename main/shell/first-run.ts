@@ -2,14 +2,8 @@ import { Refusal } from '#shared/refusal';
 import type { ShellReplies } from '#shared/shell/replies';
 import { nowIso } from '#shared/time';
 import { moveLiveDataAside } from '../backup';
-import {
-  changeKeysAlone,
-  configExists,
-  initializeKeys,
-  readRecoveryCardState,
-  updateKeyConfig,
-  writeConfig,
-} from '../keys';
+import { changeKeysAlone, updateKeyConfig } from '../key-file';
+import { configExists, initializeKeys, readRecoveryCardState, writeConfig } from '../keys';
 import { writeSetting } from '../settings';
 import { requireDb, requirePaths, requirePlatform, state } from '../state';
 import { openLiveDatabase } from './live-database';

@@ -1,6 +1,6 @@
 import type { ChosenPath, SettingsReply } from '#shared/shell/replies';
-import { documentFolderDefault, rememberDocumentFolder } from '../documents/save-location';
 import { readRecoveryCardState } from '../keys';
+import { documentFolderDefault, rememberDocumentFolder } from '../print';
 import { backupFolder, readAllSettings, writeSetting } from '../settings';
 import { requireDb, requirePlatform, state } from '../state';
 

@@ -1,8 +1,8 @@
 import type { AppStatus } from '#shared/shell/replies';
 import { finishInterruptedRestore } from '../backup';
+import { changeKeysAlone, updateKeyConfig } from '../key-file';
 import {
   assertSlotAOpens,
-  changeKeysAlone,
   configExists,
   EncryptionUnavailable,
   readConfig,
@@ -10,7 +10,6 @@ import {
   sealForThisComputer,
   unlockWithPassphrase,
   unlockWithSlotA,
-  updateKeyConfig,
 } from '../keys';
 import { block, requirePaths, requirePlatform, state } from '../state';
 import { openLiveDatabase } from './live-database';

@@ -1,7 +1,6 @@
 import type { Handlers } from '#shared/ipc/contract';
 import type { SubfolderReplies } from '#shared/subfolder/replies';
-import { documentFreshness } from '../documents/print-log';
-import { choosePlaceToSave, requirePrintEngine } from '../print';
+import { choosePlaceToSave, documentFreshness, requirePrintEngine } from '../print';
 import { requireDb, state } from '../state';
 import { buildEmergencyKit } from './kit';
 import { kitFreshnessFor } from './kit-prints';

@@ -4,18 +4,9 @@ import { goesBy, legalName } from '#shared/roster/names';
 import { hasSupportMarker } from '#shared/support/rules';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
-import { dismissalsOn } from '../family/dismissal';
-import { custodyFlagsOf } from '../family/notes';
-import { pickupsForDocuments } from '../family/pickup';
-import {
-  classListOn,
-  healthFlagsOf,
-  type ListedStudent,
-  studentPhotos,
-  studentRecords,
-} from '../roster/students';
-import { subRelevantFor } from '../support/accommodations';
-import { designationsOf } from '../support/designations';
+import { custodyFlagsOf, dismissalsOn, pickupsForDocuments } from '../family';
+import { classListOn, healthFlagsOf, type ListedStudent, studentPhotos, studentRecords } from '../roster';
+import { designationsOf, subRelevantFor } from '../support';
 import { type PageScope, pageIdentity } from './page';
 
 /** The pages of the packet that list the class as it is on their day. Nobody who may collect a child is on any of them. */

@@ -1,15 +1,11 @@
 import { describeDismissal } from '#shared/family/dismissal';
 import type { DocumentData } from '#shared/print/templates';
 import { nowTime } from '#shared/time';
-import { sectionHistory } from '../attendance/days';
-import { rallyRoster } from '../attendance/rally';
+import { rallyRoster, sectionHistory } from '../attendance';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
-import { dismissalsOn } from '../family/dismissal';
-import { printedPickup } from '../family/emergency';
-import { custodyFlagsOf } from '../family/notes';
-import { pickupsForDocuments } from '../family/pickup';
-import { classListOn, healthFlagsOf, studentPhotos } from '../roster/students';
+import { custodyFlagsOf, dismissalsOn, pickupsForDocuments, printedPickup } from '../family';
+import { classListOn, healthFlagsOf, studentPhotos } from '../roster';
 import { stringSetting } from '../settings';
 import { namesOf } from './class-pages';
 import { type PageScope, pageIdentity } from './page';

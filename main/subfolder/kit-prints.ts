@@ -4,6 +4,7 @@ import type { KitFreshness } from '#shared/subfolder/replies';
 import { nowIso, todayIso } from '#shared/time';
 import { weekdayName } from '#shared/week';
 import { type Db, sql } from '../db/sql';
+import { ADULTS_WITH_PHONES, CUSTODY, DISMISSAL, PICKUP } from '../family';
 import {
   type DocumentScope,
   later,
@@ -13,10 +14,9 @@ import {
   stampNow,
   storedCounts,
   watching,
-} from '../documents/print-log';
-import { ADULTS_WITH_PHONES, CUSTODY, DISMISSAL, PICKUP } from '../family/watch';
-import { CHILDREN } from '../roster/watch';
-import { schoolDayChecker } from '../schedule/school-days';
+} from '../print';
+import { CHILDREN } from '../roster';
+import { schoolDayChecker } from '../schedule';
 import { settings } from './packet-watch';
 import type { PageScope } from './page';
 

@@ -3,8 +3,8 @@ import type { KitResult } from '#shared/subfolder/replies';
 import { nowTime, todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
-import { incompleteReason } from '../documents/batch';
-import type { PrintEngine } from '../print/engine';
+import { incompleteReason } from '../documents';
+import type { PrintEngine } from '../print';
 import { emergencyKitData } from './kit-page';
 import { kitPrintRecorder } from './kit-prints';
 

@@ -1,9 +1,9 @@
 import { ROOM_SETTINGS } from '#shared/subfolder/kinds';
-import { type DocumentWatch, ofClass, ofStudents, type WatchedRows, watching } from '../documents/print-log';
-import { ADULTS_WITH_PHONES, CUSTODY, DISMISSAL, PICKUP } from '../family/watch';
-import { PULLOUTS } from '../pullout/watch';
-import { CHILDREN } from '../roster/watch';
-import { ACCOMMODATIONS } from '../support/watch';
+import { ADULTS_WITH_PHONES, CUSTODY, DISMISSAL, PICKUP } from '../family';
+import { type DocumentWatch, ofClass, ofStudents, type WatchedRows, watching } from '../print';
+import { PULLOUTS } from '../pullout';
+import { CHILDREN } from '../roster';
+import { ACCOMMODATIONS } from '../support';
 
 /** Set-up rows, which are deleted outright: only their count sees one go. */
 const setUp = (table: string, where: string): WatchedRows => ({ table, where: () => where, live: 'TRUE' });

@@ -6,17 +6,21 @@ import type { PacketPageResult, PacketResult } from '#shared/subfolder/replies';
 import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
-import { incompleteReason } from '../documents/batch';
-import { printRecorder } from '../documents/print-log';
-import { emergencySheetData } from '../family/emergency';
+import { sectionName } from '../db/year';
+import { incompleteReason } from '../documents';
+import { emergencySheetData } from '../family';
 import { teacherFacingError } from '../ipc/door';
-import type { BuiltDocument } from '../print/document';
-import type { DeliveryRequest } from '../print/engine';
-import { type Printer, type Run, startRun } from '../print/run';
-import { pulloutSubData } from '../pullout/pages';
-import { classListOn } from '../roster/students';
-import { chartOn } from '../seating/charts';
-import { noChartData, seatingSubData } from '../seating/pages';
+import {
+  type BuiltDocument,
+  type DeliveryRequest,
+  type Printer,
+  printRecorder,
+  type Run,
+  startRun,
+} from '../print';
+import { pulloutSubData } from '../pullout';
+import { classListOn } from '../roster';
+import { chartOn, noChartData, seatingSubData } from '../seating';
 import { attendanceGridData, classListData, returnSheetData, safetyData } from './class-pages';
 import { PACKET_WATCH } from './packet-watch';
 import type { PageScope } from './page';

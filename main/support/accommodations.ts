@@ -4,8 +4,7 @@ import { effectiveAccommodations, seatingSuggestions, subRelevant } from '#share
 import { nowIso, todayIso } from '#shared/time';
 import { voidRow, withChanges } from '../db/rows';
 import { type Db, sql } from '../db/sql';
-import { resolveCanonical, rowsByChild } from '../roster/aliases';
-import { goesByNames } from '../roster/students';
+import { goesByNames, resolveCanonical, rowsByChild } from '../roster';
 import { SupportError } from './error';
 
 const COLUMNS = `id, student_id AS studentId, category, detail, effective_from AS "from", effective_until AS until,

@@ -5,7 +5,7 @@ import { nowIso } from '#shared/time';
 import { voidRow, withChanges } from '../db/rows';
 import { type Db, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { resolveCanonical, rowsByChild } from '../roster/aliases';
+import { resolveCanonical, rowsByChild } from '../roster';
 import { SupportError } from './error';
 
 const COLUMNS = `id, student_id AS studentId, kind, label, rti_tier AS rtiTier, case_manager AS caseManager, provider,

@@ -4,7 +4,7 @@ import type { Intervention } from '#shared/support/replies';
 import { nowIso, todayIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { aliasSetFor, resolveCanonical } from '../roster/aliases';
+import { aliasSetFor, resolveCanonical } from '../roster';
 import { SupportError } from './error';
 
 /** The notes are evidence for a meeting: nothing here changes or removes one, and a correction is a further note. */

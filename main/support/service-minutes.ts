@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { ServiceMinutes } from '#shared/support/replies';
 import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
-import { resolveCanonical, rowsByChild } from '../roster/aliases';
+import { resolveCanonical, rowsByChild } from '../roster';
 import { SupportError } from './error';
 
 /** What the plan grants each week. When a child really leaves the room is a matter of `main/pullout`. */

@@ -1,6 +1,6 @@
-import { type DocumentWatch, ofStudents, type WatchedRows, watching } from '../documents/print-log';
-import { ADULTS_WITH_PHONES } from '../family/watch';
-import { CHILDREN } from '../roster/watch';
+import { ADULTS_WITH_PHONES } from '../family';
+import { type DocumentWatch, ofStudents, type WatchedRows, watching } from '../print';
+import { CHILDREN } from '../roster';
 
 /**
  * Nothing is written on the day that one begins or ends, and still the paper is wrong from then on. Beginnings and ends

@@ -1,6 +1,6 @@
 import type { Handlers } from '#shared/ipc/contract';
 import type { YearReplies } from '#shared/year/replies';
-import { seedCategories } from '../behavior/categories';
+import { seedCategories } from '../behavior';
 import {
   activeYear,
   createPeriod,
@@ -21,7 +21,7 @@ import {
   voidSection,
   voidYear,
 } from '../db/year';
-import { correctSection } from '../roster/students';
+import { correctSection } from '../roster';
 import { requireDb } from '../state';
 
 export const yearChannels = {

@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from 'react';
+import { Activity, type KeyboardEvent, type ReactNode } from 'react';
 
 interface TabsProps<Key extends string> {
   /** What the tabs choose, for a screen reader. */
@@ -16,6 +16,21 @@ export function Tabs<Key extends string>(props: TabsProps<Key>) {
 /** Chooses the view of what is shown. */
 export function Segments<Key extends string>(props: TabsProps<Key>) {
   return <TabList {...props} className="segments" />;
+}
+
+interface TabPanelsProps<Key extends string> extends Pick<TabsProps<Key>, 'tabs' | 'chosen'> {
+  shown: Readonly<Record<Key, ReactNode>>;
+}
+
+/** What each tab shows. Out of sight it keeps what was typed into it; back in sight it asks again what is out of date. */
+export function TabPanels<Key extends string>({ tabs, chosen, shown }: TabPanelsProps<Key>) {
+  return tabs.map(({ key, label }) => (
+    <Activity key={key} mode={key === chosen ? 'visible' : 'hidden'}>
+      <div className="stack" role="tabpanel" aria-label={label}>
+        {shown[key]}
+      </div>
+    </Activity>
+  ));
 }
 
 function TabList<Key extends string>({

@@ -13,11 +13,11 @@ import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
 import { EntryForm } from '../common/entry-form';
 import { LongTextField, TextField, wordOptions } from '../common/fields';
+import { KeptText } from '../common/kept-text';
 import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
-import { KeptText } from './kept-text';
 import type { Change } from './slip-question';
 import { type InRound, momentText } from './view';
 

@@ -7,11 +7,11 @@ import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
 import { describeDelivery, saveAsPdf, wasDelivered } from '../common/documents';
 import { CHOOSE, CheckField, ChoiceField } from '../common/fields';
+import { KeptText } from '../common/kept-text';
 import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
-import { KeptText } from './kept-text';
 import type { InRound } from './view';
 
 /** What the teacher wants to say, child by child. */

@@ -10,7 +10,7 @@ import { limitsOf } from '../common/limits';
 import { type LongRun, useLongRun } from '../common/long-run';
 import { usePress } from '../common/press';
 import { askForPrinter } from '../common/printer-choice';
-import type { Context } from './documents';
+import type { Context } from './screen';
 import { batchResultSentence } from './sentences';
 
 const BATCH_DOCUMENTS = [

@@ -3,8 +3,8 @@ import type { Ask } from '../common/ask-panel';
 import { EmptyState } from '../common/empty-state';
 import { ListTable } from '../common/list-table';
 import { Tags } from './file-row';
-import type { Filter } from './files-screen';
 import { destroyFile, removeFile } from './questions';
+import type { Filter } from './screen';
 
 interface FoundFilesProps {
   files: readonly Attachment[];

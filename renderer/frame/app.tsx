@@ -1,5 +1,4 @@
 import './frame.css';
-import '../shell/shell.css';
 import { useCallback, useEffect, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { AppStatusReply } from '#shared/shell/replies';
@@ -7,9 +6,7 @@ import { invokeMain, mainEvents, onMainEvent } from '../common/client';
 import { Notice } from '../common/notice';
 import { errorMessage } from '../common/press';
 import { Waiting } from '../common/waiting';
-import { BlockedScreen } from '../shell/blocked';
-import { ConcealCover } from '../shell/cover';
-import { FirstRun } from '../shell/first-run';
+import { BlockedScreen, ConcealCover, FirstRun } from '../shell';
 import { ScreenBoundary } from './boundary';
 import { Brand } from './brand';
 import { useFocusNet } from './focus-net';

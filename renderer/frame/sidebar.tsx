@@ -1,8 +1,8 @@
 import { TriangleAlert } from 'lucide-react';
-import { MiniTimer } from '../live/mini-timer';
+import type { ScreenKey } from '../common/frame';
+import { MiniTimer } from '../live';
 import { SCREENS } from '../screens';
 import { Brand } from './brand';
-import type { ScreenKey } from './context';
 
 export interface Badge {
   count: number;

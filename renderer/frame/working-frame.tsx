@@ -3,21 +3,15 @@ import { IPC } from '#shared/ipc/channels';
 import type { AppStatusReply } from '#shared/shell/replies';
 import { invokeMain } from '../common/client';
 import { focusById, focusHeading } from '../common/focus';
+import type { LoggerStart } from '../common/frame';
+import { type ChecklistItem, type Frame, FrameContext, type ScreenKey } from '../common/frame';
+import { applyTheme } from '../common/theme';
 import { PANELS, SCREENS } from '../screens';
-import {
-  type ChecklistItem,
-  notSetUpCount,
-  readSetupFacts,
-  requiredLeft,
-  setupChecklistItems,
-} from '../shell/setup-items';
+import { notSetUpCount, readSetupFacts, requiredLeft, setupChecklistItems } from '../shell';
 import { ScreenBoundary } from './boundary';
-import { type Frame, FrameContext, type ScreenKey } from './context';
 import { useWindowKeys } from './keys';
 import { useOverdueCount } from './overdue';
-import type { LoggerStart } from './panels';
 import { Sidebar } from './sidebar';
-import { applyTheme } from './theme';
 
 interface WorkingFrameProps {
   status: AppStatusReply;

@@ -8,25 +8,23 @@ import { conferencesTemplates } from './templates/conferences';
 import { documentsTemplates } from './templates/documents';
 import { familyTemplates } from './templates/family';
 import { formsTemplates } from './templates/forms';
-import { GradebookPrint, GradeSummary } from './templates/gradebook';
+import { gradebookTemplates } from './templates/gradebook';
 import { groupsTemplates } from './templates/groups';
 import { lostTimeTemplates } from './templates/losttime';
-import { PulloutSub, PulloutTeacher } from './templates/pullout';
-import { RecoveryCard } from './templates/recovery-card';
+import { pulloutTemplates } from './templates/pullout';
+import { recoveryCardTemplate } from './templates/recovery-card';
 import { seatingTemplates } from './templates/seating';
 import { subfolderTemplates } from './templates/subfolder';
-import { SupportCards } from './templates/support';
+import { supportTemplates } from './templates/support';
 
 /** Every document and how it is drawn. */
 export type DocumentTemplates = { [T in TemplateId]: ComponentType<Printed<T>> };
 
 const ALL: DocumentTemplates = {
-  'recovery-card': RecoveryCard,
-  'gradebook-print': GradebookPrint,
-  'grade-summary': GradeSummary,
-  'support-card': SupportCards,
-  'pullout-teacher': PulloutTeacher,
-  'pullout-sub': PulloutSub,
+  ...recoveryCardTemplate,
+  ...gradebookTemplates,
+  ...supportTemplates,
+  ...pulloutTemplates,
   ...attendanceTemplates,
   ...behaviorTemplates,
   ...lostTimeTemplates,

@@ -8,7 +8,7 @@ afterAll(closeBrowser);
 test('a list is added as it stands in the box, down to the last key', async () => {
   const db = testDatabase();
   classroom(db);
-  const { page } = await openScreen('roster/roster', 'Roster', answersFrom(db));
+  const { page } = await openScreen('roster/screen', 'Roster', answersFrom(db));
   await page.getByRole('button', { name: 'Import a list…' }).click();
   await page.keyboard.insertText('Mia Che');
   const add = page.getByRole('button', { name: 'Add 1 student' });

@@ -1,6 +1,7 @@
+import './shell.css';
 import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
-import { RestoreWizard } from '../backup/restore-wizard';
+import { RestoreWizard } from '../backup';
 import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';

@@ -1,6 +1,7 @@
+import './shell.css';
 import { useLayoutEffect } from 'react';
 import { FocusInside } from '../common/focus-inside';
-import { holdKeys } from '../frame/cover-keys';
+import { holdKeys } from './cover-keys';
 
 /** Hides what is on screen from a passing glance. It does not lock anything, and says so. */
 export function ConcealCover({ covers, onReveal }: { covers: 'class-data' | 'setup'; onReveal: () => void }) {

@@ -1,8 +1,9 @@
+import './shell.css';
 import { useState } from 'react';
 import { PASSPHRASE_EXAMPLE, PASSPHRASE_SHAPE, passphraseLongEnough } from '#shared/crypto/passphrase';
 import { IPC } from '#shared/ipc/channels';
 import type { FirstRunState } from '#shared/shell/replies';
-import { RestoreWizard } from '../backup/restore-wizard';
+import { RestoreWizard } from '../backup';
 import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';

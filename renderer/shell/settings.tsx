@@ -4,11 +4,11 @@ import type { SettingsReply } from '#shared/shell/replies';
 import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { CheckField, ChoiceField, type Option, TextField } from '../common/fields';
+import { useFrame } from '../common/frame';
 import { type Loaded, useLoad } from '../common/load';
 import { Answer, Notice } from '../common/notice';
 import { type Press, usePress } from '../common/press';
-import { useFrame } from '../frame/context';
-import { applyTheme } from '../frame/theme';
+import { applyTheme } from '../common/theme';
 import { RecoveryPassphrase } from './recovery-passphrase';
 
 const THEMES: Option[] = [

@@ -1,6 +1,6 @@
+import { type ChecklistItem, useFrame } from '../common/frame';
 import { Waiting } from '../common/waiting';
-import { useFrame } from '../frame/context';
-import { type ChecklistItem, requiredLeft } from './setup-items';
+import { requiredLeft } from './setup-items';
 
 /** What to do before the program is useful, and what is worth doing soon after. */
 export function SetupChecklist() {

@@ -1,7 +1,7 @@
 import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 import { FIELD } from '../common/focus';
-import type { ScreenKey } from '../frame/context';
+import type { ChecklistItem } from '../common/frame';
 
 export interface SetupFacts {
   hasYear: boolean;
@@ -13,17 +13,6 @@ export interface SetupFacts {
   /** Days marked on the school calendar. */
   markedDayCount: number;
   hasTimetable: boolean;
-}
-
-export interface ChecklistItem {
-  id: string;
-  title: string;
-  why: string;
-  done: boolean;
-  required: boolean;
-  screen: ScreenKey;
-  /** The field that has the focus on arrival. */
-  focus?: string;
 }
 
 export function setupChecklistItems(facts: SetupFacts): ChecklistItem[] {

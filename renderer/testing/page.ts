@@ -38,7 +38,7 @@ keepPicturesOfFailures(() => pages);
 export const openPage = (path: string, answers?: Answers, options?: Options) =>
   open(`import './${path}';`, answers, options);
 
-/** Opens one screen alone: `openScreen('roster/roster', 'Roster', { 'year:list': () => … })`. */
+/** Opens one screen alone: `openScreen('roster/screen', 'Roster', { 'year:list': () => … })`. */
 export const openScreen = (path: string, component: string, answers?: Answers, options?: Options) =>
   open(
     `import { startPage } from './common/page'; import { ${component} } from './${path}'; startPage(<div className="page in-${path.split('/')[0]}"><${component} /></div>);`,

@@ -2,8 +2,8 @@
 
 import { RENDERER_CHANNELS } from '#shared/ipc/allowlist';
 import type { Db } from '../../main/db/sql';
+import { registerIpc } from '../../main/features';
 import { answerCall } from '../../main/ipc/door';
-import { registerIpc } from '../../main/ipc/features';
 import { state } from '../../main/state';
 import type { Platform } from '../../platform/types';
 import type { Answers } from './page';

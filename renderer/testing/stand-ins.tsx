@@ -1,7 +1,7 @@
 import { CircleDashed } from 'lucide-react';
+import type { ScreenKey } from '../common/frame';
 import { startPage } from '../common/page';
 import { App } from '../frame/app';
-import type { ScreenKey } from '../frame/context';
 import { PANELS, SCREENS } from '../screens';
 
 /** The main window with stand-ins for features whose own screens do not matter to the frame. */

@@ -1,9 +1,7 @@
-/** What main answers on the backup and restore channels. */
+/** What main answers on the backup channels. */
 export interface BackupReplies {
   'backup:now': BackupRunResult;
   'backup:list': BackupListView;
-  'restore:inspect': RestorePreviewView;
-  'restore:apply': RestoreOutcome;
   'settings:change-passphrase': PassphraseChangeOutcome;
 }
 

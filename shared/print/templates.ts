@@ -20,7 +20,7 @@ import type { RecoveryCardDocument } from './recovery-card';
  * last two:
  *
  *   1. `shared/<feature>/print.ts` says what each is made of, and `Documents` below lists that
- *   2. `main/print/builders/<feature>.ts` reads the data; `provenDocument` proves it
+ *   2. `main/<feature>/papers.ts` reads the data; `provenDocument` proves it
  *   3. `renderer/print/templates/<feature>.tsx` draws it
  */
 

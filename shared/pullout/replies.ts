@@ -1,4 +1,5 @@
 import type { TimeSpan } from '../schedule/day';
+import type { CycleDayRemovalPreview } from '../schedule/replies';
 import type { HalfOpenRange } from '../time';
 import type { ExceptionKind, ServiceKind } from './kinds';
 
@@ -118,5 +119,7 @@ export interface PulloutReplies {
   'pullout:week': PulloutWeekOverlay;
   'pullout:missed': { missed: MissedBlock[] };
   'pullout:out-now': { out: OutNowRow[] };
+  'schedule:preview-remove-cycle-day': { consequence: CycleDayRemovalPreview };
+  'schedule:remove-cycle-day': { ok: true };
   'pullout:event-conflicts': EventConflictSummary;
 }

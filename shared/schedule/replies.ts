@@ -67,8 +67,6 @@ export interface ScheduleReplies {
   'schedule:create-cycle': { cycle: YearCycle };
   'schedule:rename-cycle-day': { ok: true };
   'schedule:reorder-cycle': { ok: true };
-  'schedule:preview-remove-cycle-day': { consequence: CycleDayRemovalPreview };
-  'schedule:remove-cycle-day': { ok: true };
   'schedule:templates': { templates: DayTemplateRow[] };
   'schedule:create-template': { template: DayTemplateRow };
   'schedule:rename-template': { ok: true };

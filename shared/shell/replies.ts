@@ -1,3 +1,5 @@
+import type { RestoreOutcome, RestorePreviewView } from '../backup/replies';
+
 export type AppStatus = 'starting' | 'first-run' | 'ready' | 'blocked';
 
 /** What is known about the recovery card of the passphrase in force. */
@@ -61,6 +63,8 @@ export interface ShellReplies {
   'settings:write': { ok: true };
   'settings:choose-backup-file': ChosenPath;
   'settings:choose-folder': ChosenPath;
+  'restore:inspect': RestorePreviewView;
+  'restore:apply': RestoreOutcome;
   'print:printers': { printers: { name: string; displayName: string }[] };
   'privacy:conceal': { concealed: true };
   'privacy:reveal': { concealed: false };

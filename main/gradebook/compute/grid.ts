@@ -2,7 +2,7 @@ import type { GradeGridData, GridCell } from '#shared/gradebook/replies';
 import { assignmentStats, periodGrade } from '#shared/grades/math';
 import { renderGrade } from '#shared/grades/scales';
 import { type Db, sql } from '../../db/sql';
-import { classRoll } from '../../roster/class-list';
+import { classRoll } from '../../roster';
 import { readScale, readSubjectConfig, scoredAssignmentsForClass } from '../store';
 
 /** All that the score grid shows of one subject and grading period. */

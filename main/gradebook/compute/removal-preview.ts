@@ -4,7 +4,8 @@ import type { RenderedGrade } from '#shared/grades/scales';
 import { displayName } from '#shared/roster/names';
 import { withPendingChange } from '../../db/preview';
 import type { Db } from '../../db/sql';
-import { GradebookError, getAssignment, voidAssignment } from '../store';
+import { GradebookError } from '../error';
+import { getAssignment, voidAssignment } from '../store';
 import { buildGrid } from './grid';
 
 const PREVIEW_REASON = 'preview';

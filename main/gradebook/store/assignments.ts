@@ -3,7 +3,8 @@ import type { Assignment, RemovedAssignmentRow } from '#shared/gradebook/replies
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../../db/sql';
 import { assertYearOpen } from '../../db/year';
-import { assertAssignmentYearOpen, assertSubjectYearOpen, GradebookError } from './guards';
+import { GradebookError } from '../error';
+import { assertAssignmentYearOpen, assertSubjectYearOpen } from './guards';
 import { listCategories } from './setup';
 
 const COLUMNS = `id, subject_id, category_id, grading_period_id, name, assigned_date, due_date, points_possible,

@@ -1,8 +1,5 @@
-import { Refusal } from '#shared/refusal';
 import { type Db, sql } from '../../db/sql';
 import { assertYearOpen } from '../../db/year';
-
-export class GradebookError extends Refusal {}
 
 /** G11. An id that names no row passes: the write that follows changes nothing. */
 function assertOwnYearOpen(db: Db, yearOf: string, id: string): void {

@@ -3,9 +3,10 @@ import type { Assignment } from '#shared/gradebook/replies';
 import { BLANK_SCORE, type ScoredAssignment, type ScoreStatus } from '#shared/grades/math';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../../db/sql';
-import { aliasSetFor, aliasSetsFor } from '../../roster/aliases';
+import { aliasSetFor, aliasSetsFor } from '../../roster';
+import { GradebookError } from '../error';
 import { listAssignments, ofSubject } from './assignments';
-import { assertAssignmentYearOpen, GradebookError } from './guards';
+import { assertAssignmentYearOpen } from './guards';
 
 /** A cell with neither points nor a status is blank. Without `late` the stored mark stays. */
 export interface ScoreInput {

@@ -10,7 +10,8 @@ import {
 } from '#shared/grades/scales';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../../db/sql';
-import { assertCategoryYearOpen, assertSubjectYearOpen, GradebookError } from './guards';
+import { GradebookError } from '../error';
+import { assertCategoryYearOpen, assertSubjectYearOpen } from './guards';
 
 export const DEFAULT_CATEGORY_NAME = 'All work';
 

@@ -2,8 +2,8 @@ import { isGroupAllowed } from '#shared/export/matrix';
 import { enforceExportPayload } from '#shared/export/registry';
 import type { DocumentData, TemplateId } from '#shared/print/templates';
 import type { Db } from '../../db/sql';
+import { buildPrintPayload } from '../../papers';
 import { state } from '../../state';
-import { buildPrintPayload } from '../build';
 import { registry } from '../catalogue';
 import type { DocumentParams } from '../document';
 

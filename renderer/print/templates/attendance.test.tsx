@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { attendanceLetterData, attendanceSummaryData } from '../../../main/attendance/letters';
 import { THURSDAY, TUESDAY, testRegister, WEDNESDAY } from '../../../main/attendance/testing';
-import { updateStudent } from '../../../main/roster/students';
+import { updateStudent } from '../../../main/roster/records';
 import { linesOf } from '../../testing/paper';
 import { AttendanceLetter, AttendanceSummary } from './attendance';
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { mentionToken, WITHHELD_TEXT } from '#shared/behavior/peer-refs';
 import { editFields } from '../../../main/behavior/corrections';
-import { behaviorSummaryData, incidentReportData } from '../../../main/behavior/print-payloads';
+import { behaviorSummaryData, incidentReportData } from '../../../main/behavior/pages';
 import { createEntry, voidEntry } from '../../../main/behavior/store';
 import { classroom, testDatabase } from '../../../main/db/testing';
 import { linesOf } from '../../testing/paper';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { gradebookPrintData, gradeSummaryData } from '../../../main/gradebook/print-payloads';
+import { gradebookPrintData, gradeSummaryData } from '../../../main/gradebook/pages';
 import { testGradebook } from '../../../main/gradebook/testing';
 import { linesOf } from '../../testing/paper';
 import { GradebookPrint, GradeSummary } from './gradebook';

@@ -7,6 +7,7 @@ import type { Printed } from '#shared/print/templates';
 import { ChildName } from '../child';
 import { Sheet } from '../sheet';
 import { type Column, Table } from '../table';
+import type { DocumentTemplates } from '../templates';
 
 /** What fits between the names and the grade on one sheet. */
 const MOST_COLUMNS = 11;
@@ -136,3 +137,8 @@ const NothingToPrint = () => (
     <p>Nothing to print: no grade data was provided for this document.</p>
   </Sheet>
 );
+
+export const gradebookTemplates = {
+  'gradebook-print': GradebookPrint,
+  'grade-summary': GradeSummary,
+} satisfies Partial<DocumentTemplates>;

@@ -3,6 +3,7 @@ import type { Printed } from '#shared/print/templates';
 import type { SubstitutesSession, TeachersSession } from '#shared/pullout/print';
 import { Sheet } from '../sheet';
 import { type Column, Table } from '../table';
+import type { DocumentTemplates } from '../templates';
 
 type Page = Printed<'pullout-teacher' | 'pullout-sub'>;
 type Named<Session> = Session & { goesBy: string | undefined };
@@ -75,3 +76,8 @@ export function PulloutSub({ payload, params }: Printed<'pullout-sub'>) {
     </Sheet>
   );
 }
+
+export const pulloutTemplates = {
+  'pullout-teacher': PulloutTeacher,
+  'pullout-sub': PulloutSub,
+} satisfies Partial<DocumentTemplates>;

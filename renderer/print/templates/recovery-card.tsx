@@ -1,4 +1,5 @@
 import { longDate } from '#shared/text/dates';
+import type { DocumentTemplates } from '../templates';
 import './recovery-card.css';
 import type { Printed } from '#shared/print/templates';
 import { nowIso } from '#shared/time';
@@ -91,3 +92,7 @@ const NotACardYet = () => (
     <p className="small">Until you have done that, nothing has been kept safe — only written down.</p>
   </section>
 );
+
+export const recoveryCardTemplate = {
+  'recovery-card': RecoveryCard,
+} satisfies Partial<DocumentTemplates>;

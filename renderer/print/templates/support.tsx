@@ -5,6 +5,7 @@ import type { Printed } from '#shared/print/templates';
 import type { SupportCard } from '#shared/support/print';
 import { Photo } from '../child';
 import { Sheet } from '../sheet';
+import type { DocumentTemplates } from '../templates';
 
 type Cards = Printed<'support-card'>;
 
@@ -133,3 +134,7 @@ function Lines({ heading, lines, always = false }: { heading: string; lines: Lin
     </>
   );
 }
+
+export const supportTemplates = {
+  'support-card': SupportCards,
+} satisfies Partial<DocumentTemplates>;

@@ -10,8 +10,8 @@ import { limitsOf } from '../../common/limits';
 import { useLoad } from '../../common/load';
 import { Notice } from '../../common/notice';
 import { usePress } from '../../common/press';
+import type { OpenProfile } from '../../common/profile';
 import { describeRemovalCounts } from './removal-counts';
-import type { OpenProfile } from './tabs';
 
 interface StudentDetailsPanelProps extends OpenProfile {
   onRemoved: () => void;

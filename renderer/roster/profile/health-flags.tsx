@@ -9,8 +9,8 @@ import { EntryForm } from '../../common/entry-form';
 import { CHOOSE, ChoiceField, TextField } from '../../common/fields';
 import { limitsOf } from '../../common/limits';
 import { usePress } from '../../common/press';
+import type { OpenProfile } from '../../common/profile';
 import { stillNeeds } from '../../common/refusal';
-import type { OpenProfile } from './tabs';
 
 const HEALTH_KIND_LABELS: Record<HealthFlagType, string> = {
   allergy: 'Allergy',

@@ -6,8 +6,8 @@ import { EntryForm } from '../../common/entry-form';
 import { LongTextField, PickOne } from '../../common/fields';
 import { limitsOf } from '../../common/limits';
 import { usePress } from '../../common/press';
+import type { OpenProfile } from '../../common/profile';
 import { RecordRow } from '../../common/record-row';
-import type { OpenProfile } from './tabs';
 
 export function Notes(open: OpenProfile) {
   const { notes } = open.profile;

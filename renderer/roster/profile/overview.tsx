@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { DocumentExit } from '../../common/document-exit';
-import { FormsStrip } from '../../forms/forms-strip';
-import { InsightsStrip } from '../../insights/insights-strip';
+import type { OpenProfile } from '../../common/profile';
+import { FormsStrip } from '../../forms';
+import { InsightsStrip } from '../../insights';
 import { HealthFlags } from './health-flags';
-import type { OpenProfile } from './tabs';
 
 export function Overview(open: OpenProfile) {
   const { notes, healthFlags } = open.profile;

@@ -7,9 +7,10 @@ import { useBorrowedFocus } from '../../common/focus';
 import { Initial } from '../../common/initial';
 import { useLoad } from '../../common/load';
 import { Answer, Notice } from '../../common/notice';
+import type { OpenProfile } from '../../common/profile';
 import { Tabs } from '../../common/tabs';
 import { StudentDetailsPanel } from './details';
-import { type OpenProfile, PROFILE_TABS, type ProfileTab } from './tabs';
+import { PROFILE_TABS, type ProfileTab } from './tabs';
 
 interface StudentProfileProps {
   studentId: string;

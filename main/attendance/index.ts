@@ -1,0 +1,3 @@
+export { sectionHistory } from './days';
+export { rallyRoster } from './rally';
+export { studentSummary } from './summaries';

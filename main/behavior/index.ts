@@ -1,0 +1,3 @@
+export { seedCategories } from './categories';
+export { studentTimeline } from './entries';
+export { behaviorTotals } from './pages';

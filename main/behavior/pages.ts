@@ -1,0 +1,126 @@
+import {
+  loggedLaterBadge,
+  type PatternEntry,
+  patternCounts,
+  UNASSIGNED_LABEL,
+} from '#shared/behavior/patterns';
+import { hasPlainNames, type RenderOptions, textForPrint, WITHHELD_TEXT } from '#shared/behavior/peer-refs';
+import type { BehaviorTotals } from '#shared/behavior/print';
+import type { BehaviorEntry } from '#shared/behavior/replies';
+import type { DocumentData } from '#shared/print/templates';
+import { displayName, goesBy } from '#shared/roster/names';
+import { todayIso } from '#shared/time';
+import type { Db } from '../db/sql';
+import { sectionName } from '../db/year';
+import { aliasSetFor, getStudent, studentRecords } from '../roster';
+import { peerRoster, requireEntry, studentTimeline } from './entries';
+
+/** Every text passes the gate: other children read as initials, and an entry that names one in plain words shows none. */
+const gateOf = (db: Db, yearId: string) => {
+  const options: RenderOptions = { roster: peerRoster(db, yearId), style: 'initials' };
+  return {
+    ...options,
+    text: (entry: BehaviorEntry, body: string) =>
+      textForPrint({ body, entryUnresolved: entry.unresolved }, options),
+  };
+};
+
+/** One entry, complete, for the school's files. */
+export function incidentReportData(db: Db, entryId: string): DocumentData<'incident-report'> {
+  const entry = requireEntry(db, entryId);
+  const gate = gateOf(db, entry.year_id);
+  const ids = entry.students.map(({ studentId }) => studentId);
+  const records = studentRecords(db, ids);
+  const students = ids.flatMap((id) => records.get(id) ?? []);
+  const sectionContext = entry.section_id === null ? UNASSIGNED_LABEL : sectionName(db, entry.section_id);
+  // Nobody was asked about names in the reason when it was written.
+  const reasonNames = hasPlainNames(entry.void_reason ?? '', gate.roster, { excludeStudentIds: ids });
+  return {
+    payload: {
+      'ID-GN': students.map(goesBy),
+      'ID-LN': students.map(displayName),
+      INC: {
+        occurredAt: entry.occurred_at,
+        recordedAt: entry.recorded_at,
+        loggedLater: loggedLaterBadge(entry.occurred_at, entry.recorded_at),
+        category: entry.categoryName,
+        severity: entry.severity,
+        location: entry.location,
+        sectionContext,
+        voided: entry.voided_at !== null,
+        voidReason: reasonNames ? WITHHELD_TEXT : entry.void_reason,
+        narrative: gate.text(entry, entry.narrative),
+        actionTaken: gate.text(entry, entry.actionTaken),
+        involvement: entry.students.map(({ studentId, involvementNote, parentContacted }) => {
+          const student = records.get(studentId);
+          return {
+            studentName: student ? displayName(student) : '',
+            note: gate.text(entry, involvementNote),
+            parentContacted,
+          };
+        }),
+      },
+    },
+    params: { generatedOn: todayIso(), sectionName: sectionContext },
+  };
+}
+
+/** A child's part in the entries of a year. What an entry says about everybody is not among it. */
+export function behaviorSummaryData(
+  db: Db,
+  studentId: string,
+  yearId: string,
+  range?: { from: string; to: string },
+): DocumentData<'behavior-summary'> {
+  const student = getStudent(db, studentId);
+  const ids = aliasSetFor(db, studentId);
+  const gate = gateOf(db, yearId);
+  const live = studentTimeline(db, studentId, yearId, range).filter(({ voided_at }) => voided_at === null);
+  return {
+    payload: {
+      'ID-GN': student ? goesBy(student) : '',
+      'ID-LN': student ? displayName(student) : '',
+      'BEH-C': behaviorTotals(live),
+      'BEH-D': {
+        entries: live.map((entry) => {
+          const own = entry.students.find((each) => ids.includes(each.studentId));
+          return {
+            occurredAt: entry.occurred_at,
+            kind: entry.kind,
+            category: entry.categoryName,
+            severity: entry.severity,
+            location: entry.location,
+            involvementNote: gate.text(entry, own?.involvementNote ?? ''),
+            parentContacted: own?.parentContacted ?? false,
+          };
+        }),
+      },
+    },
+    params: { generatedOn: todayIso(), sectionName: '' },
+  };
+}
+
+/** Voided entries count nowhere. */
+export function behaviorTotals(entries: readonly BehaviorEntry[]): BehaviorTotals {
+  const live = entries.filter(({ voided_at }) => voided_at === null);
+  const { total, byCategory, bySeverity } = patternCounts(classPatterns(live));
+  const positives = live.filter(({ kind }) => kind === 'positive').length;
+  return { total, byCategory, bySeverity, incidents: total - positives, positives };
+}
+
+export const toPatternEntry = (entry: BehaviorEntry): PatternEntry => ({
+  id: entry.id,
+  kind: entry.kind,
+  severity: entry.severity,
+  categoryId: entry.category_id,
+  categoryName: entry.categoryName,
+  location: entry.location,
+  sectionId: entry.section_id,
+  occurredAt: entry.occurred_at,
+  recordedAt: entry.recorded_at,
+  studentIds: entry.students.map(({ studentId }) => studentId),
+  voided: entry.voided_at !== null,
+});
+
+export const classPatterns = (entries: readonly BehaviorEntry[]): PatternEntry[] =>
+  entries.map(toPatternEntry);

@@ -1,0 +1,10 @@
+export { incompleteReason } from './batch';
+export { runForScreen } from './class-set';
+export {
+  attendanceCounts,
+  behaviorCounts,
+  openFollowUps,
+  type StudentIdentityRow,
+  studentRow,
+} from './student-facts';
+export { namesOf, subjectStandings } from './student-papers';

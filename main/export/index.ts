@@ -1,0 +1,1 @@
+export { deliverCsv } from './csv';

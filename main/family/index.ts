@@ -1,0 +1,8 @@
+export { adultsOf, listAdults } from './adults';
+export { draftContactFromBehavior, logContact, recentContacts } from './contacts';
+export { dismissalsOn } from './dismissal';
+export { emergencySheetData, printedPickup } from './emergency';
+export { custodyFlagsOf } from './notes';
+export { pickupForDocuments, pickupsForDocuments } from './pickup';
+export { contactsOf } from './staleness';
+export { ADULTS_WITH_PHONES, CUSTODY, DISMISSAL, PICKUP } from './watch';

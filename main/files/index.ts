@@ -1,0 +1,2 @@
+export { saveGeneratedDocument } from './filing';
+export { whereFiled } from './where-filed';

@@ -1,0 +1,5 @@
+import { Refusal } from '#shared/refusal';
+
+export class GradebookError extends Refusal {}
+
+export class IssuanceError extends Refusal {}

@@ -1,0 +1,1 @@
+export { listInterruptionCategories, seedChipVocabulary } from './categories';

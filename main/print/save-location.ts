@@ -1,0 +1,109 @@
+import { existsSync } from 'node:fs';
+import { dirname, isAbsolute, relative, resolve } from 'node:path';
+import { Refusal } from '#shared/refusal';
+import { todayIso } from '#shared/time';
+import type { FileFilter } from '../../platform/types';
+import { canonicalize, defaultDeps, isWithin } from '../security/computer';
+import { isInside } from '../security/inside';
+import { backupFolder, stringSetting, writeSetting } from '../settings';
+import { requirePlatform, state } from '../state';
+import { createHiddenPrintWindow } from '../windows';
+
+/** Where documents go. They never go beside the backups: the recovery card lying there would open every one of them. */
+
+const REMEMBERED = 'documents.folder';
+
+export function documentFolderFor({
+  remembered,
+  backupFolder,
+  documentsDir,
+}: {
+  remembered: string | null;
+  backupFolder: string | null;
+  documentsDir: string;
+}): string {
+  const suggestions = [remembered, documentsDir].filter((folder) => folder !== null);
+  return suggestions.find((folder) => worthRemembering(folder, backupFolder)) ?? dirname(documentsDir);
+}
+
+export function worthRemembering(folder: string, backupFolder: string | null): boolean {
+  return backupFolder === null || resolve(folder) !== resolve(backupFolder);
+}
+
+/** The folder in which a dialog for documents opens. */
+export function documentFolderDefault(): string {
+  const remembered = stringSetting(REMEMBERED);
+  return documentFolderFor({
+    // The stick it was on may be gone.
+    remembered: remembered !== null && existsSync(remembered) ? remembered : null,
+    backupFolder: backupFolder(),
+    documentsDir: requirePlatform().app.knownFolder('documents'),
+  });
+}
+
+export function rememberDocumentFolder(folder: string): void {
+  if (state.db && worthRemembering(folder, backupFolder())) writeSetting(state.db, REMEMBERED, folder);
+}
+
+/** The backup folder itself does not lie inside it. */
+export function insideBackupFolder(path: string): boolean {
+  const folder = backupFolder();
+  return folder !== null && isInside(folder, path) && relative(folder, path) !== '';
+}
+
+/** The file a document is to be saved as, or nothing when the teacher closed the dialog. */
+export async function askWhereToSave(templateId: string): Promise<string | undefined> {
+  const dialog = {
+    title: 'Save this document',
+    fileName: `${templateId}-${todayIso()}.pdf`,
+    filters: [{ name: 'PDF', extensions: ['pdf'] }],
+  };
+  if (templateId !== 'recovery-card') return askInDocumentFolder(dialog);
+  const { app, dialogs } = requirePlatform();
+  return dialogs.chooseSavePath({ ...dialog, folder: app.knownFolder('documents') });
+}
+
+/** The first paper waits for a browser of its own to start; that can happen while the teacher looks for a folder. */
+export async function choosePlaceToSave(templateId: string): Promise<string | undefined> {
+  const early = createHiddenPrintWindow();
+  try {
+    return await askWhereToSave(templateId);
+  } finally {
+    early.destroy();
+  }
+}
+
+export function askWhereToSaveCsv(title: string, fileName: string): Promise<string | undefined> {
+  return askInDocumentFolder({ title, fileName, filters: [{ name: 'CSV', extensions: ['csv'] }] });
+}
+
+async function askInDocumentFolder(dialog: {
+  title: string;
+  fileName: string;
+  filters: FileFilter[];
+}): Promise<string | undefined> {
+  const folder = documentFolderDefault();
+  const path = await requirePlatform().dialogs.chooseSavePath({ ...dialog, folder });
+  if (path) rememberDocumentFolder(dirname(path));
+  return path;
+}
+
+export class SavePlaceRefused extends Refusal {}
+
+/** Every path or folder that a page names for a save is tested here: a document may not land on the key file or the database. */
+export function assertOursToWrite(path: string): void {
+  if (!isAbsolute(path)) {
+    throw new SavePlaceRefused(
+      `Orvane needs the full path of the place to save to, and “${path}” is not one.`,
+    );
+  }
+  const deps = state.classifier ?? defaultDeps();
+  if (
+    state.paths &&
+    isWithin(canonicalize(state.paths.dataDir, deps), canonicalize(path, deps), deps.platform)
+  ) {
+    throw new SavePlaceRefused(
+      'That folder is where Orvane keeps your class data, so no document is saved there. Choose another folder.',
+    );
+  }
+}

@@ -1,0 +1,10 @@
+export { aliasSetFor, aliasSetsFor, resolveCanonical, rowsByChild } from './aliases';
+export { classListOn, classRoll, type ListedStudent, listStudents } from './class-list';
+export { studentSections } from './enrollment';
+export { healthFlagsOf } from './health';
+export { correctSection } from './homeroom';
+export { goesByNames, studentNames } from './names';
+export { exportableNotes } from './notes';
+export { studentPhotos } from './photos';
+export { getStudent, studentRecords } from './records';
+export { CHILDREN } from './watch';

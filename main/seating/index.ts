@@ -1,0 +1,2 @@
+export { chartOn } from './charts';
+export { noChartData, seatingSubData } from './pages';

@@ -1,0 +1,136 @@
+import type { RestoreOutcome, RestorePreviewView } from '#shared/backup/replies';
+import { nowIso, toLocalIso } from '#shared/time';
+import {
+  type BackupManifest,
+  hasLiveData,
+  type InspectedArchive,
+  inspectArchive,
+  keepForGood,
+  keepTrouble,
+  performRestore,
+  RestoreRefused,
+} from '../backup';
+import { changeKeysAlone } from '../key-file';
+import {
+  assertSlotAOpens,
+  CONFIG_VERSION,
+  type KeyConfig,
+  KeyVerificationFailed,
+  readConfig,
+  sealForThisComputer,
+  unlockWithSlotA,
+} from '../keys';
+import { keysEqual } from '../keys/slot-b';
+import { block, requirePaths, requirePlatform, state } from '../state';
+import { tellMainWindow } from '../windows';
+import { highestKnownSchema, openLiveDatabase } from './live-database';
+import { unlock } from './unlock';
+
+/** Both work without a key and without an open database: a new computer and a stick is what they are for. */
+
+interface ArchiveRequest {
+  archivePath: string;
+  passphrase?: string;
+}
+
+export async function previewRestore(request: ArchiveRequest): Promise<RestorePreviewView> {
+  const paths = requirePaths();
+  const { preview } = await inspect(request, 'to open the backup');
+  return {
+    createdAt: preview.createdAt,
+    appVersion: preview.manifest.appVersion,
+    schemaVersion: preview.schemaVersion,
+    fileCount: preview.blobCount,
+    totalBytes: preview.totalBytes,
+    students: preview.students,
+    schoolYears: preview.schoolYears,
+    willKeepACopy: hasLiveData(paths),
+  };
+}
+
+export function applyRestore(request: ArchiveRequest & { confirmed: boolean }): Promise<RestoreOutcome> {
+  return changeKeysAlone(async () => {
+    if (!request.confirmed) throw new RestoreRefused('A restore has to be confirmed.');
+    requirePaths();
+    const inspected = await inspect(request, 'to restore');
+    // From here on nothing waits, so no other call reaches the data in between.
+    const outcome = replaceLiveData(inspected, Boolean(request.passphrase));
+    keepForGood(requirePaths().dataDir, request.archivePath);
+    keepTrouble(null);
+    tellMainWindow('backup:state-changed', { trouble: false });
+    return outcome;
+  });
+}
+
+function inspect({ archivePath, passphrase }: ArchiveRequest, purpose: string): Promise<InspectedArchive> {
+  const key = passphrase ? undefined : state.masterKey;
+  if (!passphrase && !key)
+    throw new RestoreRefused(
+      `This computer has no key yet, so the recovery passphrase from your card is needed ${purpose}.`,
+    );
+  const { dataDir } = requirePaths();
+  return inspectArchive({ archivePath, dataDir, appSchemaVersion: highestKnownSchema(), key, passphrase });
+}
+
+function replaceLiveData({ archive, key }: InspectedArchive, byPassphrase: boolean): RestoreOutcome {
+  const paths = requirePaths();
+  const newConfig = byPassphrase ? configForRestoredKey(archive.manifest, key) : undefined;
+
+  const wasOpen = state.db !== undefined;
+  closeLiveDatabase();
+  let result: ReturnType<typeof performRestore>;
+  try {
+    result = performRestore({ archive, key, appSchemaVersion: highestKnownSchema(), paths, newConfig });
+  } catch (error) {
+    // The refusal says that nothing has changed, and that has to be true of the running program too.
+    if (wasOpen) unlock();
+    throw error;
+  }
+
+  // A key file for another key must not stay in force: the backups would carry a card that opens none of them.
+  state.masterKey = key;
+  if (byPassphrase) state.config = newConfig;
+  if (!state.config) {
+    block(
+      'Your data is restored, but this computer cannot store the key',
+      'The restore finished and your class data is on this computer. This computer’s secure key store is unavailable, so Orvane cannot remember the key for next time — you will need the recovery passphrase again on every launch until that is fixed.',
+    );
+    return { ...result, keyPersisted: false, status: 'blocked', inheritedBackupFolder: null };
+  }
+  if (newConfig) state.config = readBackConfig(key);
+  openLiveDatabase(key);
+  state.status = 'ready';
+  return { ...result, keyPersisted: true, status: 'ready' };
+}
+
+/**
+ * The key file under which the restored data opens here. The recovery card that opened the archive goes on
+ * working. Tried out before anything is touched; nothing when this computer cannot keep a key.
+ */
+function configForRestoredKey(manifest: BackupManifest, key: Uint8Array): KeyConfig | undefined {
+  const { secureStorage } = requirePlatform();
+  if (!secureStorage.isEncryptionAvailable()) return undefined;
+  const slotA = sealForThisComputer(secureStorage, key);
+  assertSlotAOpens(secureStorage, slotA, key);
+  return {
+    version: CONFIG_VERSION,
+    slotA,
+    slotB: manifest.slotB,
+    recoveryCardIssuedAt: toLocalIso(new Date(manifest.createdAt)),
+    recoveryCardAcknowledgedAt: nowIso(),
+  };
+}
+
+function readBackConfig(key: Uint8Array): KeyConfig {
+  const config = readConfig(requirePaths().configPath);
+  if (!keysEqual(unlockWithSlotA(requirePlatform().secureStorage, config), key))
+    throw new KeyVerificationFailed('A', 'the key that came back was a different key');
+  return config;
+}
+
+function closeLiveDatabase(): void {
+  const { db } = state;
+  delete state.db;
+  delete state.blobs;
+  db?.close();
+}

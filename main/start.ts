@@ -1,0 +1,72 @@
+import { IPC_EVENTS } from '#shared/ipc/channels';
+
+import { runBackup } from './backup';
+import { registerIpc } from './features';
+import { answerCall, forTheLog } from './ipc/door';
+import { presentationController } from './live/wall';
+import { ConcealController, type ConcealSettings, DEFAULT_CONCEAL_SETTINGS } from './privacy/conceal';
+import { applyCspHeaders, hardenSession } from './security/session';
+import { readSetting } from './settings';
+import { unlock } from './shell/unlock';
+import { requirePlatform, state } from './state';
+import { createMainWindow, loadShell, navigationPolicy } from './windows';
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+/** A backup holds everything else up, so the first screen gets its answers before it. */
+const SETTLED_MS = 2000;
+
+/** From a browser that is up to a window that shows the program, or says why it cannot. */
+export async function start({ located }: { located: boolean }): Promise<void> {
+  const platform = requirePlatform();
+  hardenSession(platform.session, navigationPolicy());
+  applyCspHeaders(platform.session);
+
+  if (located) unlock();
+  state.conceal = makeCover();
+  state.conceal.start();
+  registerIpc();
+  platform.answerCalls(answerCall);
+  await loadShell(createMainWindow());
+
+  if (state.status === 'ready') {
+    setTimeout(() => backUp('launch backup failed (routine backups never block work):'), SETTLED_MS);
+    setInterval(() => backUp('scheduled backup failed:'), DAY_MS);
+  }
+}
+
+/** A routine backup never stops work. */
+export function backUp(onFailure: string): void {
+  try {
+    runBackup();
+  } catch (error) {
+    console.error(`[backup] ${onFailure} ${forTheLog(error)}`);
+  }
+}
+
+/** The projector is never covered: a lesson on the wall goes on while the teacher's own screen is hidden. */
+function makeCover(): ConcealController {
+  const platform = requirePlatform();
+  return new ConcealController(
+    {
+      getIdleSeconds: () => platform.power.idleSeconds(),
+      broadcast: (concealed) => {
+        const covered = platform.windows().filter((window) => !presentationController().ownsWindow(window));
+        for (const window of covered) window.send(IPC_EVENTS.concealChanged, { concealed });
+      },
+      onSystemEvent: (event, listener) => platform.power.on(event, listener),
+      setInterval,
+      clearInterval,
+    },
+    savedCoverSettings(),
+  );
+}
+
+function savedCoverSettings(): ConcealSettings {
+  const { enabled, idleSeconds } = DEFAULT_CONCEAL_SETTINGS;
+  const saved = (key: string) => (state.db ? readSetting(state.db, key) : null);
+  const [savedEnabled, savedSeconds] = [saved('privacy.concealEnabled'), saved('privacy.idleSeconds')];
+  return {
+    enabled: typeof savedEnabled === 'boolean' ? savedEnabled : enabled,
+    idleSeconds: typeof savedSeconds === 'number' ? savedSeconds : idleSeconds,
+  };
+}

@@ -1,0 +1,1 @@
+export { BehaviorTab } from './profile-tab';

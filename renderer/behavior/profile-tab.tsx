@@ -1,0 +1,115 @@
+import { useState } from 'react';
+import type { BehaviorKind, BehaviorSeverity } from '#shared/behavior/kinds';
+import type { BehaviorEntry } from '#shared/behavior/replies';
+import { IPC } from '#shared/ipc/channels';
+import { goesBy } from '#shared/roster/names';
+import { ReasonLineToolbar } from '../common/buttons';
+import { DocumentExit } from '../common/document-exit';
+import { useDraft } from '../common/draft';
+import { EmptyState } from '../common/empty-state';
+import { ChoiceField, DateField } from '../common/fields';
+import { useKept, useLoad } from '../common/load';
+import { Notice } from '../common/notice';
+import type { OpenProfile } from '../common/profile';
+import './behavior.css';
+import { BehaviorCapture, SEVERITIES } from './behavior-capture';
+import { BehaviorEntryCard } from './entry-card';
+
+const TYPES: { value: BehaviorKind; label: string }[] = [
+  { value: 'incident', label: 'Incidents' },
+  { value: 'positive', label: 'Recognition' },
+];
+
+const NO_FILTERS = {
+  kind: '' as BehaviorKind | '',
+  severity: '' as BehaviorSeverity | '',
+  from: '',
+  to: '',
+};
+
+/** What was written about one child this year. */
+export function BehaviorTab({ profile, yearId }: OpenProfile) {
+  if (!yearId) return <p className="hint">Add a school year before logging behavior.</p>;
+  return <Timeline student={profile.student} yearId={yearId} />;
+}
+
+function Timeline({ student, yearId }: { student: OpenProfile['profile']['student']; yearId: string }) {
+  const studentId = student.id;
+  const { draft: filters, field, change } = useDraft('behavior', NO_FILTERS);
+  const { kind, severity, from, to } = filters;
+  const timeline = useLoad(IPC.behaviorTimeline, {
+    studentId,
+    yearId,
+    ...(kind && { kind }),
+    ...(severity && { severity }),
+    ...(from && { from: `${from}T00:00:00` }),
+    ...(to && { to: `${to}T23:59:59` }),
+  });
+  const roster = useLoad(IPC.behaviorPeerRoster, { yearId }).data?.roster ?? [];
+  const [logging, setLogging] = useState(false);
+  const entries = useKept(timeline)?.entries;
+
+  return (
+    <>
+      <section className="card timeline-head paper-row">
+        <h2>Behavior</h2>
+        {timeline.error && <Notice kind="error">{timeline.error}</Notice>}
+        {entries && <p>{countLine(entries)}</p>}
+        <ReasonLineToolbar>
+          <button type="button" className="btn main" onClick={() => setLogging(true)}>
+            Log behavior…
+          </button>
+          <DocumentExit
+            what="the behavior summary"
+            templateId="behavior-summary"
+            params={{ studentId, yearId }}
+          />
+        </ReasonLineToolbar>
+        <div className="field-row">
+          <ChoiceField label="Type" choose="All" options={TYPES} {...field('kind')} />
+          <ChoiceField label="Severity" choose="Any" options={SEVERITIES} {...field('severity')} />
+          <DateField label="From" {...field('from')} />
+          <DateField label="To" {...field('to')} />
+        </div>
+      </section>
+      {entries?.length === 0 && (
+        <EmptyState
+          kind="filtered"
+          message={`Nothing recorded for ${goesBy(student)} on these filters.`}
+          excludedBy={inForce(filters)}
+          onClear={{ label: 'Clear the filters', onClick: () => change(NO_FILTERS) }}
+        />
+      )}
+      {entries?.map((entry) => (
+        <BehaviorEntryCard
+          key={entry.id}
+          entry={entry}
+          studentId={studentId}
+          roster={roster}
+          onVoided={timeline.reload}
+        />
+      ))}
+      {logging && (
+        <BehaviorCapture
+          yearId={yearId}
+          student={student}
+          onClose={() => setLogging(false)}
+          onSaved={() => void timeline.reload()}
+        />
+      )}
+    </>
+  );
+}
+
+function countLine(entries: readonly BehaviorEntry[]): string {
+  const count = (kind: BehaviorKind, word: string) => {
+    const of = entries.filter((entry) => entry.kind === kind && entry.voided_at === null).length;
+    return `${of} ${word}${of === 1 ? '' : 's'}`;
+  };
+  return `${count('incident', 'incident')} · ${count('positive', 'recognition')} recorded this year.`;
+}
+
+const inForce = ({ kind, severity, from, to }: typeof NO_FILTERS): string =>
+  [from && `from ${from}`, to && `to ${to}`, kind && `kind “${kind}”`, severity && `severity “${severity}”`]
+    .filter(Boolean)
+    .join(' · ') || 'No filters are set — there is genuinely nothing on file yet.';

@@ -1,0 +1,78 @@
+import { type ComponentType, createContext, useContext } from 'react';
+import type { StudentName } from '#shared/roster/names';
+import type { AppStatusReply } from '#shared/shell/replies';
+
+/** The screens of the main window, whether built or still to come. */
+export type ScreenKey =
+  | 'setup'
+  | 'insights'
+  | 'roster'
+  | 'gradebook'
+  | 'attendance'
+  | 'behavior'
+  | 'schedule'
+  | 'groups'
+  | 'seating'
+  | 'live'
+  | 'family'
+  | 'support'
+  | 'pullouts'
+  | 'documents'
+  | 'subfolder'
+  | 'losttime'
+  | 'conferences'
+  | 'forms'
+  | 'admin'
+  | 'files'
+  | 'year'
+  | 'backup'
+  | 'settings';
+
+/** A line of the checklist. */
+export interface ChecklistItem {
+  id: string;
+  title: string;
+  why: string;
+  done: boolean;
+  required: boolean;
+  screen: ScreenKey;
+  /** The field that has the focus on arrival. */
+  focus?: string;
+}
+
+/** What the frame offers to the screen it shows. */
+export interface Frame {
+  status: AppStatusReply | null;
+  /** What there is to set up, or null before it was first read. */
+  setup: ChecklistItem[] | null;
+  /** Shows another screen and, if asked, puts the focus in one of its fields. */
+  goTo: (screen: ScreenKey, fieldId?: string) => void;
+  /** Counts the badge of Forms or of Admin anew, after a screen changed what it counts. */
+  countAgain: (badge: 'forms' | 'admin') => void;
+}
+
+export const FrameContext = createContext<Frame>({
+  status: null,
+  setup: null,
+  goTo: () => {},
+  countAgain: () => {},
+});
+
+export const useFrame = () => useContext(FrameContext);
+
+/** Panels that open over any screen. */
+export interface Panels {
+  quickNote: ComponentType<{
+    yearId: string | null;
+    onClose: () => void;
+    /** Closes the note and opens the behavior logger in its place. */
+    onLogBehavior: (start: LoggerStart) => void;
+  }>;
+  behaviorLogger: ComponentType<LoggerStart & { yearId: string | null; onClose: () => void }>;
+}
+
+/** What the behavior logger begins with. */
+export interface LoggerStart {
+  student?: { id: string } & StudentName;
+  narrative?: string;
+}

@@ -1,0 +1,89 @@
+import { useEffect, useRef, useState } from 'react';
+import { RefusalHint } from './buttons';
+import { typedFault } from './field-check';
+import { Field } from './fields';
+import { afterPress } from './pointer-press';
+import { useWhenLeft } from './when-left';
+
+interface Keeping {
+  /** Whose text it is. What was typed belongs there until it is kept, whatever is chosen since. */
+  place?: string;
+  /** What is on file. While it is undefined, nothing can be written over it. */
+  stored: string | undefined;
+  /** Called with another text than the stored one. With a fault there is only that to say. `putBack` drops what was typed. */
+  keep: (text: string, fault: string | undefined, putBack: () => void) => Promise<unknown>;
+}
+
+const sameText = (one: string | undefined, other: string | undefined) => one?.trim() === other?.trim();
+
+/** For a text that needs no button: it is kept as soon as its box is left, its screen or the program with it. */
+export function useKeptText({ place = '', stored, keep }: Keeping) {
+  const [typed, setTyped] = useState<Readonly<Record<string, string | undefined>>>({});
+  const box = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
+  const onItsWay = useRef<string | undefined>(undefined);
+  const text = typed[place];
+  const type = (next: string | undefined) => setTyped((now) => ({ ...now, [place]: next }));
+
+  // What is on file by now is the file's own text again.
+  useEffect(() => {
+    setTyped((now) => (sameText(now[place], stored) ? { ...now, [place]: undefined } : now));
+  }, [place, stored]);
+
+  const leave = async () => {
+    if (text === undefined || stored === undefined || text === onItsWay.current) return;
+    if (sameText(text, stored)) return type(undefined);
+    onItsWay.current = text;
+    await keep(text, box.current ? typedFault(box.current) : undefined, () => type(undefined));
+    onItsWay.current = undefined;
+  };
+  useWhenLeft(leave, place);
+
+  return {
+    /** Something stands in the box that is not on file. */
+    pending: text !== undefined && !sameText(text, stored),
+    attributes: {
+      ref: box,
+      value: text ?? stored ?? '',
+      readOnly: stored === undefined,
+      onChange: ({ target }: { target: { value: string } }) => type(target.value),
+      onBlur: () => afterPress(leave),
+    },
+  };
+}
+
+interface KeptTextProps extends Pick<Keeping, 'stored'> {
+  id: string;
+  label: string;
+  longest?: number | undefined;
+  /** Lines; one line without it. */
+  rows?: number;
+  onKeep: (text: string, putBack: () => void) => Promise<unknown>;
+  /** Why it was not kept, or null. */
+  answer: string | null;
+}
+
+export function KeptText({ id, label, longest, rows, stored, onKeep, answer }: KeptTextProps) {
+  const [fault, setFault] = useState<string | null>(null);
+  const { attributes } = useKeptText({
+    stored,
+    keep: async (text, wrong, putBack) => {
+      setFault(wrong ?? null);
+      if (!wrong) await onKeep(text, putBack);
+    },
+  });
+  return (
+    <div>
+      <Field
+        {...{ id, label, longest, wrong: fault }}
+        control={(described) =>
+          rows === undefined ? (
+            <input {...described} {...attributes} />
+          ) : (
+            <textarea {...described} {...attributes} rows={rows} />
+          )
+        }
+      />
+      <RefusalHint sentence={answer} />
+    </div>
+  );
+}

@@ -1,0 +1,136 @@
+import './conferences.css';
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import { ChoiceField } from '../common/fields';
+import { focusById } from '../common/focus';
+import { useKept, useLoad } from '../common/load';
+import { Answer, Notice } from '../common/notice';
+import { TabPanels, Tabs } from '../common/tabs';
+import { NewRound } from './new-round';
+import { PrepSheets } from './prep-sheets';
+import { RoundTimes } from './round-times';
+import { Schedule } from './schedule';
+
+const TABS = [
+  { key: 'schedule', label: 'Schedule' },
+  { key: 'times', label: 'Times' },
+  { key: 'prep', label: 'Prep sheets' },
+] as const;
+
+/** The weeks of parent conferences: when the teacher is there, who comes, and what to talk about. */
+export function Conferences() {
+  const where = useYearAndClass();
+  if (!where.year) return <ScreenWithoutYear name="Conferences" from={where} />;
+  return <ConferencesOfYear yearId={where.year.id} where={where} />;
+}
+
+function ConferencesOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
+  const rounds = useLoad(IPC.conferenceRounds, { yearId });
+  const periods = useLoad(IPC.yearPeriods, { yearId });
+  /** Null until she chooses; empty for a round still to be made. */
+  const [chosenRound, setChosenRound] = useState<string | null>(null);
+  const [chosenPeriod, setChosenPeriod] = useState<string | null>(null);
+  const [tab, setTab] = useState<(typeof TABS)[number]['key']>('schedule');
+  const [told, tell] = useState<string | null>(null);
+
+  const allRounds = rounds.data?.rounds ?? [];
+  const allPeriods = periods.data?.periods ?? [];
+  const roundId = chosenRound ?? allRounds[0]?.id ?? '';
+  const round = allRounds.find(({ id }) => id === roundId);
+  const periodId = chosenPeriod ?? allPeriods[0]?.id ?? '';
+  const sectionId = where.chosen?.id;
+
+  const asked = round ? { roundId } : null;
+  const grid = useLoad(IPC.conferenceGrid, asked);
+  const appointments = useLoad(IPC.conferenceAppointments, asked);
+  const notBooked = useLoad(IPC.conferenceUnscheduled, round && sectionId ? { roundId, sectionId } : null);
+  const all = [rounds, periods, grid, appointments, notBooked];
+  const reload = async () => {
+    await Promise.all([rounds, grid, appointments, notBooked].map((list) => list.reload()));
+  };
+  const error = where.error ?? all.find((list) => list.error)?.error;
+
+  const startRound = () => {
+    setChosenRound('');
+    focusById('new-round-name');
+  };
+  const booked = useKept(appointments)?.appointments;
+  const bookedGrid = useKept(grid);
+  const students = useKept(notBooked)?.students;
+
+  const view = round && { round, yearId, sectionId, periodId, tell, reload };
+  const shown = view && {
+    schedule: bookedGrid && booked && (
+      <Schedule
+        {...view}
+        grid={bookedGrid}
+        appointments={booked}
+        notBooked={students ?? []}
+        told={told}
+        onAddTimes={() => setTab('times')}
+      />
+    ),
+    times: <RoundTimes {...view} />,
+    prep: booked && <PrepSheets {...view} appointments={booked} />,
+  };
+
+  return (
+    <>
+      <header className="screen-head">
+        <h1>Conferences</h1>
+        <ChoiceField
+          id="round"
+          label="Round"
+          inline
+          choose="— none yet —"
+          value={round?.id ?? ''}
+          options={allRounds.map(({ id, name }) => ({ value: id, label: name }))}
+          onChange={(id) => {
+            tell(null);
+            setChosenRound(id);
+          }}
+        />
+        <ClassPicker from={where} />
+        <ChoiceField
+          id="grading-period"
+          label="Grading period"
+          inline
+          value={periodId}
+          options={allPeriods.map(({ id, label }) => ({ value: id, label }))}
+          onChange={setChosenPeriod}
+        />
+      </header>
+      <div className="stack">
+        {error && <Notice kind="error">{error}</Notice>}
+        {!(round && tab === 'schedule') && <Answer sentence={told} />}
+        <div className="tab-row">
+          <Tabs
+            label="Conferences"
+            tabs={TABS}
+            chosen={tab}
+            onChoose={(next) => {
+              tell(null);
+              setTab(next);
+            }}
+          />
+          {round && (
+            <button type="button" className="btn in-row" onClick={startRound}>
+              New round…
+            </button>
+          )}
+        </div>
+        {shown && <TabPanels key={roundId} tabs={TABS} chosen={tab} shown={shown} />}
+        {rounds.data && !round && (
+          <NewRound
+            yearId={yearId}
+            onCreated={async ({ id }) => {
+              await rounds.reload();
+              setChosenRound(id);
+            }}
+          />
+        )}
+      </div>
+    </>
+  );
+}

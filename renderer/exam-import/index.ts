@@ -1,0 +1,3 @@
+export { ExamResultsDoor } from './door';
+export { ExamImport } from './exam-import';
+export { RememberedMatches } from './remembered-matches';

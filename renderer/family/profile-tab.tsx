@@ -1,0 +1,121 @@
+import './family.css';
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { useAskPanel } from '../common/ask-panel';
+import { invokeMain } from '../common/client';
+import { DateField } from '../common/fields';
+import { useAnswer, useKept, useLoad } from '../common/load';
+import { useMinute } from '../common/minute';
+import { Answer, Notice } from '../common/notice';
+import { usePress } from '../common/press';
+import type { OpenProfile } from '../common/profile';
+import { Adults } from './adults';
+import type { FamilyCard } from './card';
+import { ContactLog } from './contact-log';
+import { CustodyDocuments } from './custody-documents';
+import { MedicalContacts } from './medical';
+import { FamilyNotes } from './notes';
+import { EmergencySheetFreshness, useOfficeCopy } from './office-copy';
+import { MayCollect } from './pickup';
+import { useRemovals } from './removals';
+import { yearLater } from './usual-way';
+import { GettingHome, type WayHome } from './way-home';
+
+const NO_YEAR: WayHome = { dismissal: null, pattern: null, overrides: [] };
+
+/** A child's people and arrangements, as they stand on a date. */
+export function FamilyTab({ profile, yearId }: OpenProfile) {
+  const studentId = profile.student.id;
+  // A program left open overnight does not go on saying who could collect the child yesterday.
+  const { today } = useMinute();
+  const [otherDay, setOtherDay] = useState<string | null>(null);
+  const date = otherDay ?? today;
+
+  // Each answer names its date, so that no list ever stands under the date of another.
+  const people = useAnswer(JSON.stringify([studentId, date]), async () => {
+    const [{ adults }, pickup, notes, { contacts }] = await Promise.all([
+      invokeMain(IPC.familyAdults, { studentId }),
+      invokeMain(IPC.familyPickup, { studentId, date }),
+      invokeMain(IPC.familyNotes, { studentId }),
+      invokeMain(IPC.familyMedical, { studentId }),
+    ]);
+    return { date, adults, pickup, ...notes, medical: contacts };
+  });
+  const wayHome = useAnswer(yearId ? JSON.stringify([studentId, yearId, date]) : null, async () => {
+    const year = { studentId, yearId: yearId ?? '' };
+    const [{ dismissal }, { pattern }, { overrides }] = await Promise.all([
+      invokeMain(IPC.familyDismissal, { ...year, date }),
+      invokeMain(IPC.familyPattern, year),
+      invokeMain(IPC.familyOverrides, { studentId, from: date, to: yearLater(date) }),
+    ]);
+    return { date, dismissal, pattern, overrides };
+  });
+  const contacts = useLoad(IPC.familyContacts, { studentId, limit: 50 });
+  const files = useLoad(IPC.filesForStudent, { studentId });
+  const all = [people, wayHome, contacts, files];
+  const error = all.find((each) => each.error)?.error;
+
+  const [said, setSaid] = useState<string | null>(null);
+  const copy = useOfficeCopy(yearId ? { studentId, yearId } : null, date, setSaid);
+  const reload = async () => {
+    copy.checkAgain();
+    await Promise.all(all.map((each) => each.reload()));
+  };
+  const { ask, panel } = useAskPanel(reload);
+  const card: FamilyCard = { studentId, ask, actions: usePress(reload), removals: useRemovals(ask) };
+  const family = useKept(people);
+  const home = useKept(wayHome) ?? (yearId ? undefined : { date, ...NO_YEAR });
+  const entries = useKept(contacts)?.entries;
+  const attachments = useKept(files)?.attachments;
+
+  return (
+    <>
+      {panel}
+      {error && <Notice kind="error">{error}</Notice>}
+      <Answer sentence={said} />
+      {family && family.pickup.conflicts.length > 0 && (
+        <Notice kind="error">
+          <b>Conflicting pickup records for this child.</b> The restrictive answer is being shown, which is
+          the safe reading — but this should not be possible and is worth reporting.
+        </Notice>
+      )}
+      <DateField
+        id="family-date"
+        label="Showing arrangements for"
+        inline
+        value={date}
+        onChange={(typed) => typed && setOtherDay(typed === today ? null : typed)}
+      />
+      {family?.custodyFlag && (
+        <Notice kind="warn">
+          <b>Custody note on file.</b> The details are below and stay in this app — printed sheets carry the
+          flag and “see office”, never the note.
+        </Notice>
+      )}
+      <EmergencySheetFreshness {...copy} />
+      {family && (
+        <>
+          <MayCollect {...family} />
+          <Adults {...card} adults={family.adults} bans={family.pickup.bans} onRecorded={setSaid} />
+        </>
+      )}
+      {home && <GettingHome {...card} {...home} yearId={yearId} />}
+      {family && (
+        <div className="beside">
+          <MedicalContacts {...card} contacts={family.medical} />
+          <FamilyNotes {...card} notes={family.notes} />
+        </div>
+      )}
+      {family && attachments && (
+        <CustodyDocuments
+          studentId={studentId}
+          hasFlag={family.custodyFlag}
+          attachments={attachments}
+          ask={ask}
+          reload={files.reload}
+        />
+      )}
+      {family && entries && <ContactLog {...card} yearId={yearId} adults={family.adults} entries={entries} />}
+    </>
+  );
+}

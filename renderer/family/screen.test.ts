@@ -1,0 +1,202 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { addDays, todayIso } from '#shared/time';
+import { classroom, testDatabase } from '../../main/db/testing';
+import { createAdult } from '../../main/family/adults';
+import { draftContactFromBehavior, listContactEntries } from '../../main/family/contacts';
+import { readPattern, setPattern } from '../../main/family/dismissal';
+import { addFamilyNote } from '../../main/family/notes';
+import { setPhone } from '../../main/family/phones';
+import { pickupOn, setPickupStatus } from '../../main/family/pickup';
+import { SHEET_WATCH, sheetScope } from '../../main/family/watch';
+import { recordDocumentPrint } from '../../main/print/print-log';
+import { accessibilityFaults } from '../testing/accessibility';
+import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+
+afterAll(closeBrowser);
+
+const TODAY = todayIso();
+const SOON = addDays(TODAY, 5);
+
+/** Ana's Family tab. Her mother may collect her, her uncle must not from next week on, and the office has her sheet. */
+async function openFamily(look?: Parameters<typeof openPage>[2]) {
+  const db = testDatabase();
+  const { yearId, studentIds } = classroom(db);
+  const [studentId] = studentIds;
+  const mother = createAdult(db, { studentId, kind: 'guardian', name: 'Rosa Alvarez' }).id;
+  const uncle = createAdult(db, { studentId, kind: 'other', name: 'Dale Pruitt' }).id;
+  setPhone(db, mother, { label: 'mobile', number: '555 0101' });
+  setPickupStatus(db, { studentId, adultId: mother, status: 'authorized', from: TODAY });
+  setPickupStatus(db, { studentId, adultId: uncle, status: 'not-authorized', from: SOON });
+  addFamilyNote(db, { studentId, body: 'The uncle may have no contact.', isCustody: true });
+  const slot = { weekday: 1, method: 'walker' } as const;
+  setPattern(db, { studentId, yearId, kind: 'per-weekday', slots: [slot] });
+  draftContactFromBehavior(db, { yearId, studentId, behaviorEntryId: 'entry' });
+  recordDocumentPrint(db, SHEET_WATCH, sheetScope(db, { studentId, yearId }));
+
+  const answers = { ...answersFrom(db), 'files:for-student': () => ({ attachments: [] }) };
+  const opened = await openPage('index', answers, look);
+  const { page } = opened;
+  page.setDefaultTimeout(15_000);
+  onTestFinished(() => page.context().close());
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await button('Open Ana Alvarez').click();
+  await page.getByRole('tab', { name: 'Family' }).click();
+  return {
+    ...opened,
+    db,
+    yearId,
+    studentId,
+    studentIds,
+    uncle,
+    button,
+    field: (name: string) => page.getByLabel(name, { exact: true }),
+    sees: (text: string) => page.getByText(text).first().waitFor(),
+  };
+}
+
+test('no DO NOT RELEASE ends or goes unseen without a word', async () => {
+  const { page, db, studentId, uncle, button, field, sees } = await openFamily();
+  await sees('The office’s emergency sheet is current');
+  await sees(`Dale Pruitt: not authorised from ${SOON}`);
+
+  await button('Authorise Dale Pruitt…').click();
+  await sees(`DO NOT RELEASE is on file for Dale Pruitt from ${SOON}. This ends it.`);
+  await button('Change my mind').click();
+
+  await button('Do not release to Dale Pruitt…').click();
+  await field('From which day does this apply?').fill(TODAY);
+  await button('Record that they may not collect').click();
+  await sees(`Recorded. Anything that overlapped has been end-dated to ${TODAY}.`);
+  await sees('The copy in the office is out of date: pickup authorization changed');
+  expect(await page.locator('.prohibited').innerText()).toContain('DO NOT RELEASE Dale Pruitt');
+
+  // A removal happens today, whatever date is on screen.
+  await field('Showing arrangements for').fill(addDays(TODAY, -30));
+  await sees('Nobody is recorded as authorised for this date.');
+  await button('Remove Dale Pruitt…').click();
+  await sees('This adult is currently marked DO NOT RELEASE.');
+  await button('Go ahead').click();
+  await page.keyboard.type('Entered twice\n');
+  await button('Remove Dale Pruitt…').waitFor({ state: 'detached' });
+  expect(pickupOn(db, studentId, TODAY).effective.map(({ adult }) => adult.id)).not.toContain(uncle);
+});
+
+test('an arrangement is saved as it was last seen, and without the rows that are hidden', async () => {
+  const { db, yearId, studentId, button, field, sees } = await openFamily();
+  await field('Showing arrangements for').fill('2026-10-07');
+  await sees('Getting home on 2026-10-07');
+  await button('Change the usual arrangement…').click();
+  await field('The same every week?').selectOption('Same every day');
+  await field('Every day — method').selectOption('bus');
+  await button('See what this changes').click();
+  await sees('10 of the next 10 school days change.');
+  await field('Every day — detail').fill('12');
+  await button('Save the arrangement').click();
+  await sees('Press “See what this changes” first.');
+  await button('See what this changes').click();
+  await sees('2026-10-12: Walker → Bus — 12');
+  await button('Save the arrangement').click();
+  await sees('Every day · Bus — 12');
+  expect(readPattern(db, studentId, yearId)?.slots).toHaveLength(1);
+
+  await button('Change the usual arrangement…').click();
+  await field('The same every week?').selectOption('Different by weekday');
+  expect(await field('Monday — method').inputValue()).toBe('walker');
+});
+
+test('adds an adult and a number by keyboard, and changes nothing that was left as it was', async () => {
+  const { page, calls, field, button, sees } = await openFamily();
+  await field('Add an adult').fill('Ola Berg');
+  await page.keyboard.press('Enter');
+  await sees('This adult still needs whether they are a guardian or another adult.');
+  await page.keyboard.type('Other');
+  await page.keyboard.press('Enter');
+  await button('Edit Ola Berg…').press('Enter');
+  await field('Add a number').fill('555 0102');
+  await page.keyboard.press('Enter');
+  await sees('555 0102');
+  const written = calls.map(({ channel }) => channel).filter((channel) => /:(update|set)-/.test(channel));
+  expect(written).toEqual(['family:set-phone']);
+});
+
+test('keeps what is typed about an adult while a number is removed and another adult is edited', async () => {
+  const { page, field, button, sees } = await openFamily();
+  await button('Edit Rosa Alvarez…').click();
+  await field('Relationship').fill('mother');
+  await field('Number').fill('');
+  await button('Save this adult').click();
+  await sees('A phone number cannot be blank. Clear it with “remove” instead');
+  await button('Remove Rosa Alvarez’s mobile number…').click();
+  await page.keyboard.type('Old\n');
+  await field('Number').waitFor({ state: 'detached' });
+  await button('Edit Dale Pruitt…').click();
+  const form = (name: string) => page.getByRole('group', { name: `Editing ${name}` });
+  await form('Dale Pruitt').waitFor();
+  await form('Rosa Alvarez').getByLabel('Relationship').press('Enter');
+  await sees('· mother');
+});
+
+test('logs, writes up and corrects what was said', async () => {
+  const { page, db, studentId, button, field, sees } = await openFamily();
+  await sees('Drafted from a behavior entry.');
+  await field('What was said').fill('Rang about reading');
+  await page.keyboard.press('Control+Enter');
+  await sees('This contact still needs how it happened, which way round it was and how it went.');
+  for (const [name, value] of [
+    ['How', 'call'],
+    ['Direction', 'out'],
+    ['Tone', 'positive'],
+  ] as const)
+    await field(name).selectOption(value);
+  await field('Rosa Alvarez').check();
+  await button('academic').click();
+  await field('What was said').press('Control+Enter');
+
+  await button('Add a correction to “Rang about reading”…').click();
+  await page.keyboard.type(' at home');
+  await field('Why the correction? (kept on the record beside it)').fill('Too short');
+  await button('Record the correction').click();
+  await sees(`Corrected ${TODAY} — Too short. Previously: “Rang about reading”`);
+  await button('Write it up…').click();
+  await page.keyboard.type('Talked about lunch');
+  await button('Save the write-up').click();
+  await sees('Talked about lunch');
+  expect(listContactEntries(db, studentId)).toMatchObject([
+    { summary: 'Rang about reading at home', topics: ['academic'], recipients: [{ name: 'Rosa Alvarez' }] },
+    { summary: 'Talked about lunch' },
+  ]);
+});
+
+test('files a custody document under siblings only after asking', async () => {
+  const { page, studentId, studentIds, calls, answers, button, field, sees } = await openFamily();
+  answers['files:choose'] = () => ({ attachments: [{}] });
+  await field('Also covers (siblings)').pressSequentially('Benny');
+  await page.getByRole('option', { name: 'Benny Brooks' }).click();
+  await button('Attach a custody document…').click();
+  await sees('It will appear in the files of: this child, Benny Brooks.');
+  await button('Choose the document').click();
+  await sees('Attached 1 document. A document attached here stays');
+  expect(calls.find(({ channel }) => channel === 'files:choose')?.payload).toEqual({
+    scope: { kind: 'student', studentIds: [studentId, studentIds[1]] },
+    tags: ['custody'],
+  });
+});
+
+test.each(['light', 'dark'] as const)('tab and screen can be used by everybody (%s)', async (colorScheme) => {
+  const { page, calls, button, field, sees } = await openFamily({ colorScheme });
+  await field('Showing arrangements for').fill(SOON);
+  await sees('DO NOT RELEASE');
+  await button('Edit Rosa Alvarez…').click();
+  await button('Change the usual arrangement…').click();
+  expect(await accessibilityFaults(page)).toEqual([]);
+
+  await button('Family').click();
+  await button('Ana').click();
+  await sees('never contacted');
+  // The button that saves the roster is called by what it saves.
+  const faults = await accessibilityFaults(page);
+  expect(faults.filter((fault) => !fault.startsWith('label-content-name-mismatch'))).toEqual([]);
+  await field('Flag after (weeks)').fill('400');
+  await expect.poll(() => calls.at(-1)?.payload).toMatchObject({ staleWeeks: 40 });
+});

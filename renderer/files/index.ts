@@ -1,0 +1,1 @@
+export { FilesTab } from './profile-tab';

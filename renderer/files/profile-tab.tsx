@@ -1,0 +1,224 @@
+import './files.css';
+import { useEffect, useRef, useState } from 'react';
+import type { Attachment, FilePreview, FileSource } from '#shared/files/replies';
+import { attached } from '#shared/files/sentences';
+import { IPC } from '#shared/ipc/channels';
+import { useAskPanel } from '../common/ask-panel';
+import { AttachFile, type Attaching, chooseFiles } from '../common/attach-file';
+import { RefusalHint } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { EmptyState } from '../common/empty-state';
+import { ChoiceField, wordOptions } from '../common/fields';
+import { useLoad } from '../common/load';
+import { Answer, Notice } from '../common/notice';
+import { usePress } from '../common/press';
+import type { OpenProfile } from '../common/profile';
+import { DropTarget, fileDropped } from './dropping';
+import { FileRow } from './file-row';
+import { FilingForm } from './filing-form';
+import { Preview } from './preview';
+import { destroyFile, removeFile, takeOffChild } from './questions';
+
+export const SOURCES: { value: FileSource; label: string }[] = [
+  { value: 'uploaded', label: 'uploaded' },
+  { value: 'generated', label: 'generated here' },
+];
+
+/** One child's cabinet. */
+export function FilesTab({ profile }: OpenProfile) {
+  const studentId = profile.student.id;
+  const scope = { kind: 'student' as const, studentIds: [studentId] };
+  const { data, error, reload } = useLoad(IPC.filesForStudent, { studentId });
+  const { press, busy, answerFor, outcome } = usePress<string>();
+  const { ask, panel } = useAskPanel(reload);
+  const [tag, setTag] = useState('');
+  const [source, setSource] = useState<FileSource | ''>('');
+  const [previewed, setPreviewed] = useState<(FilePreview & { id: string }) | null>(null);
+  const [filing, setFiling] = useState<string | null>(null);
+  const askedFor = useRef('');
+  const noteShown = useRef(false);
+  // Whoever comes back to the tab is told again what becomes of a copy.
+  useEffect(
+    () => () => {
+      noteShown.current = false;
+    },
+    [],
+  );
+
+  const say = (sentence: string) => void press('said', async () => sentence);
+  const attaching: Attaching = {
+    from: { press, busy, answerFor },
+    scope,
+    reload,
+    onChosen: async (files) => {
+      await reload();
+      return files.length > 0 && attached(files.length);
+    },
+  };
+  const drop = (files: File[]) =>
+    press('drop', async () => {
+      try {
+        return await fileDropped(files, scope);
+      } finally {
+        await reload();
+      }
+    });
+
+  const preview = ({ id }: Attachment) =>
+    press(`preview ${id}`, async () => {
+      askedFor.current = id;
+      const answer = await invokeMain(IPC.filesPreview, { attachmentId: id });
+      // A large file can take so long that she has turned to another.
+      if (askedFor.current === id) setPreviewed({ ...answer, id });
+    });
+  /** The sentence about a file that was opened; none while the teacher is asked about it. */
+  const open = async (file: Attachment, confirmed: boolean): Promise<string | undefined> => {
+    const request = { attachmentId: file.id, confirmed, noteShown: noteShown.current };
+    const { allowed, warning, refusal, cacheNote } = await invokeMain(IPC.filesOpen, request);
+    if (allowed) {
+      noteShown.current = true;
+      return cacheNote ?? 'Opened.';
+    }
+    if (!warning) throw new Error(refusal ?? 'That file cannot be opened.');
+    ask({
+      aria: 'Before opening a file in a web browser',
+      title: `Open “${file.name}”`,
+      changes: [warning],
+      fields: [],
+      confirm: 'Open anyway',
+      cancel: 'Cancel',
+      run: async () => say((await open(file, true)) ?? ''),
+    });
+    return undefined;
+  };
+
+  const files = data?.attachments ?? [];
+  const tags = [...new Set(files.flatMap((file) => file.tags))].sort();
+  const shown = files.filter(
+    (file) => (!tag || file.tags.includes(tag)) && (!source || file.source === source),
+  );
+  const button = (key: string, onClick: () => void) => ({
+    busy: busy(key),
+    answer: answerFor(key),
+    onClick,
+  });
+
+  return (
+    <DropTarget onDrop={drop}>
+      {panel}
+      {error && <Notice kind="error">{error}</Notice>}
+      <Answer sentence={outcome} />
+      <RefusalHint sentence={answerFor('drop')} />
+      <div className="toolbar">
+        <AttachFile className="btn main" {...attaching}>
+          Attach a file…
+        </AttachFile>
+        <ChoiceField
+          id="tag"
+          label="Tag"
+          inline
+          choose="all"
+          options={wordOptions(tags)}
+          value={tag}
+          onChange={setTag}
+        />
+        <ChoiceField
+          id="source"
+          label="Source"
+          inline
+          choose="all"
+          options={SOURCES}
+          value={source}
+          onChange={setSource}
+        />
+        <span className="hint">{busy('drop') ? 'Filing…' : 'or drop files anywhere on this tab'}</span>
+      </div>
+      {data && files.length === 0 && (
+        <EmptyState
+          kind="not-set-up"
+          message="No files yet."
+          whatItWillShow="Anything you file for this child lives here — reports, letters, permission slips — encrypted, and never with the filename in the database."
+          action={{ label: 'Attach a file…', onClick: () => void chooseFiles(attaching) }}
+        />
+      )}
+      {files.length > 0 && shown.length === 0 && (
+        <EmptyState
+          kind="filtered"
+          message="No files match."
+          excludedBy={[tag && `tag “${tag}”`, source && `source “${source}”`].filter(Boolean).join(' · ')}
+          onClear={{
+            label: 'Show all files',
+            onClick: () => {
+              setTag('');
+              setSource('');
+            },
+          }}
+        />
+      )}
+      {shown.length > 0 && (
+        <section className="card">
+          <ul className="rows">
+            {shown.map((file) => {
+              const others = file.sharedWith.filter((child) => child.studentId !== studentId);
+              const names = others.map((child) => child.name);
+              return (
+                <FileRow
+                  key={file.id}
+                  file={file}
+                  preview={button(`preview ${file.id}`, () => void preview(file))}
+                  open={button(
+                    `open ${file.id}`,
+                    () => void press(`open ${file.id}`, () => open(file, false)),
+                  )}
+                  onFixFiling={() => setFiling(file.id)}
+                  onRemove={() =>
+                    ask(
+                      names.length > 0
+                        ? takeOffChild(file, studentId, names, say)
+                        : removeFile(file, 'child', say),
+                    )
+                  }
+                  onDestroy={() =>
+                    ask(
+                      destroyFile(
+                        file,
+                        'child',
+                        names.length > 0
+                          ? `It is also filed under ${names.join(', ')}; it goes from there as well.`
+                          : null,
+                        say,
+                      ),
+                    )
+                  }
+                  filingForm={
+                    filing === file.id && (
+                      <FilingForm
+                        file={file}
+                        studentId={studentId}
+                        tagsInUse={tags}
+                        onClose={() => setFiling(null)}
+                        onDone={async (sentence) => {
+                          say(sentence);
+                          await reload();
+                        }}
+                      />
+                    )
+                  }
+                  previewed={
+                    previewed?.id === file.id && (
+                      <Preview
+                        name={file.name}
+                        dataUri={previewed.dataUri}
+                        onClose={() => setPreviewed(null)}
+                      />
+                    )
+                  }
+                />
+              );
+            })}
+          </ul>
+        </section>
+      )}
+    </DropTarget>
+  );
+}

@@ -1,0 +1,132 @@
+import './files.css';
+import { useState } from 'react';
+import type { FileSource } from '#shared/files/replies';
+import { attached } from '#shared/files/sentences';
+import { IPC } from '#shared/ipc/channels';
+import { useAskPanel } from '../common/ask-panel';
+import { AttachFile } from '../common/attach-file';
+import { ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import { CheckField, ChoiceField, TextField } from '../common/fields';
+import { limitsOf } from '../common/limits';
+import { useLoad, useSteady } from '../common/load';
+import { Answer, Notice } from '../common/notice';
+import { usePress } from '../common/press';
+import { FoundFiles } from './found-files';
+import { SOURCES } from './profile-tab';
+import { RemovedFiles } from './removed-files';
+
+/** The whole cabinet: every year, every class, and what was taken off the lists. */
+export function Files() {
+  const where = useYearAndClass();
+  if (!where.year) return <ScreenWithoutYear name="Files" from={where} />;
+  return <Cabinet yearId={where.year.id} where={where} />;
+}
+
+const NO_FILTER = { text: '', tag: '', source: '' as FileSource | '', sectionId: '' };
+export type Filter = typeof NO_FILTER;
+
+function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where: YearAndClass }) {
+  const [filter, setFilter] = useState(NO_FILTER);
+  const [orphansOnly, setOrphansOnly] = useState(false);
+  const [showRemoved, setShowRemoved] = useState(false);
+  const change = (changes: Partial<Filter>) => setFilter((now) => ({ ...now, ...changes }));
+  const set = Object.entries({ ...filter, text: filter.text.trim() }).filter(([, value]) => value);
+
+  const found = useLoad(IPC.filesSearch, { ...Object.fromEntries(set), orphansOnly });
+  const removed = useLoad(IPC.filesRemoved, showRemoved ? undefined : null);
+  const tags = useLoad(IPC.filesTags).data?.tags ?? [];
+  const files = useSteady(found)?.attachments;
+  const gone = removed.data?.attachments;
+  const reload = () => Promise.all([found.reload(), removed.reload()]);
+
+  const { press, busy, answerFor, outcome } = usePress<string>();
+  const { ask, panel } = useAskPanel(reload);
+  const say = (sentence: string) => void press('said', async () => sentence);
+  const loadError = error ?? found.error ?? removed.error;
+  const counted = showRemoved ? gone : files;
+
+  return (
+    <>
+      {panel}
+      <header className="screen-head">
+        <h1>Files</h1>
+      </header>
+      <div className="stack">
+        {loadError && <Notice kind="error">{loadError}</Notice>}
+        <Answer sentence={outcome} />
+        <div className="toolbar">
+          <TextField
+            id="search"
+            type="search"
+            label="Search"
+            inline
+            placeholder="file name or tag"
+            maxLength={limitsOf(IPC.filesSearch, 'text').longest}
+            value={filter.text}
+            onChange={(text) => change({ text })}
+          />
+          <ChoiceField
+            id="tag"
+            label="Tag"
+            inline
+            choose="any"
+            options={tags.map(({ tag, count }) => ({ value: tag, label: `${tag} (${count})` }))}
+            value={filter.tag}
+            onChange={(tag) => change({ tag })}
+          />
+          <ChoiceField
+            id="source"
+            label="Source"
+            inline
+            choose="any"
+            options={SOURCES}
+            value={filter.source}
+            onChange={(source) => change({ source })}
+          />
+          <ChoiceField
+            id="section"
+            label="Class"
+            inline
+            choose="any"
+            options={classes.map(({ id, name }) => ({ value: id, label: name }))}
+            value={filter.sectionId}
+            onChange={(sectionId) => change({ sectionId })}
+          />
+        </div>
+        <div className="toolbar">
+          <AttachFile
+            className="btn main"
+            from={{ press, busy, answerFor }}
+            scope={{ kind: 'year', yearId }}
+            reload={reload}
+            onChosen={async (chosen) => {
+              await reload();
+              return chosen.length > 0 && attached(chosen.length);
+            }}
+          >
+            Attach a file to the year…
+          </AttachFile>
+          <CheckField label="Orphans only" checked={orphansOnly} onChange={setOrphansOnly} />
+          <CheckField label="Removed files" checked={showRemoved} onChange={setShowRemoved} />
+          {counted && (
+            <span className="hint" role="status">
+              {`${counted.length} ${showRemoved ? 'removed ' : ''}${counted.length === 1 ? 'file' : 'files'}`}
+            </span>
+          )}
+        </div>
+        {showRemoved
+          ? gone && <RemovedFiles files={gone} ask={ask} say={say} />
+          : files && (
+              <FoundFiles
+                files={files}
+                filter={filter}
+                orphansOnly={orphansOnly}
+                onClear={() => setFilter(NO_FILTER)}
+                ask={ask}
+                say={say}
+              />
+            )}
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,1 @@
+export { FormsStrip } from './profile-strip';

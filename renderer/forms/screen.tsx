@@ -1,0 +1,70 @@
+import './forms.css';
+import { Activity, useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { type SchoolClass, ScreenWithoutYear, useYearAndClass } from '../common/classes';
+import { useFrame } from '../common/frame';
+import { useKept, useLoad } from '../common/load';
+import { useMinute } from '../common/minute';
+import { Answer, Notice } from '../common/notice';
+import { FormList } from './form-list';
+import { OpenForm } from './open-form';
+
+/** What went home to be signed, paid or read, and who still owes it. */
+export function Forms() {
+  const where = useYearAndClass();
+  if (!where.year) return <ScreenWithoutYear name="Forms" from={where} />;
+  return <FormsOfYear yearId={where.year.id} classes={where.classes} />;
+}
+
+function FormsOfYear({ yearId, classes }: { yearId: string; classes: SchoolClass[] }) {
+  const { today } = useMinute();
+  const { countAgain } = useFrame();
+  const [openId, setOpenId] = useState<string | null>(null);
+  const [message, setMessage] = useState<string | null>(null);
+  const list = useLoad(IPC.formsList, { yearId, asOf: today });
+  const forms = useKept(list)?.forms;
+  const opened = forms?.find(({ id }) => id === openId);
+
+  const go = (formId: string | null) => {
+    setMessage(null);
+    setOpenId(formId);
+  };
+  const onChanged = () => {
+    countAgain('forms');
+    return list.reload();
+  };
+  const said = (
+    <>
+      {list.error && <Notice kind="error">{list.error}</Notice>}
+      <Answer kind="done" sentence={message} />
+    </>
+  );
+
+  return (
+    <>
+      {/* Out of sight the list keeps its place, and what was typed into a new form. */}
+      <Activity mode={opened ? 'hidden' : 'visible'}>
+        <header className="screen-head">
+          <h1>Forms</h1>
+        </header>
+        <div className="stack">
+          {said}
+          {forms && (
+            <FormList {...{ yearId, classes, forms, today, onChanged }} onDone={setMessage} onOpen={go} />
+          )}
+        </div>
+      </Activity>
+      {opened && (
+        <OpenForm
+          key={opened.id}
+          form={opened}
+          onChanged={onChanged}
+          onDone={setMessage}
+          onBack={() => go(null)}
+        >
+          {said}
+        </OpenForm>
+      )}
+    </>
+  );
+}

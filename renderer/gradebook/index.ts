@@ -1,0 +1,1 @@
+export { AcademicsTab } from './profile-tab';

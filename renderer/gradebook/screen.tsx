@@ -1,0 +1,185 @@
+import './gradebook.css';
+import { useEffect, useRef, useState } from 'react';
+import type { OpenedResults } from '#shared/exam-import/replies';
+import { IPC } from '#shared/ipc/channels';
+import { NO_CLASS_YET_FOR_GRADES } from '#shared/year/classes';
+import type { GradingPeriod, SchoolYear, Section } from '#shared/year/replies';
+import { NoYearNotice } from '../common/classes';
+import { invokeMain } from '../common/client';
+import { ChoiceField } from '../common/fields';
+import { useAnswer, useLoad } from '../common/load';
+import { Notice } from '../common/notice';
+import { Segments, Tabs } from '../common/tabs';
+import { ExamImport, ExamResultsDoor, RememberedMatches } from '../exam-import';
+import { GradeGrid } from './grade-grid';
+import { GradebookExport } from './gradebook-export';
+import { MissingWork } from './missing-work';
+import { RemovedAssignments } from './removed-assignments';
+import { SubjectSetup } from './subject-setup';
+
+const VIEWS = [
+  { key: 'scores', label: 'Scores' },
+  { key: 'missing', label: 'Missing work' },
+  { key: 'setup', label: 'Setup' },
+] as const;
+
+type View = (typeof VIEWS)[number]['key'];
+
+/** The gradebook of the year in progress: a class, a grading period, a subject, and a view of it. */
+export function GradebookScreen() {
+  const { data, error } = useAnswer('year, classes and periods', async () => {
+    const { active } = await invokeMain(IPC.yearList);
+    if (!active) return null;
+    const inYear = { yearId: active.id };
+    const [{ sections }, { periods }] = await Promise.all([
+      invokeMain(IPC.sectionList, inYear),
+      invokeMain(IPC.yearPeriods, inYear),
+    ]);
+    return { year: active, classes: sections, periods };
+  });
+
+  const [firstClass] = data?.classes ?? [];
+  if (data && firstClass) return <Gradebook {...data} firstClass={firstClass} />;
+  return (
+    <>
+      <header className="screen-head">
+        <h1>Gradebook</h1>
+      </header>
+      {error !== null && <Notice kind="error">{error}</Notice>}
+      {data === null && <NoYearNotice />}
+      {data && <Notice kind="warn">{NO_CLASS_YET_FOR_GRADES}</Notice>}
+    </>
+  );
+}
+
+interface GradebookProps {
+  year: SchoolYear;
+  classes: Section[];
+  firstClass: Section;
+  periods: GradingPeriod[];
+}
+
+function Gradebook({ year, classes, firstClass, periods }: GradebookProps) {
+  const [sectionId, chooseClass] = useState(firstClass.id);
+  const [gradingPeriodId, choosePeriod] = useState(periods[0]?.id);
+  const { subjects, subjectId, chooseSubject, error, known, loading } = useSubjects(sectionId);
+  const [view, chooseView] = useState<View>('scores');
+  const [results, setResults] = useOpenedResults();
+
+  if (results) return <ExamImport opened={results} onFinished={() => setResults(null)} />;
+
+  const spans = periods.map(({ id, label, start_date, end_date }) => ({
+    id,
+    label,
+    startDate: start_date,
+    endDate: end_date,
+  }));
+  return (
+    <>
+      <div className="one-window">
+        <header className="screen-head">
+          <h1>Gradebook</h1>
+          <ChoiceField
+            id="gradebook-class"
+            label="Class"
+            inline
+            value={sectionId}
+            options={classes.map(({ id, name }) => ({ value: id, label: name }))}
+            onChange={chooseClass}
+          />
+          <ChoiceField
+            id="gradebook-period"
+            label="Grading period"
+            inline
+            value={gradingPeriodId ?? ''}
+            options={periods.map(({ id, label }) => ({ value: id, label }))}
+            onChange={choosePeriod}
+          />
+        </header>
+        {error !== null && <Notice kind="error">{error}</Notice>}
+        <div className="tab-row">
+          {subjects.length > 0 && (
+            <Tabs
+              label="Subjects"
+              tabs={subjects.map(({ id, name }) => ({ key: id, label: name }))}
+              chosen={subjectId ?? ''}
+              onChoose={chooseSubject}
+            />
+          )}
+          <Segments label="Gradebook views" tabs={VIEWS} chosen={view} onChoose={chooseView} />
+        </div>
+        {view === 'scores' && subjectId && gradingPeriodId && (
+          <GradeGrid
+            subjectId={subjectId}
+            gradingPeriodId={gradingPeriodId}
+            yearId={year.id}
+            periods={spans}
+            year={{ label: year.label, startDate: year.start_date, endDate: year.end_date }}
+            awaitsSubject={loading}
+          />
+        )}
+      </div>
+      {view === 'scores' && gradingPeriodId && known && (
+        <>
+          {subjectId && (
+            <RemovedAssignments subjectId={subjectId} gradingPeriodId={gradingPeriodId} periods={periods} />
+          )}
+          <ExamResultsDoor onOpened={setResults} />
+          <GradebookExport sectionId={sectionId} subjectId={subjectId} gradingPeriodId={gradingPeriodId} />
+        </>
+      )}
+      {view === 'missing' && <MissingWork sectionId={sectionId} yearId={year.id} />}
+      {view === 'setup' && (
+        <>
+          {subjectId && <SubjectSetup subjectId={subjectId} />}
+          <RememberedMatches onOpened={setResults} />
+        </>
+      )}
+    </>
+  );
+}
+
+/**
+ * The subjects of the class. Those of the class before stay until the new ones are here, so that the grid lives on;
+ * every class starts with its first subject.
+ */
+function useSubjects(sectionId: string) {
+  const { data, error, loading } = useLoad(IPC.subjectList, { sectionId });
+  const [shown, setShown] = useState({ from: data, subjectId: data?.subjects[0]?.id });
+  if (data && data !== shown.from) setShown({ from: data, subjectId: data.subjects[0]?.id });
+
+  const failed = error !== null;
+  return {
+    subjects: (!failed && shown.from?.subjects) || [],
+    subjectId: failed ? undefined : shown.subjectId,
+    chooseSubject: (subjectId: string) => setShown({ ...shown, subjectId }),
+    error,
+    loading,
+    /** Whether there is an answer, be it that there are none. */
+    known: failed || shown.from !== undefined,
+  };
+}
+
+/** The results file that is open. Main forgets it when the teacher leaves the gradebook, even while she chooses it. */
+function useOpenedResults() {
+  const [results, setResults] = useState<OpenedResults | null>(null);
+  const open = useRef(results);
+  const hasLeft = useRef(false);
+  const hold = (opened: OpenedResults | null) => {
+    open.current = opened;
+    if (hasLeft.current) letGo(opened);
+    else setResults(opened);
+  };
+  useEffect(() => {
+    hasLeft.current = false;
+    return () => {
+      hasLeft.current = true;
+      letGo(open.current);
+    };
+  }, []);
+  return [results, hold] as const;
+}
+
+function letGo(opened: OpenedResults | null): void {
+  if (opened) void invokeMain(IPC.examImportClose, { token: opened.token }).catch(() => {});
+}

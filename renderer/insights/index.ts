@@ -1,0 +1,1 @@
+export { InsightsStrip } from './profile-strip';

@@ -1,0 +1,99 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { classroom, testDatabase } from '../../main/db/testing';
+import { logContact } from '../../main/family/contacts';
+import { studentProfile } from '../../main/roster/profile';
+import { accessibilityFaults } from '../testing/accessibility';
+import { closeBrowser, openPage } from '../testing/page';
+import { answersFrom } from '../testing/program';
+
+afterAll(closeBrowser);
+
+const TODAY = '2026-10-14';
+
+/** The families of Ana and Benny were called today. Those of Chloe and Dev never were. */
+async function openInsights() {
+  const db = testDatabase();
+  const { yearId, studentIds } = classroom(db);
+  for (const id of studentIds.slice(0, 2))
+    logContact(db, {
+      ...{ yearId, studentIds: [id], method: 'call', direction: 'out', tone: 'neutral' },
+      occurredAt: `${TODAY}T08:00:00`,
+      perStudent: { [id]: { summary: 'We spoke.' } },
+    });
+  const { page, calls } = await openPage('index', answersFrom(db));
+  page.setDefaultTimeout(15_000);
+  onTestFinished(() => page.context().close());
+  await page.clock.install({ time: new Date(`${TODAY}T10:15:00`) });
+  await page.getByRole('button', { name: 'Insights', exact: true }).click();
+  const visible = { visible: true };
+  const silent = (name: string) => `${name} — No contact home yet this year`;
+  return {
+    page,
+    calls,
+    notesOf: (child: 2 | 3) => studentProfile(db, studentIds[child], yearId).notes,
+    silent,
+    /** One of the buttons of a child’s card. */
+    press: (label: string, name: string) =>
+      page
+        .getByRole('button', { name: `${label} ${silent(name)}`, exact: true })
+        .filter(visible)
+        .press('Enter'),
+    sees: (text: string) => page.getByText(text).filter(visible).first().waitFor(),
+    openTab: (name: string) => page.getByRole('tab', { name }).press('Enter'),
+  };
+}
+
+test('a card is answered where it stands, and what was put away can come back', async () => {
+  const { page, calls, notesOf, silent, press, sees, openTab } = await openInsights();
+  await sees(silent('Chloe Chen'));
+  await sees(`No individualized contact recorded since the year began 2026-09-01`);
+  await page.getByText('2 detector(s) are quiet for this class').filter({ visible: true }).click();
+  await sees('0 day(s) of attendance taken for this class.');
+  expect(await accessibilityFaults(page)).toEqual([]);
+
+  await press('Log note…', 'Chloe Chen');
+  await page.getByRole('button', { name: 'Save note' }).press('Enter');
+  await sees('Write the note first and this will file it.');
+  await page.keyboard.type('Moved house');
+  for (const key of ['Tab', 'Space', 'Tab', 'Enter']) await page.keyboard.press(key);
+  await sees('Note saved to the student’s profile.');
+  expect(notesOf(2)).toMatchObject([{ body: 'Moved house', kind: 'private' }]);
+
+  await press('Add to my list:', 'Chloe Chen');
+  await sees(`On your to-do list, due ${TODAY}.`);
+  await sees(`on your list — due ${TODAY}`);
+  await press('Snooze 2 weeks:', 'Chloe Chen');
+  await sees('Snoozed until 2026-10-28.');
+  await press('Dismiss…', 'Dev Desai');
+  await page.keyboard.type('At the gate\n');
+  await sees('Dismissed. It will come back if something new happens.');
+  await sees(`Nothing has moved.`);
+
+  await openTab('Weekly review');
+  await sees('snoozed until 2026-10-28');
+  await sees('dismissed — At the gate');
+  await press('Bring back:', 'Dev Desai');
+  await sees('Back on the digest.');
+  await openTab('Digest');
+  await sees(silent('Dev Desai'));
+  expect(calls.find(({ channel }) => channel === 'insights:dismiss')?.payload).toMatchObject({
+    reason: 'At the gate',
+  });
+
+  // Typing leads over 2026-12-14, which is still to come.
+  await page.getByLabel('As of').focus();
+  await page.keyboard.type('12142025');
+  await sees('as of 2025-12-14');
+  const looks = calls.filter(({ channel }) => channel === 'insights:digest');
+  const dates = looks.map(({ payload }) => (payload as { asOf: string }).asOf);
+  expect(dates.filter((date) => date > TODAY)).toEqual([]);
+});
+
+test('a child’s profile opens in its place, with the same card on it', async () => {
+  const { page, silent, press, sees } = await openInsights();
+  await press('Open profile:', 'Dev Desai');
+  await sees('since 2026-09-01');
+  await page.keyboard.press('Enter');
+  await sees(silent('Dev Desai'));
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Open profile');
+});

@@ -1,0 +1,172 @@
+import './insights.css';
+import { Activity, useState } from 'react';
+import type { DetectorGate } from '#shared/insights/replies';
+import { IPC } from '#shared/ipc/channels';
+import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import { invokeMain } from '../common/client';
+import { Disclosure } from '../common/disclosure';
+import { EmptyState } from '../common/empty-state';
+import { DateField } from '../common/fields';
+import { useFrame } from '../common/frame';
+import { useAnswer, useKept, useLoad } from '../common/load';
+import { useMinute } from '../common/minute';
+import { Answer, Notice } from '../common/notice';
+import { TabPanels, Tabs } from '../common/tabs';
+import { StudentProfile } from '../roster';
+import { type InsightCardActions, InsightCards } from './insight-card';
+import { todoStatesOf } from './todo-states';
+import { WeeklyReviewTab } from './weekly-review';
+import { detectorName } from './words';
+
+/** What moved in a class. Every card is main's answer; nothing is worked out here. */
+export function Insights() {
+  const where = useYearAndClass();
+  if (!where.year) return <ScreenWithoutYear name="Insights" from={where} />;
+  return <InsightsOfYear yearId={where.year.id} where={where} />;
+}
+
+const TABS = [
+  { key: 'digest', label: 'Digest' },
+  { key: 'weekly', label: 'Weekly review' },
+] as const;
+
+function InsightsOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
+  const { today } = useMinute();
+  const [chosenDate, setChosenDate] = useState('');
+  // What is shown is remembered as seen on its date. So a day still to come, as typing can lead over, is not asked for.
+  const asOf = chosenDate && chosenDate < today ? chosenDate : today;
+  const [tab, setTab] = useState<(typeof TABS)[number]['key']>('digest');
+  const [done, setDone] = useState<string | null>(null);
+  const [profile, setProfile] = useState<string | null>(null);
+  const { countAgain } = useFrame();
+
+  const sectionId = where.chosen?.id;
+  const asked = sectionId ? { sectionId, yearId, asOf } : null;
+  const loads = { digest: useLoad(IPC.insightsDigest, asked), weekly: useLoad(IPC.insightsWeekly, asked) };
+  const digest = useKept(loads.digest);
+  const weekly = useKept(loads.weekly);
+  const keys = digest?.cards.map(({ key }) => key);
+  const todos = useAnswer(keys ? JSON.stringify(keys) : null, () => todoStatesOf(keys ?? []));
+  const error = where.error ?? loads.digest.error ?? loads.weekly.error ?? todos.error;
+
+  const reload = () =>
+    Promise.all([loads.digest.reload(), loads.weekly.reload(), todos.reload()]).then(() => {});
+  const actions: InsightCardActions = {
+    onOpenProfile: setProfile,
+    onLogNote: async (studentId, body, isPrivate) => {
+      const kind = isPrivate ? 'private' : 'observation';
+      await invokeMain(IPC.noteAdd, { studentId, yearId, body, kind });
+      setDone('Note saved to the student’s profile.');
+    },
+    onDismiss: async (occurrenceKey, reason) => {
+      await invokeMain(IPC.insightsDismiss, { occurrenceKey, ...(reason && { reason }) });
+      setDone('Dismissed. It will come back if something new happens.');
+      await reload();
+    },
+    onSnooze: async (occurrenceKey) => {
+      const { until } = await invokeMain(IPC.insightsSnooze, { occurrenceKey, asOf });
+      setDone(`Snoozed until ${until}.`);
+      await reload();
+    },
+    onCreateTodo: async (occurrenceKey, title) => {
+      const { todo } = await invokeMain(IPC.todoFromInsight, { yearId, occurrenceKey, title, dueDate: asOf });
+      setDone(`On your to-do list, due ${todo.dueDate}.`);
+      countAgain('admin');
+      await reload();
+    },
+  };
+  const onRestore = async (occurrenceKey: string) => {
+    await invokeMain(IPC.insightsRestore, { occurrenceKey });
+    setDone('Back on the digest.');
+    await reload();
+  };
+
+  const namesOf = (list: readonly { id: string; name: string }[] = []) =>
+    new Map(list.map(({ id, name }) => [id, name]));
+  const known = { subjects: namesOf(digest?.subjects), todos: useKept(todos), actions };
+  const shown = {
+    digest: digest && (
+      <>
+        {digest.cards.length === 0 ? (
+          <EmptyState
+            kind="allClear"
+            message={`Nothing has moved. That is a real answer, not an empty screen — the detectors ran and found no change worth your attention as of ${digest.asOf}.`}
+          />
+        ) : (
+          <section className="card" aria-label="What moved">
+            <InsightCards cards={digest.cards} known={{ ...known, students: namesOf(digest.students) }} />
+          </section>
+        )}
+        <QuietDetectors gates={digest.gates} />
+      </>
+    ),
+    weekly: weekly && (
+      <>
+        <WeeklyReviewTab
+          review={weekly}
+          known={{ ...known, students: namesOf(weekly.students) }}
+          onRestore={onRestore}
+        />
+        <QuietDetectors gates={weekly.gates} />
+      </>
+    ),
+  };
+
+  return (
+    <>
+      {/* Out of sight it keeps what was typed into it; back in sight it looks at the class again. */}
+      <Activity mode={profile ? 'hidden' : 'visible'}>
+        <header className="screen-head">
+          <h1>Insights</h1>
+          <ClassPicker from={where} evenEmpty />
+          <DateField
+            id="as-of"
+            label="As of"
+            inline
+            max={today}
+            value={chosenDate || today}
+            onChange={setChosenDate}
+            onBlur={() => chosenDate > today && setChosenDate('')}
+          />
+        </header>
+        <div className="stack">
+          <p className="hint">
+            What moved, and who might be slipping through. Every card shows its own arithmetic — nothing here
+            is a guess, and nothing leaves this machine.
+          </p>
+          {error && <Notice kind="error">{error}</Notice>}
+          {done && (
+            <div className="answer">
+              <Answer sentence={done} />
+            </div>
+          )}
+          <Tabs label="Insights" tabs={TABS} chosen={tab} onChoose={setTab} />
+          <TabPanels tabs={TABS} chosen={tab} shown={shown} />
+        </div>
+      </Activity>
+      {profile && (
+        <div className="in-roster">
+          <StudentProfile studentId={profile} yearId={yearId} onBack={() => setProfile(null)} />
+        </div>
+      )}
+    </>
+  );
+}
+
+/** Detectors that have too little to go on in this class. */
+function QuietDetectors({ gates }: { gates: readonly DetectorGate[] }) {
+  const quiet = gates.filter(({ met }) => !met);
+  if (quiet.length === 0) return null;
+  return (
+    <Disclosure title={`${quiet.length} detector(s) are quiet for this class`}>
+      <ul className="stack">
+        {quiet.map(({ detector, detail }) => (
+          <li key={detector}>
+            <b>{detectorName(detector)}</b>
+            <p className="hint">{detail}</p>
+          </li>
+        ))}
+      </ul>
+    </Disclosure>
+  );
+}

@@ -1,0 +1,1 @@
+export { MiniTimer } from './mini-timer';

@@ -1,0 +1,77 @@
+import './pullout.css';
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { todayIso } from '#shared/time';
+import { weekRange } from '#shared/week';
+import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import { DateField } from '../common/fields';
+import { useKept, useLoad } from '../common/load';
+import { Answer, Notice } from '../common/notice';
+import { studentOptions } from '../common/student-choice';
+import { TabPanels, Tabs } from '../common/tabs';
+import { OutNowStrip } from './out-now';
+import { PerStudent } from './per-student';
+import { Schedules } from './schedules';
+import { ThisWeek } from './this-week';
+import { chosenChild, type InView } from './view';
+
+const TABS = [
+  { key: 'week', label: 'This week' },
+  { key: 'schedules', label: 'Schedules' },
+  { key: 'student', label: 'Per student' },
+] as const;
+
+/** Who leaves the room when, and what that costs. It decides nothing: every list is main's answer. */
+export function PullOuts() {
+  const where = useYearAndClass();
+  if (!where.year) return <ScreenWithoutYear name="Pull-outs" from={where} />;
+  return <PullOutsOfYear yearId={where.year.id} where={where} />;
+}
+
+function PullOutsOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
+  const [date, setDate] = useState(todayIso);
+  const [tab, setTab] = useState<(typeof TABS)[number]['key']>('week');
+  const [studentId, setStudentId] = useState('');
+  const [delivered, setDelivered] = useState<string | null>(null);
+  const sectionId = where.chosen?.id;
+  const thisWeek = { yearId, ...(sectionId && { sectionId }), ...weekRange(date) };
+
+  const roster = useLoad(IPC.groupsRoster, sectionId ? { sectionId, date } : null);
+  const options = studentOptions(useKept(roster)?.students ?? []);
+  const view: InView = { yearId, sectionId, date, roster: options };
+  const child = chosenChild(options, studentId);
+
+  const schedules = useLoad(IPC.pulloutSchedules, { yearId });
+  const week = useLoad(IPC.pulloutWeek, thisWeek);
+  const missed = useLoad(IPC.pulloutMissed, child ? { ...thisWeek, studentId: child } : null);
+  const error = roster.error ?? schedules.error ?? week.error ?? missed.error;
+
+  const [changes, setChanges] = useState(0);
+  const reload = async () => {
+    setChanges((count) => count + 1);
+    await Promise.all([roster, schedules, week, missed].map((list) => list.reload()));
+  };
+
+  const shown = {
+    week: <ThisWeek {...view} worst={useKept(week)?.worst} onDelivered={setDelivered} />,
+    schedules: <Schedules {...view} schedules={schedules.data?.schedules} onChanged={reload} />,
+    student: <PerStudent {...view} chosen={child} onChoose={setStudentId} missed={useKept(missed)?.missed} />,
+  };
+  return (
+    <>
+      <header className="screen-head">
+        <h1>Pull-outs</h1>
+        <ClassPicker from={where} />
+        {/* Everything here needs a date, so an emptied field goes back to the last one. */}
+        <DateField id="date" label="Date" inline value={date} onChange={(typed) => setDate(typed || date)} />
+      </header>
+      <div className="stack">
+        {error && <Notice kind="error">{error}</Notice>}
+        <Answer sentence={delivered} />
+        <OutNowStrip yearId={yearId} refresh={changes} />
+        <Tabs label="Pull-outs" tabs={TABS} chosen={tab} onChoose={setTab} />
+        <TabPanels tabs={TABS} chosen={tab} shown={shown} />
+      </div>
+    </>
+  );
+}

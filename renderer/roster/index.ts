@@ -1,0 +1,1 @@
+export { StudentProfile } from './profile/student-profile';

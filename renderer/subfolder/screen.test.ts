@@ -1,0 +1,181 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import type { PacketResult } from '#shared/subfolder/replies';
+import { classroom, testDatabase } from '../../main/db/testing';
+import { readSetting } from '../../main/settings';
+import { getPlan } from '../../main/subfolder/plans';
+import { packetPreferences } from '../../main/subfolder/preferences';
+import { listProcedures } from '../../main/subfolder/procedures';
+import { accessibilityFaults } from '../testing/accessibility';
+import { type Answers, closeBrowser, openScreen } from '../testing/page';
+import { answersFrom } from '../testing/program';
+
+afterAll(closeBrowser);
+
+const FRIDAY = '2026-10-09';
+const SATURDAY = '2026-10-10';
+const MONDAY = '2026-10-12';
+
+/** On a Friday, late. */
+async function openFolder(ownAnswers: Answers = {}) {
+  const db = testDatabase();
+  const room = classroom(db);
+  const { page, answers, calls } = await openScreen('subfolder/screen', 'SubFolder', {
+    ...answersFrom(db),
+    ...ownAnswers,
+  });
+  page.setDefaultTimeout(15_000);
+  onTestFinished(() => page.context().close());
+  const field = (name: string) => page.getByLabel(name, { exact: true });
+  await page.clock.install({ time: new Date(`${FRIDAY}T23:50:00`) });
+  await expect.poll(() => field('Packet is for').inputValue()).toBe(FRIDAY);
+  return {
+    db,
+    ...room,
+    page,
+    answers,
+    field,
+    press: (name: string) => page.getByRole('button', { name, exact: true }).click(),
+    sees: (text: string) => page.getByText(text).first().waitFor(),
+    asked: (channel: string) =>
+      calls.filter((call) => call.channel === channel).map(({ payload }) => payload),
+  };
+}
+
+test('a plan is saved for the class and the day it was typed for, and for no other', async () => {
+  const { db, sectionId, page, answers, field, sees, asked } = await openFolder();
+  const plan = field('Plan for the day');
+  await sees(`No plan is written for ${FRIDAY}.`);
+  await plan.fill('Film');
+  await page.clock.fastForward('15:00');
+  await sees(`No plan is written for ${SATURDAY}.`);
+  await expect.poll(() => getPlan(db, sectionId, FRIDAY)?.body).toBe('Film');
+  await field('Packet is for').fill(FRIDAY);
+  await expect.poll(() => plan.inputValue()).toBe('Film');
+  await plan.fill('');
+  await plan.press('Tab');
+  await sees(`No plan is written for ${FRIDAY}.`);
+  await plan.fill('Math');
+  // The warning above goes with the plan, and takes nothing from under her pointer.
+  await field('Also make a fresh emergency sheet for the office').click({ delay: 200 });
+  await sees('Plan saved.');
+  expect(await field('Also make a fresh emergency sheet for the office').isChecked()).toBe(false);
+  await field('Packet is for').fill(MONDAY);
+  await sees(`No plan is written for ${MONDAY}.`);
+  expect(await plan.inputValue()).toBe('');
+  await plan.fill('Reading');
+  await page.keyboard.press('Tab');
+  await sees('Plan saved.');
+  expect([FRIDAY, MONDAY].map((date) => getPlan(db, sectionId, date)?.body)).toEqual(['Math', 'Reading']);
+
+  // Friday's plan takes its time. Until it is here there is nothing to write over.
+  const stored = answers['sub:plan'];
+  let arrive = () => {};
+  answers['sub:plan'] = async (asked) => {
+    if (asked.targetDate === FRIDAY) await new Promise<void>((resolve) => (arrive = resolve));
+    return stored?.(asked);
+  };
+  const saved = asked('sub:save-plan').length;
+  await field('Packet is for').fill(FRIDAY);
+  await plan.focus();
+  await page.keyboard.type('lost');
+  await page.keyboard.press('Tab');
+  await field('Packet is for').fill(MONDAY);
+  await expect.poll(() => plan.inputValue()).toBe('Reading');
+  arrive();
+  await plan.focus();
+  await page.keyboard.press('Tab');
+  expect(await plan.inputValue()).toBe('Reading');
+  expect(asked('sub:save-plan')).toHaveLength(saved);
+});
+
+const RESULT: PacketResult = {
+  targetDate: FRIDAY,
+  pages: [
+    {
+      ...{ page: 'sub-packet-cover', bytes: 20_480, stripped: [], delivered: true },
+      ...{ pagesNotMade: 0, renderReported: true },
+    },
+  ],
+  ...{ skipped: [], planMissing: true, stripped: [], officeSheets: 4, officeSheetsFailed: 0 },
+  ...{ delivered: true, failureReason: null, savedTo: null },
+};
+
+test('says of each run what became of it, where she pressed', async () => {
+  let result = RESULT;
+  let printers: object[] = [];
+  const { db, sectionId, answers, page, press, field, sees, asked } = await openFolder({
+    'sub:build-packet': () => result,
+    'print:printers': () => ({ printers }),
+    'settings:choose-folder': () => ({ canceled: false, path: '/folder' }),
+  });
+  await field('Class jobs').click();
+  await expect.poll(() => packetPreferences(db, sectionId)['sub-packet-jobs']).toBe(false);
+
+  await press('Print sub packet to a printer…');
+  await sees('No printer is set up on this computer');
+  printers = [{ name: 'office', displayName: 'By the door' }];
+  await press('Print sub packet to a printer…');
+  await field('Which printer?').selectOption('By the door');
+  await press('Print the packet');
+  await sees(`Packet for ${FRIDAY} sent to the printer: 1 pages, plus 4 emergency sheet(s) for the office.`);
+  expect(asked('sub:build-packet')).toMatchObject([
+    { destination: 'print', deviceName: 'office', officeEmergencySheet: true, targetDate: FRIDAY },
+  ]);
+  await page.getByRole('cell', { name: '20 KB' }).waitFor();
+
+  result = { ...RESULT, delivered: false, failureReason: 'The disk is full.' };
+  await press('Save sub packet to a folder…');
+  await sees('NOT saved: The disk is full.');
+  const [cover] = RESULT.pages;
+  result = { ...RESULT, pages: [{ ...(cover as typeof cover & object), pagesNotMade: 1 }] };
+  await press('Check it assembles');
+  await sees(`The packet for ${FRIDAY} does not assemble. It could not make “Cover”.`);
+
+  const kit = { bytes: 2048, stripped: [], attendanceFinalized: false, at: '08:14', savedTo: '/kit.pdf' };
+  answers['sub:print-kit'] = () => ({ ...kit, printed: false, failureReason: null });
+  await press('Save the emergency kit as a PDF…');
+  await sees('Emergency kit saved to /kit.pdf (2 KB). Attendance was not yet taken');
+  await press('Print the emergency kit to a printer…');
+  await sees('Not printed: the printer refused the job.');
+  await page.emulateMedia({ colorScheme: 'dark' });
+  const faults = await accessibilityFaults(page);
+  // The frame around the screen is its landmark.
+  expect(faults.filter((fault) => !/^(landmark-one-main|region)/.test(fault))).toEqual([]);
+});
+
+test('keeps what is written about the room, by keyboard alone', async () => {
+  const { db, sectionId, page, press, field, sees } = await openFolder();
+  await sees('This procedure still needs a title and what to do.');
+  await field('Title').fill('Bathroom');
+  await field('What to do').fill('One at a time');
+  await page.keyboard.press('Enter');
+  await sees('This procedure still needs what kind it is, a title and what to do.');
+  expect(listProcedures(db, sectionId)).toMatchObject([{ kind: 'arrival', title: 'Bathroom' }]);
+  await press('Take the Bathroom procedure out of the packet');
+  await sees('“Bathroom” is out of the packet.');
+  expect(await field('What to do').inputValue()).toBe('One at a time');
+
+  await field('Room number').fill('12');
+  await field('Who to call').first().fill('Office');
+  await page.keyboard.press('Enter');
+  await sees('This needs a number.');
+  await page.keyboard.type('555 0100');
+  await page.keyboard.press('Enter');
+  await sees('Saved. Every packet and kit');
+  expect(readSetting(db, 'subKeyPhones')).toEqual([{ label: 'Office', number: '555 0100' }]);
+  expect([readSetting(db, 'roomNumber'), readSetting(db, 'rallyPoint')]).toEqual(['12', null]);
+});
+
+test('without a class every control says so, and nothing is sent', async () => {
+  const { press, field, sees, asked } = await openFolder({ 'section:list': () => ({ sections: [] }) });
+  await press('Check it assembles');
+  await press('Print the emergency kit to a printer…');
+  await sees('Choose a class above — the kit holds one class’s emergency pages.');
+  await field('Cover').click();
+  await sees('Choose a class above — a sub packet is built for one class.');
+  await field('Plan for the day').press('Tab');
+  await press('Add procedure');
+  await sees('Choose a class above — the sub folder belongs to one.');
+  for (const channel of ['sub:build-packet', 'sub:print-kit', 'sub:set-packet-preference', 'sub:save-plan'])
+    expect(asked(channel)).toEqual([]);
+});

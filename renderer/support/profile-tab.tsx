@@ -1,0 +1,81 @@
+import './support.css';
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { todayIso } from '#shared/time';
+import { useAskPanel } from '../common/ask-panel';
+import { BinderFreshnessNotice } from '../common/binder-freshness';
+import { ReasonLineToolbar } from '../common/buttons';
+import { invokeMain } from '../common/client';
+import { DocumentExit } from '../common/document-exit';
+import { useAnswer } from '../common/load';
+import { Answer, Notice } from '../common/notice';
+import { usePress } from '../common/press';
+import type { OpenProfile } from '../common/profile';
+import { Accommodations } from './accommodations';
+import { Designations } from './designations';
+import { Interventions } from './interventions';
+import type { SupportPlan } from './plan';
+import { ServiceMinutesCard } from './service-minutes';
+
+/** One child's support plan, and the card that is printed from it. */
+export function SupportTab({ profile, yearId }: OpenProfile) {
+  const studentId = profile.student.id;
+  const { data, error, reload } = useAnswer(studentId, async () => ({
+    ...(await invokeMain(IPC.supportDesignations, { studentId })),
+    ...(await invokeMain(IPC.supportAccommodations, { studentId })),
+    ...(await invokeMain(IPC.supportServices, { studentId })),
+    ...(await invokeMain(IPC.supportInterventions, { studentId })),
+  }));
+  const [delivered, setDelivered] = useState<string | null>(null);
+  const [refresh, setRefresh] = useState(0);
+  const checkCardAgain = () => setRefresh((count) => count + 1);
+
+  const onChanged = () => {
+    checkCardAgain();
+    return reload();
+  };
+  const { ask, panel } = useAskPanel(onChanged);
+  const plan: SupportPlan = { studentId, yearId, actions: usePress(onChanged), ask };
+  const isBlank = data?.designations.length === 0;
+
+  return (
+    <>
+      {panel}
+      {error && <Notice kind="error">{error}</Notice>}
+      <Answer sentence={delivered} />
+      {yearId && (
+        <BinderFreshnessNotice
+          document="support-card"
+          studentId={studentId}
+          yearId={yearId}
+          refresh={refresh}
+        />
+      )}
+      {data && (
+        <>
+          <div className="paper-row">
+            <ReasonLineToolbar>
+              <DocumentExit
+                what="the support card"
+                templateId="support-card"
+                params={() => ({ studentId, ...(yearId && { yearId }), asOf: todayIso() })}
+                reason={
+                  isBlank ? 'This child has no support designations yet, so a card would be blank.' : null
+                }
+                waitsForPress
+                suffix="Secured binder only."
+                onDelivered={setDelivered}
+                onFinished={checkCardAgain}
+              />
+              {isBlank && <span className="hint">No designation on file, so there is no card to make.</span>}
+            </ReasonLineToolbar>
+          </div>
+          <Designations {...plan} designations={data.designations} />
+          <Accommodations {...plan} accommodations={data.accommodations} />
+          <ServiceMinutesCard {...plan} services={data.services} />
+          <Interventions {...plan} interventions={data.interventions} />
+        </>
+      )}
+    </>
+  );
+}
