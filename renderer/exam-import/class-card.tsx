@@ -1,16 +1,16 @@
-import type { ClassPlan, ImportDecisions, ImportPlan } from '#shared/exam-import/plan';
+import type { ClassPlan, ImportDecisions } from '#shared/exam-import/plan';
 import { PLACEMENT_HINT, tiedAlready } from '#shared/exam-import/sentences';
 import { RefusalHint } from '../common/buttons';
 import { CHOOSE, ChoiceField } from '../common/fields';
 import { LEAVE_CHOICE, shownFor, withClassDecision } from './answers';
-import { examHandles, isPlaced, lastTimeOffers } from './offers';
+import { isPlaced, type Offers } from './offers';
 import { PlacementBlock } from './placement';
 import { WhoIsWho } from './who-is-who';
 
 export interface AnswersProps {
-  plan: ImportPlan;
   examClass: ClassPlan;
   answers: ImportDecisions;
+  offers: Offers;
   onAnswer: (answers: ImportDecisions) => void;
 }
 
@@ -18,8 +18,6 @@ export interface AnswersProps {
 export function ClassCard(props: AnswersProps) {
   const { name, term, outcome, exams } = props.examClass;
   const toPlace = exams.filter(isPlaced);
-  const handles = examHandles(props.plan);
-  const offers = lastTimeOffers(props.plan, props.answers);
   return (
     <section className="card form">
       <h2>{term ? `${name} · ${term}` : name}</h2>
@@ -36,13 +34,7 @@ export function ClassCard(props: AnswersProps) {
             <p className="hint">{PLACEMENT_HINT}</p>
           </div>
           {toPlace.map((exam) => (
-            <PlacementBlock
-              key={exam.examId}
-              {...props}
-              exam={exam}
-              handle={handles.get(exam.examId) ?? null}
-              offer={offers.get(exam.examId)}
-            />
+            <PlacementBlock key={exam.examId} {...props} exam={exam} />
           ))}
         </>
       )}

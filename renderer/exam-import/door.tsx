@@ -13,9 +13,11 @@ export interface Opening {
 export function ExamResultsDoor({ onOpened }: Opening) {
   const { open, ...button } = useExamImport(onOpened);
   return (
-    <section className="card">
-      <h2>Exam results</h2>
-      <p className="hint after-hint">{DOOR_HINT}</p>
+    <section className="card stack">
+      <div>
+        <h2>Exam results</h2>
+        <p className="hint">{DOOR_HINT}</p>
+      </div>
       <ReasonedButton reason={null} {...button} onClick={open}>
         Bring in exam results…
       </ReasonedButton>

@@ -34,7 +34,15 @@ test('brings a file in by keyboard, and puts a wrong match right', async () => {
     app: { version: '1.0.0', knownFolder: () => folder },
     dialogs: { openFiles },
   } as unknown as Platform;
-  const { page, calls } = await openPage('index', answersFrom(db));
+  const answers = answersFrom(db);
+  const preview = answers['exam-import:preview'];
+  let held: Promise<void> | undefined;
+  answers['exam-import:preview'] = async (payload) => {
+    await held;
+    return preview?.(payload);
+  };
+  const { page, calls } = await openPage('index', answers);
+  const previews = () => calls.filter(({ channel }) => channel === 'exam-import:preview').length;
   page.setDefaultTimeout(15_000);
   onTestFinished(() => page.context().close());
   const button = (name: string | RegExp) => page.getByRole('button', { name });
@@ -60,12 +68,21 @@ test('brings a file in by keyboard, and puts a wrong match right', async () => {
   await page.keyboard.type('Room 12');
   await sees('Who is who?');
   expect(await accessibilityFaults(page)).toEqual([]);
+  const before = previews();
+  let letGo = () => {};
+  held = new Promise((resolve) => {
+    letGo = resolve;
+  });
   await button('Use “Ana Alvarez”').press('Enter');
   await isAt('Ana Alvarez');
   await button('Use “Chloe Chen”').press('Enter');
   await page.getByLabel('Subject').selectOption({ label: 'Math' });
   await page.getByLabel('Category').selectOption({ label: 'All work' });
-  await sees('Say who B. Brooks in Math 4 is, or leave them out this time.');
+  // However quick she is, main has one preview to work out, and then the last.
+  expect(previews()).toBe(before + 1);
+  letGo();
+  await sees(/^Say who B\. Brooks in Math 4 is, or leave them out this time\.$/);
+  expect(previews()).toBe(before + 2);
   await button('Bring these in').press('Enter');
   await isAt('B. Brooks');
   await page.keyboard.type('Benny');

@@ -23,6 +23,14 @@ export interface PlacementOffer {
   categoryId: string | null;
 }
 
+export type Offers = ReturnType<typeof offersFor>;
+
+export const offersFor = (plan: ImportPlan, answers: ImportDecisions) => ({
+  handles: examHandles(plan),
+  children: nameOffers(plan, answers),
+  places: lastTimeOffers(plan, answers),
+});
+
 /** Whether the screen asks where an exam goes. */
 export const isPlaced = ({ outcome }: ExamPlan): boolean =>
   outcome.kind === 'new' || outcome.kind === 'placement-needed' || outcome.kind === 'not-yet';
@@ -81,9 +89,10 @@ export function nameOffers(plan: ImportPlan, answers: ImportDecisions): Readonly
     const answered = new Set(own.map(({ examStudentId }) => examStudentId));
     const names = roster.map(({ name }) => comparable(name));
     for (const { examStudentId, fileName, outcome: student } of students) {
+      if (student.kind !== 'match-needed' || answered.has(examStudentId)) continue;
       const name = comparable(fileName);
+      if (inFile(name) > 1) continue;
       const [child, namesake] = roster.filter((_, index) => names[index] === name);
-      if (student.kind !== 'match-needed' || answered.has(examStudentId) || inFile(name) > 1) continue;
       if (!child || namesake || child.taken || chosen.has(child.studentId)) continue;
       offers.set(studentKey(examClassId, examStudentId), {
         label: offerOf(child.name),

@@ -3,19 +3,13 @@ import { categoryFor, examLegend, marksNote, periodNote, subjectFor } from '#sha
 import { CHOOSE, ChoiceField } from '../common/fields';
 import { LATER_CHOICE, shownFor, withCategoryDecision, withPlacement, withSubjectDecision } from './answers';
 import type { AnswersProps } from './class-card';
-import type { PlacementOffer } from './offers';
-
-interface PlacementBlockProps extends AnswersProps {
-  exam: ExamPlan;
-  /** How its controls name it, if there are others. */
-  handle: string | null;
-  offer: PlacementOffer | undefined;
-}
 
 /** Where one new exam goes. */
-export function PlacementBlock(props: PlacementBlockProps) {
-  const { examClass, answers, onAnswer, exam, handle, offer } = props;
+export function PlacementBlock(props: AnswersProps & { exam: ExamPlan }) {
+  const { examClass, answers, offers, onAnswer, exam } = props;
   const { examId, title, givenOn, worthText, outcome } = exam;
+  const handle = offers.handles.get(examId) ?? null;
+  const offer = offers.places.get(examId);
   const answer = answers.exams.find((given) => given.examId === examId);
   const subject = examClass.subjects.find(({ subjectId }) => subjectId === answer?.subjectId);
   const refusal = outcome.kind === 'placement-needed' ? outcome.refusal : null;

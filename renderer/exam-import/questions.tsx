@@ -13,6 +13,7 @@ import { usePress } from '../common/press';
 import { withUseFile } from './answers';
 import { BackToGradebook } from './back-to-gradebook';
 import { ClassCard } from './class-card';
+import { offersFor } from './offers';
 import { previewGroups } from './preview-groups';
 import { WhatWillHappen } from './what-will-happen';
 
@@ -49,6 +50,7 @@ export function Questions({ opened, onBroughtIn, onLeave }: QuestionsProps) {
   };
 
   const groups = useMemo(() => previewGroups(plan), [plan]);
+  const offers = offersFor(plan, answers);
   const older = groups.find(({ id }) => id === 'older');
   const choose = useCallback(
     (choice: UseFile, ticked: boolean) => setAnswers((now) => withUseFile(now, choice, ticked)),
@@ -79,9 +81,9 @@ export function Questions({ opened, onBroughtIn, onLeave }: QuestionsProps) {
             {plan.classes.map((examClass) => (
               <ClassCard
                 key={examClass.examClassId}
-                plan={plan}
                 examClass={examClass}
                 answers={answers}
+                offers={offers}
                 onAnswer={setAnswers}
               />
             ))}

@@ -36,7 +36,7 @@ function Lines({ items, onChoose }: { items: PreviewItem[]; onChoose: WhatWillHa
     <ul className={toDecide ? 'rows' : 'outcomes'}>
       {items.map(({ key, text, choice }) => (
         <li key={key}>
-          <span>{text}</span>
+          <div>{text}</div>
           {choice && (
             <CheckField
               label={choice.label}

@@ -3,21 +3,20 @@ import { alreadyKnown, OFF_THE_LIST, WHO_IS_WHO_HINT } from '#shared/exam-import
 import { CHOOSE, ChoiceField } from '../common/fields';
 import { LEAVE_CHOICE, shownFor, withStudentDecision } from './answers';
 import type { AnswersProps } from './class-card';
-import { nameOffers, numbered, pickerNames, studentKey } from './offers';
+import { numbered, pickerNames, studentKey } from './offers';
 
 const isAsked = ({ outcome }: StudentPlan) =>
   ['match-needed', 'matched-now', 'left-out', 'refused'].includes(outcome.kind);
 
 /** A picker for each student whom no earlier file has made known. */
 export function WhoIsWho(props: AnswersProps & { className: string }) {
-  const { plan, examClass, answers, onAnswer, className } = props;
+  const { examClass, answers, offers, onAnswer, className } = props;
   const { examClassId, students, roster } = examClass;
   const asked = students.filter(isAsked);
   if (asked.length === 0) return null;
 
   const known = students.filter(({ outcome }) => outcome.kind === 'recognised').length;
   const names = pickerNames(examClass);
-  const offers = nameOffers(plan, answers);
   // Of two children with one name the first here is the first in the grid.
   const labels = numbered(roster.map(childLabel));
   const options = [
@@ -34,7 +33,7 @@ export function WhoIsWho(props: AnswersProps & { className: string }) {
       <ul className="who-is-who">
         {asked.map(({ examStudentId, onList, outcome }) => {
           const id = `who:${studentKey(examClassId, examStudentId)}`;
-          const offer = offers.get(studentKey(examClassId, examStudentId));
+          const offer = offers.children.get(studentKey(examClassId, examStudentId));
           const answer = answers.students.find(
             (given) => given.examClassId === examClassId && given.examStudentId === examStudentId,
           );
