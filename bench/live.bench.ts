@@ -15,12 +15,6 @@ async function workPerTick(page: Page): Promise<number> {
   await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
   const worked = async () => {
     const { metrics } = await devtools.send('Performance.getMetrics');
-    console.log(
-      metrics
-        .filter(({ name }) => /Duration|Count/.test(name))
-        .map(({ name, value }) => `${name}=${value.toFixed(4)}`)
-        .join(' '),
-    );
     return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0;
   };
   const before = await worked();

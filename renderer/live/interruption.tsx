@@ -33,9 +33,7 @@ export function Interruption({ yearId, sectionId, running, categories, answers, 
     <section className="card interruption" aria-label="Interruption">
       {running ? (
         <ReasonLineToolbar>
-          <p>
-            Interruption running since <b>{running.startedAt.slice(11, 16)}</b>.
-          </p>
+          <h2>Interruption running since {running.startedAt.slice(11, 16)}.</h2>
           <p className="hint">Tap what it was — that files it.</p>
           <Chips
             label="What was it?"

@@ -99,6 +99,8 @@ export function RotationCard({
           focusOnRefusal={lesson.groups.length === 0 ? 'rotation-groups' : undefined}
           afterPress={answerFor('rotate')}
           onClick={moveOn}
+          // A finger that rests on the key moves everybody on once.
+          onKeyDown={(event) => event.repeat && event.key === 'Enter' && event.preventDefault()}
         >
           Rotate
         </ReasonedButton>

@@ -172,7 +172,9 @@ test('the groups move on through the stations, with the time they have at each',
   await page.getByRole('button', { name: 'Timer: 15:00.' }).waitFor();
   expect(await field('Minutes per rotation').inputValue()).toBe('15');
   for (const turn of [3, 4]) {
-    await button('Rotate').click();
+    await button('Rotate').focus();
+    for (const _ of ['pressed', 'held']) await page.keyboard.down('Enter');
+    await page.keyboard.up('Enter');
     await sees(`Rotation ${turn}`);
   }
   await page.getByText('Stations', { exact: true }).click();
