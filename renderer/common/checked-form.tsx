@@ -103,6 +103,8 @@ export function SendButton(props: Omit<ReasonedButtonProps, 'type' | 'reason' | 
       focusOnRefusal={refusal?.focus}
       // What is half typed is better explained than missed.
       onRefused={() => refuse(typedFault)}
+      // The second click of two would send it again.
+      onClickCapture={(event) => event.detail > 1 && event.preventDefault()}
     />
   );
 }

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { DeliveryOutcome, PrintTemplateReply } from '#shared/print/replies';
-import { backupFolderWarning, describeDelivery, wasDelivered } from './documents';
+import { backupFolderWarning, describeDelivery, describeSet, wasDelivered } from './documents';
 
 const reply = (delivery: Partial<DeliveryOutcome> | null, more: Partial<PrintTemplateReply> = {}) =>
   ({
@@ -65,4 +65,20 @@ test('a card saved beside the backups it opens is warned about', () => {
   expect(backupFolderWarning(reply(null, { savedInsideBackupFolder: true }))).toMatch(
     /^It was saved inside your backup folder, .* else\. $/,
   );
+});
+
+test.each([
+  ['save', { delivered: true }, 'Reminder slips saved as one document to the file you chose.'],
+  ['print', { delivered: true }, /^Reminder slips sent to the printer as one document\. Orvane cannot tell/],
+  ['save', { failureReason: 'the disk is full.' }, 'Not saved: the disk is full.'],
+  ['save', {}, 'Not saved: nothing was written.'],
+  ['print', {}, 'Not printed: the printer refused the job.'],
+  [
+    'save',
+    { savedTo: '/slips.pdf', failureReason: 'The class set has a page…' },
+    'The class set has a page…',
+  ],
+] as const)('what became of one document for a whole list: %s, %j', (kind, run, sentence) => {
+  const nothing = { delivered: false, delivery: null, savedTo: null, failureReason: null };
+  expect(describeSet('Reminder slips', kind, { ...nothing, ...run })).toMatch(sentence);
 });

@@ -1,3 +1,4 @@
+import type { BatchResult } from '#shared/documents/batch';
 import { IPC } from '#shared/ipc/channels';
 import type { Reply } from '#shared/ipc/contract';
 import { invokeMain } from './client';
@@ -50,6 +51,29 @@ export function describeDelivery(reply: DocumentReply, suffix?: string): string 
   }
   if (delivery.kind === 'save') return withSuffix(`Saved to ${place} (${size}).`);
   return `Prepared (${size}) — not sent anywhere.`;
+}
+
+/** What became of one document for a whole list; `what` begins the sentence: "Reminder slips". */
+export function describeSet(
+  what: string,
+  destination: Destination,
+  {
+    delivered,
+    delivery,
+    savedTo,
+    failureReason,
+  }: Pick<BatchResult, 'delivered' | 'delivery' | 'savedTo' | 'failureReason'>,
+): string {
+  const isSaved = destination === 'save';
+  if (delivered)
+    return isSaved
+      ? `${what} saved as one document to ${savedTo ?? 'the file you chose'}.`
+      : `${what} sent to the printer as one document. Orvane cannot tell whether they came out — check the printer.`;
+  // They went out, but not all of them are whole.
+  if (failureReason && (savedTo || delivery?.printed)) return failureReason;
+  return isSaved
+    ? `Not saved: ${failureReason ?? 'nothing was written.'}`
+    : `Not printed: ${failureReason ?? 'the printer refused the job.'}`;
 }
 
 /** For a recovery card that was saved beside the backups it opens; otherwise empty. Ends in a space. */

@@ -1,4 +1,4 @@
-import { type DragEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 
 export interface Moving<Place> {
   /** The thing that was picked up and waits for its place. */
@@ -14,7 +14,7 @@ export interface Moving<Place> {
     'data-thing': string;
     'aria-pressed': boolean;
     draggable: true;
-    onClick: () => void;
+    onClick: (event: MouseEvent) => void;
     onKeyDown: (event: KeyboardEvent) => void;
     onDragStart: (event: DragEvent) => void;
     onDragEnd: () => void;
@@ -62,7 +62,8 @@ export function useMoving<Place>(
       'data-thing': id,
       'aria-pressed': held === id,
       draggable: true,
-      onClick: () => hold(id),
+      // Some people double-click everything, and would let go of it again.
+      onClick: ({ detail }) => detail < 2 && hold(id),
       onKeyDown: (event) => {
         if (held === null || !/^[1-9]$/.test(event.key) || event.ctrlKey || event.altKey || event.metaKey)
           return;

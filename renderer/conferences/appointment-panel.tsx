@@ -18,6 +18,7 @@ import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
+import { oncePerPress } from '../common/record-row';
 import type { Change } from './slip-question';
 import { type InRound, momentText } from './view';
 
@@ -44,6 +45,8 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
   const { id: appointmentId, studentId, studentName, startsAt, recipients, interpreterState } = appointment;
   const adults = useLoad(IPC.familyAdults, { studentId });
   const { press, busy, answerFor } = usePress(reload);
+  // A text is sent because she presses something else, which must not be busy by then.
+  const texts = usePress<'location' | 'language'>(reload);
   const [suggested, setSuggested] = useState<string | null>(null);
   const [removing, setRemoving] = useState(false);
   const [reason, setReason] = useState('');
@@ -52,13 +55,10 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
     panel.current?.scrollIntoView({ block: 'nearest' });
   }, []);
 
-  const update = (where: string, changes: object, putBack?: () => void) =>
-    press(where, () =>
-      change(
-        (confirmed) =>
-          invokeMain(IPC.conferenceUpdateAppointment, { appointmentId, ...changes, ...confirmed }),
-        putBack,
-      ),
+  const update = (changes: object, changedHerMind?: () => void) =>
+    change(
+      (confirmed) => invokeMain(IPC.conferenceUpdateAppointment, { appointmentId, ...changes, ...confirmed }),
+      changedHerMind,
     );
 
   const coming = recipients.map(({ adultId }) => adultId);
@@ -114,7 +114,12 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
     });
 
   return (
-    <section ref={panel} className="appointment form" aria-label={`Conference about ${studentName}`}>
+    <section
+      ref={panel}
+      className="appointment form"
+      aria-label={`Conference about ${studentName}`}
+      {...oncePerPress}
+    >
       <h3>
         {studentName} — {momentText(startsAt)}
       </h3>
@@ -137,7 +142,7 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
           label="How"
           chips={MODALITIES.map((value) => ({ value, label: MODALITY_LABEL[value] }))}
           chosen={appointment.modality}
-          onPress={(modality) => update(modality, { modality })}
+          onPress={(modality) => press(modality, () => update({ modality }))}
           busy={busy()}
           also={(modality) => ({ afterPress: answerFor(modality) })}
         />
@@ -151,8 +156,8 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
         label="Where / how to reach them"
         longest={limitsOf(IPC.conferenceUpdateAppointment, 'location').longest}
         stored={appointment.location ?? ''}
-        onKeep={(location, putBack) => update('location', { location }, putBack)}
-        answer={answerFor('location')}
+        onKeep={(location, putBack) => texts.press('location', () => update({ location }, putBack))}
+        answer={texts.answerFor('location')}
       />
       <Part heading="Interpreter">
         <Chips
@@ -160,12 +165,14 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
           chips={wordOptions(INTERPRETER_STATES)}
           chosen={interpreterState}
           onPress={(state) =>
-            update(`interpreter ${state}`, {
-              interpreterState: state,
-              ...(state !== 'none' &&
-                !appointment.interpreterLanguage &&
-                suggested && { interpreterLanguage: suggested }),
-            })
+            press(`interpreter ${state}`, () =>
+              update({
+                interpreterState: state,
+                ...(state !== 'none' &&
+                  !appointment.interpreterLanguage &&
+                  suggested && { interpreterLanguage: suggested }),
+              }),
+            )
           }
           busy={busy()}
           also={(state) => ({ afterPress: answerFor(`interpreter ${state}`) })}
@@ -187,8 +194,8 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
           label="Language"
           longest={limitsOf(IPC.conferenceUpdateAppointment, 'interpreterLanguage').longest}
           stored={appointment.interpreterLanguage ?? ''}
-          onKeep={(interpreterLanguage, putBack) => update('language', { interpreterLanguage }, putBack)}
-          answer={answerFor('language')}
+          onKeep={(interpreterLanguage) => texts.press('language', () => update({ interpreterLanguage }))}
+          answer={texts.answerFor('language')}
         />
       )}
       <Part heading="Close it out">

@@ -2,7 +2,7 @@ import type { Appointment, BookedSlot, UnscheduledStudent } from '#shared/confer
 import type { Moving } from '../common/moving';
 
 interface NotBookedProps {
-  students: UnscheduledStudent[];
+  students: UnscheduledStudent[] | undefined;
   /** Taken out of their slots. */
   appointments: Appointment[];
   moving: Moving<BookedSlot>;
@@ -18,14 +18,18 @@ export function NotBooked({ students, appointments, moving, onOpen }: NotBookedP
       // Two families of one child come at different times.
       with: recipients.map(({ name }) => name).join(', '),
     })),
-    ...students.map(({ id, goesBy, lastName }) => ({ id, name: `${goesBy} ${lastName}`.trim(), with: '' })),
+    ...(students ?? []).map(({ id, goesBy, lastName }) => ({
+      id,
+      name: `${goesBy} ${lastName}`.trim(),
+      with: '',
+    })),
   ];
   const held = appointments.find(({ id }) => id === moving.held);
   return (
     <section className="card">
       <h2>Not booked yet</h2>
       {chips.length === 0 ? (
-        <p>Everyone in this class has an appointment.</p>
+        students && <p>Everyone in this class has an appointment.</p>
       ) : (
         <>
           <div className="chips">

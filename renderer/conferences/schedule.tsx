@@ -22,7 +22,8 @@ import type { InRound } from './view';
 interface ScheduleProps extends InRound {
   grid: BookedGrid;
   appointments: Appointment[];
-  notBooked: UnscheduledStudent[];
+  /** Undefined while it is not known. */
+  notBooked: UnscheduledStudent[] | undefined;
   told: string | null;
   onAddTimes: () => void;
 }
@@ -38,13 +39,18 @@ const NO_SLOT = 'no slot';
 
 const slotKey = ({ date, start }: BookedSlot) => `${date} ${start}`;
 
+/**
+ * What she has written about each conference. It outlives the screen: while the parents talk she looks
+ * something up in the gradebook, and goes on writing afterwards.
+ */
+let written: Readonly<Record<string, string>> = {};
+
 /** Every slot with whoever is booked, and beside it the children who have none. */
 export function Schedule(props: ScheduleProps) {
   const { grid, appointments, notBooked, told, onAddTimes, ...view } = props;
   const { round, sectionId, tell, reload } = view;
   const [opened, setOpened] = useState<Opened | null>(null);
-  /** What she writes about a conference stays hers while she looks at another one. */
-  const [notes, setNotes] = useState<Readonly<Record<string, string>>>({});
+  const [notes, setNotes] = useState(written);
   const actions = usePress(reload);
   const { change, question } = useSlipQuestion(reload);
 
@@ -91,7 +97,10 @@ export function Schedule(props: ScheduleProps) {
         appointment={appointment}
         note={notes[id] ?? outcomeNote ?? ''}
         change={change}
-        onNote={(note) => setNotes((all) => ({ ...all, [id]: note }))}
+        onNote={(note) => {
+          written = { ...written, [id]: note };
+          setNotes(written);
+        }}
         onClose={close}
       />
     );

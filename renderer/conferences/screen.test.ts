@@ -38,7 +38,8 @@ test('books the class by press and by drag, and takes one back into another slot
   const free = (start: string) => button(`Book here, ${THURSDAY} at ${start}`);
   await free('15:30').click();
   await sees('Choose a family from the list first, then this books them into the slot.');
-  await button('Ana Alvarez').click();
+  // Who presses everything twice means it once.
+  await button('Ana Alvarez').dblclick();
   await free('15:30').click();
   await sees(`Booked ${THURSDAY} at 15:30.`);
   await button('Benny Brooks').dragTo(slot('15:45'));
@@ -78,6 +79,22 @@ test('asks before it makes a slip untrue, and keeps what was there when she chan
   await expect.poll(() => stored().recipients.map(({ name }) => name)).toEqual(['Rosa', 'Wei']);
   expect(stored().location).toBe('Room 12');
 
+  // One press that leaves a changed text and changes something else asks twice.
+  await place.fill('555 0100');
+  await button('by phone').click();
+  for (const what of ['where it happens', 'whether it is in person']) {
+    await sees(`This changes ${what}, and`);
+    await button('Change it, I will tell them').click();
+  }
+  await expect.poll(stored).toMatchObject({ location: '555 0100', modality: 'phone' });
+  await place.fill('555 0199');
+  await button('Gradebook').click();
+  await page.getByRole('heading', { name: 'Gradebook' }).waitFor();
+  await button('Conferences').click();
+  await button('Change it, I will tell them').click();
+  await expect.poll(() => stored().location).toBe('555 0199');
+  await button('Open Ana Alvarez, 15:30').click();
+
   await button('Suggest from the family’s preferred language').click();
   await sees('Their preferred language is recorded as Mandarin. Confirm it if that is right.');
   await button('requested').click();
@@ -91,7 +108,7 @@ test('asks before it makes a slip untrue, and keeps what was there when she chan
   await button('Close').click();
   await expect.poll(() => page.locator(':focus').getAttribute('aria-label')).toBe('Open Ana Alvarez, 15:30');
   await page.keyboard.press('Enter');
-  await button('Remove…').click();
+  await button('Remove…').dblclick();
   await button('Remove this appointment').click();
   await sees('Say why it is being removed.');
   await page.keyboard.type('Entered twice');
@@ -128,7 +145,7 @@ test('makes a round and its evenings', async () => {
 test('keeps what she writes for each child, also when she leaves in the middle of it', async () => {
   const room = testConferences();
   const [ana, benny] = room.studentIds;
-  room.book('15:30');
+  const { id } = room.book('15:30');
   room.book('15:45', { studentId: benny });
   const { button, field, openTab, sees } = await openConferences(room);
   const strengths = (child: string) => getPrep(room.db, room.roundId, child).strengths;
@@ -142,6 +159,19 @@ test('keeps what she writes for each child, also when she leaves in the middle o
   await expect.poll(() => [strengths(ana), strengths(benny)]).toEqual(['Asks good questions', 'Patient']);
 
   await button('Conferences').click();
+  await button('Open Ana Alvarez, 15:30').click();
+  await field('What happened (optional)').fill('They read');
+  await field('Where / how to reach them').fill('Library');
+  // What she leaves the field for happens as well.
+  await button('by phone').click();
+  await expect
+    .poll(() => requireAppointment(room.db, id))
+    .toMatchObject({ location: 'Library', modality: 'phone' });
+  await button('Gradebook').click();
+  await button('Conferences').click();
+  await button('Open Ana Alvarez, 15:30').click();
+  expect(await field('What happened (optional)').inputValue()).toBe('They read');
+
   await openTab('Prep sheets');
   await field('Student').selectOption('Benny Brooks');
   await button('Save the support page…').click();

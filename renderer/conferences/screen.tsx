@@ -4,7 +4,7 @@ import { IPC } from '#shared/ipc/channels';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
 import { ChoiceField } from '../common/fields';
 import { focusById } from '../common/focus';
-import { useKept, useLoad } from '../common/load';
+import { useLoad, useSteady } from '../common/load';
 import { Answer, Notice } from '../common/notice';
 import { TabPanels, Tabs } from '../common/tabs';
 import { NewRound } from './new-round';
@@ -55,18 +55,17 @@ function ConferencesOfYear({ yearId, where }: { yearId: string; where: YearAndCl
     setChosenRound('');
     focusById('new-round-name');
   };
-  const booked = useKept(appointments)?.appointments;
-  const bookedGrid = useKept(grid);
-  const students = useKept(notBooked)?.students;
+  const booked = appointments.data?.appointments;
+  const students = useSteady(notBooked)?.students;
 
   const view = round && { round, yearId, sectionId, periodId, tell, reload };
   const shown = view && {
-    schedule: bookedGrid && booked && (
+    schedule: grid.data && booked && (
       <Schedule
         {...view}
-        grid={bookedGrid}
+        grid={grid.data}
         appointments={booked}
-        notBooked={students ?? []}
+        notBooked={students}
         told={told}
         onAddTimes={() => setTab('times')}
       />

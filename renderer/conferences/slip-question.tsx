@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { SLIP_WARNING_END } from '#shared/conferences/slip';
 import { useAskPanel } from '../common/ask-panel';
 import { errorMessage } from '../common/press';
@@ -7,24 +7,55 @@ import { errorMessage } from '../common/press';
 export type Send = (confirmed: { confirmed?: true }) => Promise<unknown>;
 export type Change = (send: Send, changedHerMind?: () => void) => Promise<void>;
 
+interface Question {
+  warning: string;
+  send: Send;
+  changedHerMind: (() => void) | undefined;
+}
+
+/**
+ * Asked one after another: one press can leave a changed text and change something else. What was typed on the way
+ * to another screen is asked about when she comes back.
+ */
+let unanswered: readonly Question[] = [];
+
 /** For what may stand on a slip that went home: then main refuses it at first, and she decides. */
 export function useSlipQuestion(reload: () => Promise<unknown>): { change: Change; question: ReactNode } {
   const { ask, panel } = useAskPanel(reload);
+  const askFirst = () => {
+    const [first] = unanswered;
+    if (!first) return;
+    const goOn = () => {
+      unanswered = unanswered.filter((each) => each !== first);
+      askFirst();
+    };
+    ask({
+      aria: 'Before changing what a slip says',
+      title: 'Change it, though a slip went home?',
+      changes: [first.warning],
+      fields: [],
+      confirm: 'Change it, I will tell them',
+      run: async () => {
+        await first.send({ confirmed: true });
+        goOn();
+      },
+      onLeave: () => {
+        first.changedHerMind?.();
+        goOn();
+      },
+    });
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only for what waits when she comes back.
+  useEffect(askFirst, []);
+
   const change: Change = async (send, changedHerMind) => {
     try {
       await send({});
     } catch (failure) {
       const warning = errorMessage(failure);
       if (!warning.endsWith(SLIP_WARNING_END)) throw failure;
-      ask({
-        aria: 'Before changing what a slip says',
-        title: 'Change it, though a slip went home?',
-        changes: [warning],
-        fields: [],
-        confirm: 'Change it, I will tell them',
-        run: () => send({ confirmed: true }),
-        onLeave: changedHerMind,
-      });
+      unanswered = [...unanswered, { warning, send, changedHerMind }];
+      if (unanswered.length === 1) askFirst();
     }
   };
   return { change, question: panel };

@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useState } from 'react';
 import type { FormStatus } from '#shared/forms/kinds';
 import type { FormEntry } from '#shared/forms/replies';
 import { IPC } from '#shared/ipc/channels';
@@ -15,10 +15,15 @@ interface Marks {
   /** As they were read, and over that what was pressed since. */
   entries: FormEntry[] | undefined;
   mark: (studentId: string, status: FormStatus) => void;
+  /** Something else has changed the marks: what was read is what counts. */
+  forget: () => void;
   answerFor: (studentId: string) => string | null;
 }
 
-/** A mark shows at once, and is written behind it. */
+/**
+ * A mark shows at once, and is written behind it. It stays over what is read: that can be older than the mark,
+ * and the next press on the row would start from it.
+ */
 export function useMarks(
   formId: string,
   roster: FormEntry[] | undefined,
@@ -26,30 +31,23 @@ export function useMarks(
 ): Marks {
   const { press, answerFor } = usePress(reload);
   const [pressed, setPressed] = useState(NONE);
-  const unanswered = useRef(0);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what was just read holds every mark that was answered.
-  useEffect(() => {
-    if (unanswered.current === 0) setPressed(NONE);
-  }, [roster]);
 
   const mark = (studentId: string, status: FormStatus) => {
-    setPressed((others) => new Map(others).set(studentId, { status, changedAt: nowIso() }));
-    unanswered.current += 1;
+    const shown = { status, changedAt: nowIso() };
+    setPressed((others) => new Map(others).set(studentId, shown));
     void press(studentId, async () => {
       try {
         await invokeMain(IPC.formsSetStatus, { formId, studentId, status });
       } catch (refusal) {
-        setPressed((all) => new Map([...all].filter(([id]) => id !== studentId)));
+        setPressed((all) => new Map([...all].filter(([, each]) => each !== shown)));
         throw refusal;
-      } finally {
-        unanswered.current -= 1;
       }
     });
   };
   return {
     entries: roster?.map((entry) => ({ ...entry, ...pressed.get(entry.studentId) })),
     mark,
+    forget: () => setPressed(NONE),
     answerFor,
   };
 }

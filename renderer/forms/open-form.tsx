@@ -6,7 +6,7 @@ import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { Disclosure } from '../common/disclosure';
 import { DocumentExit, ExitPair } from '../common/document-exit';
-import type { Destination } from '../common/documents';
+import { type Destination, describeSet } from '../common/documents';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
@@ -15,7 +15,7 @@ import { FormCompletionBar, whatItAsks } from './about-form';
 import { Checklist, useMarks } from './checklist';
 import { EditForm, RemoveForm } from './correct-form';
 import { OutstandingNames } from './outstanding-names';
-import { noSlipsReason, slipsSentence } from './slips';
+import { noSlipsReason } from './slips';
 
 interface OpenFormProps {
   form: ListedForm;
@@ -41,12 +41,13 @@ export function OpenForm({ form, onChanged, onDone, onBack, children }: OpenForm
   const markAll = () =>
     actions.press('all', async () => {
       await invokeMain(IPC.formsMarkAllReturned, { formId });
+      marks.forget();
       onDone('Everyone still outstanding is marked returned.');
     });
   const sendSlips = (delivery: Destination) =>
     actions.press(delivery, async () => {
       const run = await invokeMain(IPC.formsBatchReminders, { formId, output: 'combined', delivery });
-      const sentence = slipsSentence(delivery, run);
+      const sentence = describeSet('Reminder slips', delivery, run);
       if (run.delivered) onDone(sentence);
       else actions.say(delivery, sentence);
     });

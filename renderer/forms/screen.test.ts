@@ -6,7 +6,6 @@ import { createForm } from '../../main/forms/records';
 import { accessibilityFaults } from '../testing/accessibility';
 import { closeBrowser, openPage } from '../testing/page';
 import { answersFrom } from '../testing/program';
-import { slipsSentence } from './slips';
 
 afterAll(closeBrowser);
 
@@ -168,20 +167,4 @@ test('adds a form, corrects it, sends its slips and removes it; the profile know
   await button(/^Open Benny/).click();
   await sees('2 outstanding');
   await sees('overdue by 4 days');
-});
-
-test.each([
-  ['save', { delivered: true }, 'Reminder slips saved as one document to the file you chose.'],
-  ['print', { delivered: true }, /^Reminder slips sent to the printer as one document\. Orvane cannot tell/],
-  ['save', { failureReason: 'the disk is full.' }, 'Not saved: the disk is full.'],
-  ['save', {}, 'Not saved: nothing was written.'],
-  ['print', {}, 'Not printed: the printer refused the job.'],
-  [
-    'save',
-    { savedTo: '/slips.pdf', failureReason: 'The class set has a page…' },
-    'The class set has a page…',
-  ],
-] as const)('says what became of the slips: %s, %j', (kind, run, sentence) => {
-  const nothing = { delivered: false, delivery: null, savedTo: null, failureReason: null };
-  expect(slipsSentence(kind, { ...nothing, ...run })).toMatch(sentence);
 });
