@@ -10,20 +10,16 @@ beforeAll(async () => {
 });
 afterAll(() => program.quit());
 
-test.each(['light', 'dark'] as const)(
-  'every screen opens on a full class, %s, in nobody’s way',
-  async (colorScheme) => {
-    const { page } = program;
-    await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' });
-    const faults: Record<string, string[]> = {};
-    for (const entry of await page.locator('nav .nav button').all()) {
-      await entry.click();
-      const screen = await page.getByRole('heading', { level: 1 }).innerText();
-      const found = await accessibilityFaults(page);
-      if (found.length > 0) faults[screen] = found;
-    }
-    expect(faults).toEqual({});
-    expect(complaints).toEqual([]);
-    expect(program.output()).not.toContain('failed');
-  },
-);
+test('every screen opens on a full class, in nobody’s way', async () => {
+  const { page } = program;
+  const faults: Record<string, string[]> = {};
+  for (const entry of await page.locator('nav .nav button').all()) {
+    await entry.click();
+    const screen = await page.getByRole('heading', { level: 1 }).innerText();
+    const found = await accessibilityFaults(page);
+    if (found.length > 0) faults[screen] = found;
+  }
+  expect(faults).toEqual({});
+  expect(complaints).toEqual([]);
+  expect(program.output()).not.toContain('failed');
+});

@@ -422,7 +422,7 @@ function Moves() {
     <div className="beside">
       {groups.map((members, group) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a group is its number.
-        <section className="card" key={group} aria-label={`Group ${group + 1}`} {...moving.place(group)}>
+        <article className="card" key={group} aria-label={`Group ${group + 1}`} {...moving.place(group)}>
           <ReasonedButton
             className="link"
             waitsForPress
@@ -439,7 +439,7 @@ function Moves() {
             ))}
             {members.length === 0 && <span className="hint">empty</span>}
           </div>
-        </section>
+        </article>
       ))}
     </div>
   );

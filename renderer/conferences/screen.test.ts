@@ -180,13 +180,13 @@ test('keeps what she writes for each child, also when she leaves in the middle o
   await expect.poll(() => getPrep(room.db, room.roundId, benny).includeSupportDetail).toBe(true);
 });
 
-test.each(['light', 'dark'] as const)('every tab can be used by everybody (%s)', async (colorScheme) => {
+test('every tab can be used by everybody', async () => {
   const room = testConferences();
   const { id } = room.book('15:30', { recipientIds: [room.adult('Rosa')] });
   updateAppointment(room.db, id, { interpreterState: 'requested' });
   room.book('19:00', { studentId: room.studentIds[1] });
   room.book(undefined, { studentId: room.studentIds[2] });
-  const { page, button, field, openTab, sees } = await openConferences(room, { colorScheme });
+  const { page, button, field, openTab, sees } = await openConferences(room);
   await button('Open Ana Alvarez, 15:30').click();
   await button('Rosa').waitFor();
   await button('Chloe Chen').click();

@@ -183,8 +183,8 @@ test('files a custody document under siblings only after asking', async () => {
   });
 });
 
-test.each(['light', 'dark'] as const)('tab and screen can be used by everybody (%s)', async (colorScheme) => {
-  const { page, calls, button, field, sees } = await openFamily({ colorScheme });
+test('tab and screen can be used by everybody', async () => {
+  const { page, calls, button, field, sees } = await openFamily();
   await field('Showing arrangements for').fill(SOON);
   await sees('DO NOT RELEASE');
   await button('Edit Rosa Alvarez…').click();

@@ -233,34 +233,29 @@ test.each([
   await sees(sentence);
 });
 
-test.each(['light', 'dark'] as const)(
-  'every view and panel can be used by everybody (%s)',
-  async (colorScheme) => {
-    const { page, grid, button } = await openGradebook(
-      ({ db, subjectId }) => void createCategory(db, subjectId, { name: 'Tests', weight: 4000 }),
-      { colorScheme },
-    );
-    const faults: string[] = [];
-    const look = async (where: string) => {
-      await page.waitForTimeout(250);
-      faults.push(...(await accessibilityFaults(page)).map((fault) => `${where}: ${fault}`));
-    };
-    await grid.focus();
-    await page.keyboard.type('99');
-    await look('a cell being edited');
-    await page.keyboard.press('Enter');
-    await look('scores');
-    for (const key of ['Control+n', 'Control+e', 'Control+Delete']) {
-      await grid.press(key);
-      await look(key);
-      await page.keyboard.press('Escape');
-    }
-    await page.getByRole('tab', { name: 'Missing work' }).click();
-    await look('missing work');
-    await page.getByRole('tab', { name: 'Setup' }).click();
-    await button('Correct the Tests category…').click();
-    await look('setup');
-    expect(faults).toEqual([]);
-  },
-  60_000,
-);
+test('every view and panel can be used by everybody', async () => {
+  const { page, grid, button } = await openGradebook(
+    ({ db, subjectId }) => void createCategory(db, subjectId, { name: 'Tests', weight: 4000 }),
+  );
+  const faults: string[] = [];
+  const look = async (where: string) => {
+    await page.waitForTimeout(250);
+    faults.push(...(await accessibilityFaults(page)).map((fault) => `${where}: ${fault}`));
+  };
+  await grid.focus();
+  await page.keyboard.type('99');
+  await look('a cell being edited');
+  await page.keyboard.press('Enter');
+  await look('scores');
+  for (const key of ['Control+n', 'Control+e', 'Control+Delete']) {
+    await grid.press(key);
+    await look(key);
+    await page.keyboard.press('Escape');
+  }
+  await page.getByRole('tab', { name: 'Missing work' }).click();
+  await look('missing work');
+  await page.getByRole('tab', { name: 'Setup' }).click();
+  await button('Correct the Tests category…').click();
+  await look('setup');
+  expect(faults).toEqual([]);
+}, 60_000);

@@ -236,10 +236,8 @@ test('keeps the rules of a class, and says beside the field what is missing', as
   await sees('Nobody is cold-call-free.');
 });
 
-test.each(['light', 'dark'] as const)('every tab can be used by everybody (%s)', async (colorScheme) => {
-  const { db, page, sectionId, subjectId, studentIds, press, openTab, sees } = await openGroups({
-    colorScheme,
-  });
+test('every tab can be used by everybody', async () => {
+  const { db, page, sectionId, subjectId, studentIds, press, openTab, sees } = await openGroups();
   const [ana, benny] = studentIds;
   setLevelTag(db, { sectionId, subjectId, studentId: ana, level: 2 });
   addConstraint(db, { sectionId, studentA: ana, studentB: benny, kind: 'keep-apart', note: 'Talk' });

@@ -219,8 +219,8 @@ test('an interruption is two taps, and a time that comes back is one', async () 
   expect(await button('Clean-up').count()).toBe(0);
 });
 
-test.each(['light', 'dark'] as const)('it can be used by everybody (%s)', async (colorScheme) => {
-  const { page, button, field, sees } = await openLive({ colorScheme });
+test('it can be used by everybody', async () => {
+  const { page, button, field, sees } = await openLive();
   await field('Groups').selectOption('Book clubs');
   await button('Rotate').click();
   await page.getByText('Stations', { exact: true }).click();

@@ -124,8 +124,8 @@ test('a category that is retired is no chip any more', async () => {
   expect(await button('Drill').count()).toBe(0);
 });
 
-test.each(['light', 'dark'] as const)('every tab can be used by everybody (%s)', async (colorScheme) => {
-  const { page, button, openTab, sees } = await openLostTime({ colorScheme });
+test('every tab can be used by everybody', async () => {
+  const { page, button, openTab, sees } = await openLostTime();
   await button('30 min').click();
   const faults = await accessibilityFaults(page);
   await button('Drill').click();

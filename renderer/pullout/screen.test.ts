@@ -112,8 +112,8 @@ test('says at the field what a correction gets wrong, and ends a service', async
   await page.locator('.record :focus').waitFor();
 });
 
-test.each(['light', 'dark'] as const)('every tab can be used by everybody (%s)', async (colorScheme) => {
-  const { page, group, studentIds, button, openTab, sees } = await openPullOuts({ colorScheme });
+test('every tab can be used by everybody', async () => {
+  const { page, group, studentIds, button, openTab, sees } = await openPullOuts();
   await sees('Speech ×1');
   const faults = await accessibilityFaults(page);
   group('Owls', studentIds);

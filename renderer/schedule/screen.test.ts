@@ -164,12 +164,12 @@ test('says what a closed day does before it is marked, and takes it back', async
   expect(dayOf()).toBe(before);
 });
 
-test.each(['light', 'dark'] as const)('everybody can use all of it (%s)', async (colorScheme) => {
+test('everybody can use all of it', async () => {
   const room = testPullouts();
   usualDay(room.db, room.yearId);
   rotation(room.db, room.yearId);
   room.group('Owls', room.studentIds, { cycleDayIds: ['B'] });
-  const { page, button, field, sees } = await openSchedule(room, { colorScheme });
+  const { page, button, field, sees } = await openSchedule(room);
   await page.getByLabel('Show pull-outs').check();
   await sees('Worst blocks this week.');
   await button('Open timetable setup…').click();

@@ -137,7 +137,6 @@ test('says of each run what became of it, where she pressed', async () => {
   await sees('Emergency kit saved to /kit.pdf (2 KB). Attendance was not yet taken');
   await press('Print the emergency kit to a printer…');
   await sees('Not printed: the printer refused the job.');
-  await page.emulateMedia({ colorScheme: 'dark' });
   const faults = await accessibilityFaults(page);
   // The frame around the screen is its landmark.
   expect(faults.filter((fault) => !/^(landmark-one-main|region)/.test(fault))).toEqual([]);

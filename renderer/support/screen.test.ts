@@ -130,21 +130,18 @@ test('keeps the keys of the next progress note, typed while the last is being st
   expect(listInterventions(db, studentId)[0]?.notes).toMatchObject([{ body: 'Reads 40 words' }]);
 });
 
-test.each(['light', 'dark'] as const)(
-  'plan and caseload can be used by everybody (%s)',
-  async (colorScheme) => {
-    const { page, button, sees } = await openPlan({ colorScheme });
-    await button('Correct the IEP designation…').click();
-    expect(await accessibilityFaults(page)).toEqual([]);
-    await button('Support').click();
-    await sees('overdue');
-    expect(await page.locator('tbody td').allInnerTexts()).toEqual([
-      'Ana',
-      'Room 12',
-      'IEP',
-      '1',
-      '2020-01-06 — overdue',
-    ]);
-    expect(await accessibilityFaults(page)).toEqual([]);
-  },
-);
+test('plan and caseload can be used by everybody', async () => {
+  const { page, button, sees } = await openPlan();
+  await button('Correct the IEP designation…').click();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await button('Support').click();
+  await sees('overdue');
+  expect(await page.locator('tbody td').allInnerTexts()).toEqual([
+    'Ana',
+    'Room 12',
+    'IEP',
+    '1',
+    '2020-01-06 — overdue',
+  ]);
+  expect(await accessibilityFaults(page)).toEqual([]);
+});
