@@ -30,9 +30,9 @@ export function useKeptText({ place = '', stored, keep }: Keeping) {
   }, [place, stored]);
 
   const leave = async () => {
-    if (text === undefined || stored === undefined || text === onItsWay.current) return;
+    if (text === undefined || stored === undefined || `${place} ${text}` === onItsWay.current) return;
     if (sameText(text, stored)) return type(undefined);
-    onItsWay.current = text;
+    onItsWay.current = `${place} ${text}`;
     await keep(text, box.current ? typedFault(box.current) : undefined, () => type(undefined));
     onItsWay.current = undefined;
   };
