@@ -27,8 +27,11 @@ function findCollections(db: Db, condition: string, value: string): Collection[]
 export const listCollections = (db: Db, yearId: string): Collection[] =>
   findCollections(db, 'year_id = ?', yearId);
 
+export const readCollection = (db: Db, collectionId: string): Collection | undefined =>
+  findCollections(db, 'id = ?', collectionId)[0];
+
 export function requireCollection(db: Db, collectionId: string): Collection {
-  const [collection] = findCollections(db, 'id = ?', collectionId);
+  const collection = readCollection(db, collectionId);
   if (!collection) throw new MoneyError('That collection no longer exists.');
   return collection;
 }

@@ -21,6 +21,9 @@ export function createFromInsight(
   return createTodo(db, { yearId, title, dueDate, ...source, ...occurrence });
 }
 
+export const todoForInsight = (db: Db, occurrenceKey: string): TodoInsightState =>
+  todosForInsights(db, [occurrenceKey]).get(occurrenceKey) ?? { completed: [] };
+
 /** What became of each of these insights on the list, in one query. Those that never came there are left out. */
 export function todosForInsights(db: Db, occurrenceKeys: string[]): Map<string, TodoInsightState> {
   const states = new Map<string, TodoInsightState>();

@@ -48,7 +48,7 @@ export function standingsAndTotals(
     collectionId,
     roster.map(({ id }) => id),
   );
-  const standings = roster.map((student) => {
+  const children = roster.map((student) => {
     const entries = ledgerOf(student.id);
     return {
       studentId: student.id,
@@ -59,8 +59,18 @@ export function standingsAndTotals(
       entries,
     };
   });
-  return { standings, totals: totalsFor(standings.map(({ entries }) => entries)) };
+  return { standings: children, totals: totalsFor(children.map(({ entries }) => entries)) };
 }
+
+export const standings = (db: Db, collectionId: string, asOf?: string): StudentStanding[] =>
+  standingsAndTotals(db, collectionId, asOf).standings;
+
+export const collectionTotals = (db: Db, collectionId: string, asOf?: string): MoneyTotals =>
+  standingsAndTotals(db, collectionId, asOf).totals;
+
+/** The children whose families still owe something. */
+export const outstandingIn = (db: Db, collectionId: string, asOf?: string): StudentStanding[] =>
+  standings(db, collectionId, asOf).filter(({ balanceCents }) => balanceCents > 0);
 
 /** The one place where an entry is written, and its effect worked out. */
 export function writeEntry(db: Db, entry: Payload<'money:add-entry'>): string {
@@ -100,16 +110,18 @@ function requireEntry(db: Db, entryId: string): LedgerEntry {
   return entry;
 }
 
+const isDeposited = (db: Db, entryId: string): boolean =>
+  sql(db, 'SELECT 1 FROM money_deposit_item WHERE entry_id = ?').get(entryId) !== undefined;
+
 export function voidEntry(db: Db, entryId: string, reason: string): LedgerEntry {
   const entry = requireEntry(db, entryId);
   if (!reason.trim()) throw new MoneyError('Voiding an entry needs a reason.');
-  const { collectionId, isDeposited } = sql<{ collectionId: string; isDeposited: 0 | 1 }>(
+  const { collectionId } = sql<{ collectionId: string }>(
     db,
-    `SELECT collection_id AS collectionId,
-            EXISTS (SELECT 1 FROM money_deposit_item WHERE entry_id = money_entry.id) AS isDeposited
-     FROM money_entry WHERE id = ?`,
-  ).get(entryId) as { collectionId: string; isDeposited: 0 | 1 };
-  const refusal = voidRefusal(entry, ledgerFor(db, collectionId, entry.studentId), isDeposited === 1);
+    'SELECT collection_id AS collectionId FROM money_entry WHERE id = ?',
+  ).get(entryId) as { collectionId: string };
+  const ledger = ledgerFor(db, collectionId, entry.studentId);
+  const refusal = voidRefusal(entry, ledger, isDeposited(db, entryId));
   if (refusal) throw new MoneyError(refusal);
   sql(db, 'UPDATE money_entry SET voided_at = ?, void_reason = ? WHERE id = ?').run(
     nowIso(),

@@ -10,7 +10,15 @@ import { mergeStudents } from '../roster/merge';
 import { listCollections } from './collections';
 import { listDeposits, markDeposited, pendingDeposit } from './deposits';
 import { MoneyError } from './error';
-import { addEntry, collectionEntries, ledgerFor, standingsAndTotals, voidEntry } from './ledger';
+import {
+  addEntry,
+  collectionEntries,
+  collectionTotals,
+  ledgerFor,
+  outstandingIn,
+  standingsAndTotals,
+  voidEntry,
+} from './ledger';
 import { chargeStudents, createCollection } from './opening-charges';
 
 const DUE = '2026-10-20';
@@ -59,6 +67,16 @@ describe('a collection', () => {
     const { standings, totals } = standingsAndTotals(db, id);
     expect(standings.map(({ goesBy }) => goesBy)).toEqual(['Benny', 'Chloe', 'Dev']);
     expect(totals).toMatchObject({ chargedCents: 4500, outstandingCents: 4500, outstandingStudents: 3 });
+    expect(collectionTotals(db, id)).toEqual(totals);
+    addEntry(db, {
+      collectionId: id,
+      studentId: room.studentIds[2],
+      kind: 'payment',
+      method: 'cash',
+      amountCents: 1500,
+      date: DUE,
+    });
+    expect(outstandingIn(db, id).map(({ goesBy }) => goesBy)).toEqual(['Benny', 'Dev']);
 
     expect(chargeStudents(db, id)).toBe(0);
     expect(chargeStudents(db, id, '2026-09-15')).toBe(1);

@@ -64,7 +64,7 @@ const behaviorFollowUps: Generator = (db, yearId) => {
 };
 
 const supportDates: Generator = (db, yearId) => {
-  const lead = leadDays(db, 'todo.supportLeadWeeks', DEFAULT_LEAD_TIMES.supportLeadWeeks, 7);
+  const lead = Math.round(7 * leadTimes(db).supportLeadWeeks);
   return sql<{ id: string; studentId: string; review: string | null; renewal: string | null }>(
     db,
     `SELECT id, student_id AS studentId, review_date AS review, renewal_date AS renewal
@@ -106,17 +106,22 @@ const periodEnds = named(
 );
 
 const gradingPeriodEnds: Generator = (db, yearId) => {
-  const lead = leadDays(db, 'todo.gradesDueLeadDays', DEFAULT_LEAD_TIMES.gradesDueLeadDays);
+  const lead = Math.round(leadTimes(db).gradesDueLeadDays);
   return periodEnds(db, yearId).map((item) => ({ ...item, dueDate: addDays(item.dueDate, -lead) }));
 };
 
 const TEN_YEARS = 3650;
 
-/** A setting can hold anything; what no calendar could hold counts as not set. */
-function leadDays(db: Db, key: string, usual: number, daysInUnit = 1): number {
-  const value = readSetting(db, key);
-  const days = typeof value === 'number' ? Math.round(value * daysInUnit) : Number.NaN;
-  return Math.abs(days) <= TEN_YEARS ? days : usual * daysInUnit;
+/** How long before a date its item falls due. A setting that no calendar could hold counts as not set. */
+export function leadTimes(db: Db): Record<keyof typeof DEFAULT_LEAD_TIMES, number> {
+  const setting = (name: keyof typeof DEFAULT_LEAD_TIMES, most: number) => {
+    const value = readSetting(db, `todo.${name}`);
+    return typeof value === 'number' && Math.abs(value) <= most ? value : DEFAULT_LEAD_TIMES[name];
+  };
+  return {
+    supportLeadWeeks: setting('supportLeadWeeks', TEN_YEARS / 7),
+    gradesDueLeadDays: setting('gradesDueLeadDays', TEN_YEARS),
+  };
 }
 
 const GENERATORS = [

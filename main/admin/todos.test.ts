@@ -3,7 +3,7 @@ import { type Classroom, classroom, insertRow, testDatabase } from '../db/testin
 import { closeYear } from '../db/year';
 import { mergeStudents } from '../roster/merge';
 import { writeSetting } from '../settings';
-import { createFromInsight, todosForInsights } from './insight-todos';
+import { createFromInsight, todoForInsight, todosForInsights } from './insight-todos';
 import { sweep } from './sweep';
 import {
   completeTodo,
@@ -122,6 +122,8 @@ it('makes one open item of an insight, and remembers those that were done', () =
   expect(todosForInsights(db, [occurrenceKey, 'another'])).toEqual(
     new Map([[occurrenceKey, { open: second, completed: [expect.objectContaining({ id: first.id })] }]]),
   );
+  expect(todoForInsight(db, occurrenceKey).open).toEqual(second);
+  expect(todoForInsight(db, 'another')).toEqual({ completed: [] });
   expect(() => reopenTodo(db, first.id)).toThrow();
 });
 

@@ -2,7 +2,7 @@ export { keepForGood } from './ledger';
 export { keepNewestBackup } from './list';
 export type { BackupManifest } from './manifest';
 
-export { MigrationStoppedSafely, preMigrationBackup } from './pre-migration';
+export { preMigrationBackup } from './pre-migration';
 export { type InspectedArchive, inspectArchive, performRestore, RestoreRefused } from './restore';
 export { runBackup } from './run';
 export { finishInterruptedRestore, hasLiveData, moveLiveDataAside } from './swap';

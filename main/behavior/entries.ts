@@ -103,7 +103,7 @@ const momentOf = (stored: string | undefined, time: string): string | null =>
   stored?.length === 10 ? `${stored}T${time}` : stored || null;
 
 /** How texts know a child. */
-export const peerOf = (studentId: string, student: StudentName): PeerRosterEntry => ({
+const peerOf = (studentId: string, student: StudentName): PeerRosterEntry => ({
   studentId,
   goesBy: goesBy(student),
   legalFirst: student.first_name,

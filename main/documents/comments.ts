@@ -52,6 +52,17 @@ export function getComment(
   ).get(resolveCanonical(db, studentId), gradingPeriodId, kind);
 }
 
+export const getById = (db: Db, id: string): ReportComment | undefined =>
+  sql<ReportComment>(db, `SELECT ${COLUMNS} FROM report_comment WHERE id = ?`).get(id);
+
+/** All that was written about a child in a year, as a record of that year would keep it. */
+export const commentsForSnapshot = (db: Db, studentId: string, yearId: string) =>
+  sql<Pick<ReportComment, 'gradingPeriodId' | 'kind' | 'body' | 'status'>>(
+    db,
+    `SELECT grading_period_id AS gradingPeriodId, kind, body, status FROM report_comment
+     WHERE student_id = ? AND year_id = ? ORDER BY grading_period_id, kind`,
+  ).all(resolveCanonical(db, studentId), yearId);
+
 /** The one written longest ago first. */
 export function listComments(db: Db, gradingPeriodId: string, kind: CommentKind): ReportComment[] {
   return sql<ReportComment>(

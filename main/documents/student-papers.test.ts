@@ -11,7 +11,7 @@ import { provenDocument } from '../print/testing/proof';
 import { mergeStudents } from '../roster/merge';
 import { addNote } from '../roster/notes';
 import { addDesignation } from '../support/designations';
-import { finaliseComment, getComment, saveComment } from './comments';
+import { commentsForSnapshot, finaliseComment, getById, getComment, saveComment } from './comments';
 
 let room: TestGradebook;
 let ana: string;
@@ -80,7 +80,12 @@ it('carries the child’s own comment, and only what the teacher wrote', () => {
 
   mergeStudents(db, { survivorId: benny, mergedId: ana });
   comment('One child after all.', ana);
-  expect(getComment(db, benny, periodId, 'report-card')?.body).toBe('One child after all.');
+  const now = getComment(db, benny, periodId, 'report-card');
+  expect(now?.body).toBe('One child after all.');
+  expect(getById(db, first.id)).toEqual(now);
+  expect(commentsForSnapshot(db, ana, room.yearId)).toEqual([
+    { gradingPeriodId: periodId, kind: 'report-card', body: 'One child after all.', status: 'draft' },
+  ]);
 });
 
 it('counts attendance by the grading period, and owes a family its own child’s missing work alone', () => {

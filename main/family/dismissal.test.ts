@@ -9,6 +9,7 @@ import {
   type NewPattern,
   previewClearOverride,
   previewPatternChange,
+  readOverride,
   readPattern,
   setOverride,
   setPattern,
@@ -76,6 +77,7 @@ it('keeps one instruction for a day, and none that was replaced comes back', () 
   });
   clearOverride(db, second.id, 'Wrong child');
   clearOverride(db, second.id, 'Pressed twice');
+  expect([first, second].map(({ id }) => readOverride(db, id))).toEqual([first, second]);
   expect(on(MONDAY)).toMatchObject({ method: 'bus', source: 'pattern' });
   expect(db.prepare('SELECT void_reason FROM dismissal_override ORDER BY rowid').pluck().all()).toEqual([
     'superseded by a later instruction',

@@ -92,6 +92,10 @@ const overridesOf = (db: Db, studentIds: string[], from: string, to: string) =>
     to,
   );
 
+/** Also one that was cleared, or that a later one replaced. */
+export const readOverride = (db: Db, overrideId: string): DismissalOverride | undefined =>
+  sql<DismissalOverride>(db, `SELECT ${OVERRIDE} FROM dismissal_override WHERE id = ?`).get(overrideId);
+
 /** Both days included. */
 export function liveOverrides(db: Db, studentId: string, from: string, to: string): DismissalOverride[] {
   return overridesOf(db, [studentId], from, to)(studentId);

@@ -21,6 +21,10 @@ export function listMedicalContacts(db: Db, studentId: string): MedicalContact[]
   return medicalContactsOf(db, [studentId])(studentId);
 }
 
+/** Also one that was removed. */
+export const readMedicalContact = (db: Db, id: string): MedicalContact | undefined =>
+  sql<MedicalContact>(db, `SELECT ${COLUMNS} FROM medical_contact WHERE id = ?`).get(id);
+
 /** With an id it rewrites that contact: what is not given is cleared. */
 export function setMedicalContact(
   db: Db,

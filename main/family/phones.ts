@@ -11,9 +11,11 @@ export interface PhoneNumber {
   id?: string;
   label: string;
   number: string;
+  /** Where a new number stands among the others: after them when absent. */
+  sort?: number;
 }
 
-export function setPhone(db: Db, adultId: string, { id, label, ...phone }: PhoneNumber): void {
+export function setPhone(db: Db, adultId: string, { id, label, sort, ...phone }: PhoneNumber): void {
   const number = phone.number.trim();
   if (!number) throw new FamilyError('A phone number cannot be blank.');
   requireAdult(db, adultId);
@@ -32,6 +34,6 @@ export function setPhone(db: Db, adultId: string, { id, label, ...phone }: Phone
     db,
     `INSERT INTO adult_phone (id, adult_id, label, number, sort, created_at, updated_at)
      VALUES (:id, :adultId, :label, :number,
-             (SELECT COALESCE(MAX(sort) + 1, 0) FROM adult_phone WHERE adult_id = :adultId), :now, :now)`,
-  ).run({ id: randomUUID(), adultId, label, number, now });
+             COALESCE(:sort, (SELECT MAX(sort) + 1 FROM adult_phone WHERE adult_id = :adultId), 0), :now, :now)`,
+  ).run({ id: randomUUID(), adultId, label, number, sort: sort ?? null, now });
 }

@@ -33,7 +33,7 @@ export function pickupRanges(db: Db, studentId: string): PickupRange[] {
 }
 
 /** Of many children at once. An adult who was removed is in no answer. */
-export function pickupsOn(db: Db, studentIds: string[], date: string): (studentId: string) => PickupView {
+function pickupsOn(db: Db, studentIds: string[], date: string): (studentId: string) => PickupView {
   const rangesFor = rangesOf(db, studentIds);
   const adultsFor = adultsOf(db, studentIds);
   return (studentId) => {

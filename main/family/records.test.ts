@@ -4,7 +4,7 @@ import type { Db } from '../db/sql';
 import { classroom, testDatabase } from '../db/testing';
 import { mergeStudents } from '../roster/merge';
 import { createAdult, listAdults, readAdult, updateAdult } from './adults';
-import { listMedicalContacts, removeMedicalContact, setMedicalContact } from './medical';
+import { listMedicalContacts, readMedicalContact, removeMedicalContact, setMedicalContact } from './medical';
 import { addFamilyNote, hasCustodyFlag, listFamilyNotes, voidFamilyNote } from './notes';
 import { setPhone } from './phones';
 import { setPickupStatus } from './pickup';
@@ -65,11 +65,14 @@ it('takes an edit only for a row of that adult or child that is still there', ()
     expect(() => setPhone(db, abe, { ...number, ...kept })).toThrow('That adult no longer exists.');
   expect(() => setMedicalContact(db, { ...doctor, studentId: ana })).toThrow('no longer on file');
   expect(listMedicalContacts(db, ana)).toEqual([]);
+  expect(readMedicalContact(db, doctor.id)).toEqual({ ...doctor, phone: null });
   // A number that came and went keeps its place in the order.
   phone(rosa, '555 0102');
   expect(
     db.prepare('SELECT sort FROM adult_phone WHERE adult_id = ? ORDER BY sort').pluck().all(rosa),
   ).toEqual([0, 1]);
+  setPhone(db, rosa, { ...number, sort: 0 });
+  expect(readAdult(db, rosa)?.phones.map((each) => each.number)).toEqual(['555 0199', '555 0102']);
 });
 
 it('flags custody for as long as there is a note about it', () => {

@@ -34,7 +34,7 @@ export interface ListedChild extends StudentName {
   changedAt: string | null;
 }
 
-export function formList(db: Db, { id: formId }: Form, asOf?: string): ListedChild[] {
+function formList(db: Db, { id: formId }: Form, asOf?: string): ListedChild[] {
   return sql<ListedChild>(
     db,
     `SELECT DISTINCT student.id, first_name, last_name, preferred_name, ${STATUS} AS status,

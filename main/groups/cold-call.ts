@@ -40,6 +40,22 @@ export function listColdCallFree(db: Db, filter: Filter = {}): ColdCallFreeWindo
     }));
 }
 
+export type ColdCallFreeRange = Pick<ColdCallFreeWindow, 'studentId' | 'from' | 'until'>;
+
+/** Those that hold in a class, whatever their dates. */
+export const coldCallFreeRanges = (db: Db, sectionId: string): ColdCallFreeRange[] =>
+  listColdCallFree(db, { sectionId }).map(({ studentId, from, until }) => ({ studentId, from, until }));
+
+export const isColdCallFree = (
+  ranges: readonly ColdCallFreeRange[],
+  studentId: string,
+  date: string,
+): boolean =>
+  ranges.some(
+    (range) =>
+      range.studentId === studentId && range.from <= date && (range.until === null || date <= range.until),
+  );
+
 interface NewWindow {
   studentId: string;
   sectionId?: string | null;

@@ -4,8 +4,9 @@ import type { ClassJob, JobAssignment } from '#shared/groups/replies';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertClassYearOpen, assertYearOpen } from '../db/year';
-import { classListOn, resolveCanonical } from '../roster';
+import { resolveCanonical } from '../roster';
 import { GroupsError } from './error';
+import { enrolledOn } from './roster';
 
 /** The jobs of a class, and who holds each in a week. */
 
@@ -31,6 +32,21 @@ export function assignJobsForWeek(
   return jobIds
     .slice(0, children)
     .map((jobId, index) => ({ jobId, studentId: studentIds[(first + index) % children] as string }));
+}
+
+/** The jobs that the rotation would give one child, from one week to another. */
+export function jobHistoryFor(
+  jobIds: string[],
+  studentIds: string[],
+  { fromWeek, toWeek }: { fromWeek: number; toWeek: number },
+  studentId: string,
+): { week: number; jobId: string }[] {
+  const weeks = Array.from({ length: Math.max(0, toWeek - fromWeek + 1) }, (_, index) => fromWeek + index);
+  return weeks.flatMap((week) =>
+    assignJobsForWeek(jobIds, studentIds, week)
+      .filter((dealt) => dealt.studentId === studentId)
+      .map(({ jobId }) => ({ week, jobId })),
+  );
 }
 
 export function listJobs(db: Db, sectionId: string, includeRetired = false): ClassJob[] {
@@ -125,9 +141,7 @@ interface WeekToFill {
 export function assignWeek(db: Db, { yearId, sectionId, week, date }: WeekToFill): JobAssignment[] {
   assertYearOpen(db, yearId);
   // By id, so that a new name never reorders the rotation.
-  const studentIds = classListOn(db, sectionId, date)
-    .map(({ id }) => id)
-    .sort();
+  const studentIds = enrolledOn(db, sectionId, date).sort();
   const jobIds = listJobs(db, sectionId).map(({ id }) => id);
   inTransaction(db, () => {
     for (const pair of assignJobsForWeek(jobIds, studentIds, week))

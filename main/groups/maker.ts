@@ -33,6 +33,10 @@ export const pairKey = (a: string, b: string) => (a < b ? `${a}|${b}` : `${b}|${
 export const pairsIn = (groups: string[][]): string[] =>
   groups.flatMap((group) => group.flatMap((a, at) => group.slice(at + 1).map((b) => pairKey(a, b))));
 
+/** How often two children were together, in a history by `pairKey`. */
+export const togetherCount = (history: ReadonlyMap<string, number>, a: string, b: string): number =>
+  history.get(pairKey(a, b)) ?? 0;
+
 export function groupCountFor(total: number, { groupSize, groupCount }: GroupSizing): number {
   if (total === 0) return 0;
   if (groupSize != null) {

@@ -6,13 +6,30 @@ import { type Db, inTransaction, sql } from '../db/sql';
 import { assertClassYearOpen, assertYearOpen } from '../db/year';
 import { outNowIdsFor } from '../pullout';
 import { resolveCanonical } from '../roster';
+import { type ColdCallFreeRange, coldCallFreeRanges, isColdCallFree } from './cold-call';
 import { GroupsError } from './error';
 import { type RandomSource, systemRandom, weightedPick } from './random';
-import { groupsRoster } from './roster';
+import { enrolledOn, presentOn } from './roster';
 
 /** Names from a hat: whoever was called least in the last weeks comes next, and chance decides among them. */
 
 export const PICK_LOOKBACK_DAYS = 30;
+
+interface Class {
+  enrolled: string[];
+  present: string[];
+  /** In a pull-out at that moment. */
+  outNow?: string[];
+  coldCallFree: readonly ColdCallFreeRange[];
+  date: string;
+}
+
+/** Who can be called, in the order of the class list. */
+export function eligibleStudents({ enrolled, present, outNow = [], coldCallFree, date }: Class): string[] {
+  const here = new Set(present);
+  const out = new Set(outNow);
+  return enrolled.filter((id) => here.has(id) && !out.has(id) && !isColdCallFree(coldCallFree, id, date));
+}
 
 interface Opening {
   yearId: string;
@@ -26,10 +43,13 @@ export function startPickerSession(db: Db, { yearId, sectionId, date, time }: Op
   assertYearOpen(db, yearId);
   // Pull-outs are about a moment. A past day without a time has none.
   const moment = time ?? (date === todayIso() ? nowTime() : null);
-  const outNow = new Set(moment === null ? [] : outNowIdsFor(db, yearId, date, moment));
-  const eligible = groupsRoster(db, sectionId, date).filter(
-    ({ id, present, coldCallFree }) => present && !coldCallFree && !outNow.has(id),
-  );
+  const eligible = eligibleStudents({
+    enrolled: enrolledOn(db, sectionId, date),
+    present: presentOn(db, sectionId, date),
+    outNow: moment === null ? [] : outNowIdsFor(db, yearId, date, moment),
+    coldCallFree: coldCallFreeRanges(db, sectionId),
+    date,
+  });
 
   const sessionId = randomUUID();
   inTransaction(db, () => {
@@ -37,7 +57,7 @@ export function startPickerSession(db: Db, { yearId, sectionId, date, time }: Op
       db,
       'INSERT INTO picker_session (id, year_id, section_id, session_date, created_at) VALUES (?, ?, ?, ?, ?)',
     ).run(sessionId, yearId, sectionId, date, nowIso());
-    for (const { id } of eligible)
+    for (const id of eligible)
       sql(db, 'INSERT INTO picker_session_participant (id, session_id, student_id) VALUES (?, ?, ?)').run(
         randomUUID(),
         sessionId,
@@ -71,16 +91,25 @@ function requireSession(db: Db, sessionId: string): PickerSessionRecord {
   return session;
 }
 
-/** How often each child was picked in this class, both days included. Skips never count. */
+type PickedOrSkipped = Pick<PickRecord, 'studentId' | 'outcome'>;
+
+/** How often each child was picked. Skips never count. */
+export function countPicks(outcomes: readonly PickedOrSkipped[]): Map<string, number> {
+  const counts = new Map<string, number>();
+  for (const { studentId, outcome } of outcomes)
+    if (outcome === 'picked') counts.set(studentId, (counts.get(studentId) ?? 0) + 1);
+  return counts;
+}
+
+/** In this class, both days included. */
 function recentPickCounts(db: Db, sectionId: string, from: string, to: string): Map<string, number> {
-  const counts = sql<{ studentId: string; picks: number }>(
+  const outcomes = sql<PickedOrSkipped>(
     db,
-    `SELECT student_id AS studentId, count(*) AS picks
+    `SELECT student_id AS studentId, outcome
      FROM picker_session JOIN picker_pick ON session_id = picker_session.id
-     WHERE section_id = ? AND session_date BETWEEN ? AND ? AND outcome = 'picked'
-     GROUP BY student_id`,
+     WHERE section_id = ? AND session_date BETWEEN ? AND ?`,
   ).all(sectionId, from, to);
-  return new Map(counts.map(({ studentId, picks }) => [studentId, picks]));
+  return countPicks(outcomes);
 }
 
 /** 1 for those who were picked least, 0 for everybody else. */
@@ -90,12 +119,21 @@ export function pickWeights(eligible: string[], recentPicks: ReadonlyMap<string,
   return counts.map((count) => (count === fewest ? 1 : 0));
 }
 
+/** One of those who were picked least, or nobody when there is nobody to pick. */
+export function pickOne(
+  eligible: string[],
+  recentPicks: ReadonlyMap<string, number>,
+  rng: RandomSource,
+): Pick<PickDraw, 'studentId' | 'weights'> {
+  const weights = pickWeights(eligible, recentPicks);
+  return { studentId: weightedPick(eligible, weights, rng) ?? null, weights };
+}
+
 /** Draws a name and records nothing: that is for the teacher, once the child has answered or not. */
 export function drawNext(db: Db, sessionId: string, rng: RandomSource = systemRandom): PickDraw {
   const { sectionId, date, participants: eligible } = requireSession(db, sessionId);
   const picks = recentPickCounts(db, sectionId, addDays(date, -PICK_LOOKBACK_DAYS), date);
-  const weights = pickWeights(eligible, picks);
-  return { studentId: weightedPick(eligible, weights, rng) ?? null, weights, eligible };
+  return { ...pickOne(eligible, picks, rng), eligible };
 }
 
 interface Outcome {

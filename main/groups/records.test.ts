@@ -12,6 +12,7 @@ import {
   createJob,
   currentWeek,
   jobHistory,
+  jobHistoryFor,
   listJobs,
   seedDefaultJobs,
   setJobAssignment,
@@ -28,6 +29,7 @@ import {
   pairHistory,
   readGroupSet,
   replaceGroupMembers,
+  togetherCount,
 } from './sets';
 
 const DAY = '2026-10-05';
@@ -141,6 +143,9 @@ describe('a grouping', () => {
         [pairKey(ana, chloe), 1],
       ]),
     );
+    expect(togetherCount(db, room.sectionId, dev, ana)).toBe(1);
+    const early = pairHistory(db, room.sectionId, { before: '2026-09-02' });
+    expect(early).toEqual(new Map([pairKey(ana, dev), pairKey(ana, benny)].map((pair) => [pair, 1])));
     const partners = generate({ mode: 'minimize-repeats' }).set.groups.map(({ members }) =>
       members.map(({ goesBy }) => goesBy).join(' & '),
     );
@@ -179,6 +184,10 @@ describe('class jobs', () => {
     ]);
     expect(deal(0, ['J0', 'J1', 'J2', 'J3', 'J4'])).toBe('J0a J1b J2c');
     expect(assignJobsForWeek(['J0'], [], 2)).toEqual([]);
+    expect(jobHistoryFor(['J0', 'J1'], ['a', 'b', 'c'], { fromWeek: -1, toWeek: 1 }, 'a')).toEqual([
+      { week: -1, jobId: 'J1' },
+      { week: 0, jobId: 'J0' },
+    ]);
     const week = (date: string) => currentWeek(db, room.yearId, date);
     expect(['2026-08-31', '2026-09-07', '2026-09-08'].map(week)).toEqual([-1, 0, 1]);
   });

@@ -9,9 +9,9 @@ import { assertClassYearOpen, assertYearOpen } from '../db/year';
 import { constraintsFor } from './constraints';
 import { GroupsError } from './error';
 import { levelMap } from './levels';
-import { type GroupSizing, makeGroups, pairsIn } from './maker';
+import { togetherCount as countIn, type GroupSizing, makeGroups, pairsIn } from './maker';
 import { type RandomSource, systemRandom } from './random';
-import { groupsRoster } from './roster';
+import { enrolledOn, presentOn } from './roster';
 
 /** Every grouping that was made is kept, named or not: who has worked with whom is read from them. */
 
@@ -62,12 +62,12 @@ export const REPEAT_LOOKBACK_DATES = 6;
 
 /**
  * On how many dates each pair was in one group, by `pairKey`. Several tries on one day count once, and push no older
- * day out of sight.
+ * day out of sight. With `before`, no later date counts.
  */
 export function pairHistory(
   db: Db,
   sectionId: string,
-  { lookbackDates = REPEAT_LOOKBACK_DATES }: { lookbackDates?: number } = {},
+  { lookbackDates = REPEAT_LOOKBACK_DATES, before }: { lookbackDates?: number; before?: string } = {},
 ): Map<string, number> {
   const places = sql<{ date: string; groupId: string; studentId: string }>(
     db,
@@ -75,9 +75,10 @@ export function pairHistory(
      FROM group_set JOIN group_set_group ON group_set_id = group_set.id
        JOIN group_member ON group_id = group_set_group.id
      WHERE section_id = :sectionId AND generated_on IN
-       (SELECT DISTINCT generated_on FROM group_set WHERE section_id = :sectionId
+       (SELECT DISTINCT generated_on FROM group_set
+        WHERE section_id = :sectionId AND (:before IS NULL OR generated_on <= :before)
         ORDER BY generated_on DESC LIMIT :lookbackDates)`,
-  ).all({ sectionId, lookbackDates: Math.max(lookbackDates, 1) });
+  ).all({ sectionId, before: before ?? null, lookbackDates: Math.max(lookbackDates, 1) });
 
   const groupsOn = new Map<string, Map<string, string[]>>();
   for (const { date, groupId, studentId } of places) {
@@ -89,6 +90,10 @@ export function pairHistory(
     for (const pair of new Set(pairsIn([...groups.values()]))) dates.set(pair, (dates.get(pair) ?? 0) + 1);
   return dates;
 }
+
+/** On how many dates, of all there ever were, two children of a class worked together. */
+export const togetherCount = (db: Db, sectionId: string, a: string, b: string): number =>
+  countIn(pairHistory(db, sectionId, { lookbackDates: 10_000 }), a, b);
 
 interface Generation extends GroupSizing {
   yearId: string;
@@ -106,9 +111,7 @@ export function generateGroups(
 ): { set: GroupSet; unsatisfied: PairConstraint[] } {
   const { yearId, sectionId, mode, subjectId = null } = wanted;
   assertYearOpen(db, yearId);
-  const studentIds = groupsRoster(db, sectionId, date)
-    .filter(({ present }) => present || !excludeAbsent)
-    .map(({ id }) => id);
+  const studentIds = (excludeAbsent ? presentOn : enrolledOn)(db, sectionId, date);
   if (studentIds.length === 0)
     throw new GroupsError('There is nobody to group: no student is enrolled and present that day.');
   if (mode === 'balanced' && !subjectId)

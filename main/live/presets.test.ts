@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { classroom, testDatabase } from '../db/testing';
 import { closeYear, createSection } from '../db/year';
-import { listPresets, removePreset, savePreset } from './presets';
+import { listPresets, removePreset, savePreset, seedPresets } from './presets';
 
 it('a class has its own lengths beside those of every class, and a known name gets a new length', () => {
   const db = testDatabase();
@@ -28,4 +28,16 @@ it('a class has its own lengths beside those of every class, and a known name ge
   expect(save('Late', 60)).toThrow('is closed');
   removePreset(db, cleanUp.id);
   expect(named(sectionId)).toEqual([['Clean-up', 90]]);
+});
+
+it('offers the usual lengths to every class, without touching one that is there', () => {
+  const db = testDatabase();
+  savePreset(db, { name: '5 minutes', seconds: 299 });
+  expect([seedPresets(db), seedPresets(db)]).toEqual([3, 0]);
+  expect(listPresets(db).map(({ seconds, sort }) => [sort, seconds])).toEqual([
+    [0, 120],
+    [0, 299],
+    [2, 600],
+    [3, 900],
+  ]);
 });

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { presetFault } from '#shared/live/limits';
 import type { TimerPreset } from '#shared/live/replies';
 import { nowIso } from '#shared/time';
-import { type Db, sql } from '../db/sql';
+import { type Db, inTransaction, sql } from '../db/sql';
 import { assertClassYearOpen } from '../db/year';
 import { LiveError } from './error';
 
@@ -23,6 +23,29 @@ interface NewPreset {
   seconds: number;
   /** Null or absent for every class. */
   sectionId?: string | null;
+}
+
+export const DEFAULT_PRESETS = [
+  { name: '2 minutes', seconds: 120 },
+  { name: '5 minutes', seconds: 300 },
+  { name: '10 minutes', seconds: 600 },
+  { name: '15 minutes', seconds: 900 },
+];
+
+/** Gives every class those whose names are not taken. Nothing does so by itself: the teacher makes her own. */
+export function seedPresets(db: Db): number {
+  const add = sql(
+    db,
+    `INSERT INTO timer_preset (id, name, seconds, sort, created_at, updated_at)
+     VALUES (:id, :name, :seconds, :sort, :now, :now) ON CONFLICT (name) WHERE section_id IS NULL DO NOTHING`,
+  );
+  return inTransaction(db, () =>
+    DEFAULT_PRESETS.reduce(
+      (added, preset, sort) =>
+        added + Number(add.run({ ...preset, id: randomUUID(), sort, now: nowIso() }).changes),
+      0,
+    ),
+  );
 }
 
 /** One of that name in the same place gets the new length, and stays where it stands in the row. */

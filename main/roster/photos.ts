@@ -1,6 +1,17 @@
 import type { BlobStore } from '../blobs/store';
 import { type Db, sql } from '../db/sql';
 
+/** Null when it cannot be read. */
+export function photoDataUri(blobs: BlobStore | undefined, blobId: string | null): string | null {
+  if (!blobs || !blobId) return null;
+  try {
+    const { metadata, data } = blobs.read(blobId);
+    return `data:${metadata.mime};base64,${Buffer.from(data).toString('base64')}`;
+  } catch {
+    return null;
+  }
+}
+
 /** The photos of these children as `data:` addresses. One that cannot be read is left out: a page prints without it. */
 export function studentPhotos(
   db: Db,
@@ -15,12 +26,8 @@ export function studentPhotos(
   ).all(JSON.stringify(studentIds));
   return new Map(
     students.flatMap(({ id, photo_blob_id }) => {
-      try {
-        const { metadata, data } = blobs.read(photo_blob_id);
-        return [[id, `data:${metadata.mime};base64,${Buffer.from(data).toString('base64')}`]];
-      } catch {
-        return [];
-      }
+      const photo = photoDataUri(blobs, photo_blob_id);
+      return photo ? [[id, photo]] : [];
     }),
   );
 }

@@ -6,7 +6,6 @@ import type { PacketPageResult, PacketResult } from '#shared/subfolder/replies';
 import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
-
 import { incompleteReason } from '../documents';
 import { emergencySheetData } from '../family';
 import { teacherFacingError } from '../ipc/door';

@@ -62,7 +62,7 @@ export function StudentStandingPanel({ collectionId, onChanged, onDone, ...stand
 }
 
 /** "2026-10-05 · payment (check #118) $15.00 — paid late" */
-export function describeEntry(entry: LedgerEntry): string {
+function describeEntry(entry: LedgerEntry): string {
   const { date, kind, method, checkNumber, amountCents, reason } = entry;
   const how = method ? ` (${method}${checkNumber ? ` #${checkNumber}` : ''})` : '';
   return `${date} · ${kind}${how} ${formatCents(amountCents)}${reason ? ` — ${reason}` : ''}`;

@@ -4,7 +4,7 @@ import { ReasonLineToolbar } from '../common/buttons';
 import { DocumentExit } from '../common/document-exit';
 
 /** The whole month of a date, its last day included. */
-export function monthOf(date: string): { from: string; to: string } {
+function monthOf(date: string): { from: string; to: string } {
   const [year, month] = civilParts(date);
   const name = date.slice(0, 7);
   return { from: `${name}-01`, to: `${name}-${daysInMonth(year, month)}` };

@@ -19,7 +19,7 @@ export type Exception = keyof RegisterMark;
 
 const UNVERIFIED: Why = { reason: 'unverified', excused: false };
 
-export function storedMark(day: AttendanceDay | undefined): RegisterMark {
+function storedMark(day: AttendanceDay | undefined): RegisterMark {
   if (day?.status === 'absent') return { absent: { ...UNVERIFIED, ...day.absence } };
   return day?.tardy ? { tardy: { ...day.tardy, at: day.tardy.arrival } } : {};
 }

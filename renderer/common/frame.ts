@@ -2,7 +2,7 @@ import { type ComponentType, createContext, useContext } from 'react';
 import type { StudentName } from '#shared/roster/names';
 import type { AppStatusReply } from '#shared/shell/replies';
 
-/** The screens of the main window, whether built or still to come. */
+/** The screens of the main window. */
 export type ScreenKey =
   | 'setup'
   | 'insights'

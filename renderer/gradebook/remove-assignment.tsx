@@ -64,7 +64,7 @@ export function RemoveAssignmentDialog({
   );
 }
 
-export function countedSentence({ countedRemoved, notCounted }: AssignmentRemovalPreview): string {
+function countedSentence({ countedRemoved, notCounted }: AssignmentRemovalPreview): string {
   const counted =
     countedRemoved === 0
       ? 'No scores on it were counting towards an average.'

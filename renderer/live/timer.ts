@@ -18,17 +18,21 @@ export interface TimerHandle extends ReturnType<typeof readingOf> {
   /** Pauses it, or lets it go on. */
   toggle: () => void;
   resetTimer: () => void;
+  /** Back to the timer that the program starts with. */
+  clear: () => void;
 }
 
 const TICK_MS = 250;
+const USUAL_SECONDS = 300;
 const operations = {
   startTimer: (seconds: number, label?: string) => change(newTimer(seconds, label), start),
   startStopwatch: (label?: string) => change(newStopwatch(label), start),
   toggle: () => change(handle.state, handle.state.running ? pause : start),
   resetTimer: () => change(handle.state, reset),
+  clear: () => change(newTimer(USUAL_SECONDS), reset),
 };
 
-let handle = handleOf(newTimer(300));
+let handle = handleOf(newTimer(USUAL_SECONDS));
 let ticking: ReturnType<typeof setInterval> | undefined;
 let chimedFor: number | null = null;
 const watching = new Set<() => void>();

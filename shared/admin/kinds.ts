@@ -20,4 +20,5 @@ export const GENERATED_SOURCES = [
 ] as const;
 export type GeneratedSource = (typeof GENERATED_SOURCES)[number];
 
-export type TodoSource = 'manual' | GeneratedSource | 'insight';
+export const TODO_SOURCES = ['manual', ...GENERATED_SOURCES, 'insight'] as const;
+export type TodoSource = (typeof TODO_SOURCES)[number];

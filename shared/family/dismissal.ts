@@ -6,7 +6,7 @@ import type { DismissalOverride, DismissalPattern, DismissalSlot, ResolvedDismis
 
 /** How a child gets home: the usual way, and the days that differ. */
 
-export const DISMISSAL_LABELS: Readonly<Record<DismissalMethod, string>> = {
+const DISMISSAL_LABELS: Readonly<Record<DismissalMethod, string>> = {
   bus: 'Bus',
   pickup: 'Picked up',
   walker: 'Walker',

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { addDays } from '../time';
 import { buildCard, type InsightCard, type InsightSeverity, sortCards } from './cards';
-import { applySuppressions, type OccurrenceRecord, snoozeUntil, weeklyReview } from './digest';
+import { applySuppressions, mergeRecord, recordFor, snoozeUntil, weeklyReview } from './digest';
 
 const TODAY = '2027-03-05';
 const ago = (days: number) => addDays(TODAY, -days);
@@ -38,8 +38,10 @@ test('an answer hides its own card, and a snooze for two weeks', () => {
 });
 
 test('the week has what is new, what stayed and what is over', () => {
-  const seen = (of: InsightCard, first: number, last = 0): OccurrenceRecord => ({
-    ...{ ...of, firstSeenOn: ago(first), lastSeenOn: ago(last) },
+  const seen = (of: InsightCard, first: number, last = 0) =>
+    mergeRecord(recordFor(of, ago(first)), ago(last));
+  expect(mergeRecord(seen(card('older'), 8, 2), ago(9))).toMatchObject({
+    ...{ firstSeenOn: ago(9), lastSeenOn: ago(2) },
   });
   const view = {
     cards: [card('new'), card('this week'), card('older'), card('one more absence')],

@@ -39,6 +39,17 @@ export interface OccurrenceRecord extends Evidence {
   lastSeenOn: string;
 }
 
+/** What is kept of a card that is seen for the first time. */
+export function recordFor({ rules: _, ...card }: InsightCard, asOf: string): OccurrenceRecord {
+  return { ...card, firstSeenOn: asOf, lastSeenOn: asOf };
+}
+
+/** Seen on one more date. A look back never makes it seem gone earlier. */
+export function mergeRecord(record: OccurrenceRecord, asOf: string): OccurrenceRecord {
+  const dates = [record.firstSeenOn, record.lastSeenOn, asOf].sort(byText);
+  return { ...record, firstSeenOn: dates[0] ?? asOf, lastSeenOn: dates.at(-1) ?? asOf };
+}
+
 export interface WeeklyReview extends Evidence {
   fresh: InsightCard[];
   stillOpen: InsightCard[];

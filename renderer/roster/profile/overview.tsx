@@ -32,7 +32,6 @@ export function Overview(open: OpenProfile) {
   );
 }
 
-/** The documents about this child. A feature adds its own once it can be printed. */
 function ProfileDocuments({ profile, yearId, periodId }: OpenProfile & { yearId: string }) {
   const [delivered, setDelivered] = useState<string | null>(null);
   const studentId = profile.student.id;
