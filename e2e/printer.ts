@@ -34,7 +34,9 @@ export async function printByTheDoor<Sent>({ page }: Program, begin: () => Promi
 
 /** Waits until one of the program's own dialogs has the keys. No script of a page can look inside. */
 export async function ownDialog(page: Page): Promise<void> {
-  await page.waitForFunction(() => document.activeElement?.className === 'own-dialog');
+  const isThere = () => document.activeElement?.className === 'own-dialog';
+  // The first paper of a program starts a browser, so the patience is that of the whole test.
+  await page.waitForFunction(isThere, undefined, { timeout: 0 });
 }
 
 export const textOf = (pdf: Uint8Array): string =>
