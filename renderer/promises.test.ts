@@ -3,16 +3,23 @@ import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { everyPromise, PROMISE_PATTERN } from '#shared/export/fields';
 
-it('promises that something stays in the program only where that is kept', () => {
+/** What a file shows, on one line. */
+const wordsOf = (file: string) =>
+  readFileSync(join(import.meta.dirname, file), 'utf8')
+    .replace(/\/\*.*?\*\/|^\s*\/\/[^\n]*$/gms, '')
+    .replace(/\{' '\}|\s+/g, ' ');
+
+it('promises that something stays in the program on the screens that are listed for it, and nowhere else', () => {
+  const broken = everyPromise().filter(({ text, where }) => !wordsOf(`${where}.tsx`).includes(text));
+  expect(broken).toEqual([]);
+
   // The page of widgets is for developers, and only shows what such words look like.
   const sources = readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' }).filter(
     (path) => path.endsWith('.tsx') && !/\.test\.|^widgets/.test(path),
   );
-  const unknown = sources.filter((path) => {
-    const text = readFileSync(join(import.meta.dirname, path), 'utf8').replace(/\s+/g, ' ');
-    return PROMISE_PATTERN.test(
-      everyPromise().reduce((rest, promise) => rest.replaceAll(promise.text, ''), text),
-    );
+  const unlisted = sources.filter((path) => {
+    const listed = everyPromise().filter(({ where }) => path === `${where}.tsx`);
+    return PROMISE_PATTERN.test(listed.reduce((rest, { text }) => rest.replaceAll(text, ''), wordsOf(path)));
   });
-  expect(unknown, 'screens with a promise that NEVER_EXPORTED does not list').toEqual([]);
+  expect(unlisted, 'screens with a promise that NEVER_EXPORTED does not list').toEqual([]);
 });

@@ -1,43 +1,7 @@
-import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { expect, it } from 'vitest';
-import {
-  allowedFieldsFor,
-  everyPromise,
-  FIELD_CATALOG,
-  NEVER_EXPORTED,
-  PROMISE_PATTERN,
-} from '#shared/export/fields';
+import { allowedFieldsFor, FIELD_CATALOG, NEVER_EXPORTED } from '#shared/export/fields';
 import { matrixRow } from '#shared/export/matrix';
 import { testDatabase } from '../db/testing';
-
-/** A screen that is built is taken off, and nothing is ever added. */
-const SCREENS_TO_COME = [
-  'Forms',
-  'GroupSettings',
-  'InsightCardView',
-  'PeerNamePrompt',
-  'QuickCapture',
-  'SeatNeeds',
-  'SupportTab',
-];
-
-it('keeps every promise on its screen, and makes none that is not registered', () => {
-  const renderer = join(import.meta.dirname, '../../renderer');
-  let screens = readdirSync(renderer, { encoding: 'utf8', recursive: true })
-    .filter((file) => file.endsWith('.tsx') && !file.endsWith('.test.tsx'))
-    .map((file) => readFileSync(join(renderer, file), 'utf8'))
-    .join('\n')
-    .replace(/\/\*.*?\*\/|^\s*\/\/[^\n]*$/gms, '')
-    .replace(/\{' '\}|\s+/g, ' ');
-  const broken = everyPromise().filter(
-    ({ text, where }) => !screens.includes(text) && !SCREENS_TO_COME.includes(where),
-  );
-  expect(broken).toEqual([]);
-
-  for (const { text } of everyPromise()) screens = screens.replaceAll(text, '');
-  expect(new RegExp(`.{0,60}(${PROMISE_PATTERN.source}).{0,60}`).exec(screens)?.[0]).toBeUndefined();
-});
 
 it('names columns that the database has', () => {
   const db = testDatabase();

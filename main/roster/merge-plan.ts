@@ -50,11 +50,17 @@ export function planCollisions(
         });
     };
 
-    for (const { indexName, columns, where, policy } of uniqueKeys) {
+    for (const { indexName, columns, where, agrees, policy } of uniqueKeys) {
       const others = columns.filter((name) => name !== column);
       if (others.length === 0) continue;
       const equal = others.map((name) => `kept."${name}" = merged."${name}"`).join(' AND ');
-      settle(policy, indexName, rowsThatMeet(equal, where), `would collide on ${columns.join(' + ')}`);
+      const trouble = `would collide on ${columns.join(' + ')}`;
+      if (agrees) {
+        const saidTwice = rowsThatMeet(`${equal} AND (${agrees})`, where);
+        settle('survivor-wins-log-duplicate', indexName, saidTwice, trouble);
+      }
+      const apart = agrees ? `${equal} AND NOT (${agrees})` : equal;
+      settle(policy, indexName, rowsThatMeet(apart, where), trouble);
     }
     for (const { constraintName, rangeStart, rangeEnd, openEndedAs, policy } of overlapKeys) {
       const overlap = `merged."${rangeStart}" <= coalesce(kept."${rangeEnd}", '${openEndedAs}')

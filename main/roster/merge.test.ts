@@ -1,7 +1,10 @@
 import { beforeEach, describe, expect, it, test } from 'vitest';
+import { savePrep } from '../conferences/prep';
 import type { Db } from '../db/sql';
-import { type Classroom, classroom, testDatabase } from '../db/testing';
+import { type Classroom, classroom, insertRow, testDatabase } from '../db/testing';
 import { createSection } from '../db/year';
+import { saveComment } from '../documents/comments';
+import { readPattern, setPattern } from '../family/dismissal';
 import { aliasSetFor, aliasSetsFor, resolveCanonical } from './aliases';
 import { sectionRoster } from './class-list';
 import { studentSections } from './enrollment';
@@ -191,23 +194,47 @@ describe('a merge', () => {
     ]);
   });
 
-  it('stops before anything is written when the teacher has to decide', () => {
-    for (const student_id of [ana, ben])
-      insert('dismissal_pattern', {
-        id: student_id,
-        student_id,
-        year_id: room.yearId,
-        kind: 'uniform',
-        ...STAMPS,
-      });
+  it('stops before anything is written when the teacher has to decide, until both records say the same', () => {
+    const { yearId, periodId } = room;
+    const homeward = (studentId: string, method: 'bus' | 'walker') =>
+      setPattern(db, { studentId, yearId, kind: 'uniform', slots: [{ weekday: 0, method }] });
+    const comment = (studentId: string, body: string) =>
+      saveComment(db, { studentId, gradingPeriodId: periodId, yearId, kind: 'report-card', body });
+    const evening = { from_date: '2026-11-10', to_date: '2026-11-10', slot_minutes: 15 };
+    const roundId = insertRow(db, 'conference_round', { year_id: yearId, name: 'Fall', ...evening });
+    for (const [studentId, method, words] of [
+      [ana, 'bus', 'Reads well'],
+      [ben, 'walker', 'Reads'],
+    ] as const) {
+      homeward(studentId, method);
+      comment(studentId, words);
+      savePrep(db, { roundId, studentId, strengths: words });
+    }
+
     const decision =
       '1 record(s) in dismissal_pattern would collide on student_id + year_id and need a decision.';
-    expect(planCollisions(db, ana, ben).review).toMatchObject([{ rowCount: 1, description: decision }]);
+    const { review } = planCollisions(db, ana, ben);
+    expect(review.map(({ table }) => table)).toEqual([
+      'conference_prep',
+      'dismissal_pattern',
+      'report_comment',
+    ]);
+    expect(review[1]).toMatchObject({ rowCount: 1, description: decision });
     expect(() => mergeStudents(db, { survivorId: ana, mergedId: ben })).toThrow(
-      `This merge needs a decision first:\n  - ${decision}\n\nNothing has been changed.`,
+      /^This merge needs a decision first:\n {2}- .*\n {2}- 1 record\(s\) in dismissal_pattern .*\n.*\n\nNothing has been changed\.$/,
     );
     expect(getStudent(db, ben)?.active).toBe(1);
     expect(studentSections(db, ben)).toHaveLength(1);
+
+    homeward(ben, 'bus');
+    comment(ben, '');
+    savePrep(db, { roundId, studentId: ben, strengths: 'Reads well' });
+    expect(mergeStudents(db, { survivorId: ana, mergedId: ben }).droppedDuplicates).toMatchObject({
+      conference_prep: 1,
+      dismissal_pattern: 1,
+      report_comment: 1,
+    });
+    expect(readPattern(db, ben, yearId)?.slots).toMatchObject([{ method: 'bus' }]);
   });
 
   it('never makes a chain of merged records', () => {

@@ -7,6 +7,8 @@ export interface CollisionPolicy {
   columns: string[];
   /** The condition of a partial index, when rows outside it could otherwise seem to collide. */
   where?: string;
+  /** When `merged` says nothing that `kept` does not say too: then there is nothing to decide, and it gives way. */
+  agrees?: string;
   policy: CollisionOutcome;
   rationale: string;
 }
@@ -41,6 +43,13 @@ export interface StudentRelationship {
   /** The table's other student column. A row that would name one child twice is dropped. */
   dropOnSelfReference?: { otherColumn: string; rationale: string };
 }
+
+const SLOTS = "SELECT weekday, week, method, coalesce(detail, '') FROM dismissal_slot WHERE pattern_id =";
+const SAME_WAY_HOME = `merged.kind = kept.kind AND merged.anchor_date IS kept.anchor_date
+  AND NOT EXISTS (${SLOTS} merged.id EXCEPT ${SLOTS} kept.id)`;
+const SAME_PREP = ['strengths', 'concerns', 'goals', 'discussion_points']
+  .map((field) => `coalesce(merged.${field}, '') IN ('', coalesce(kept.${field}, ''))`)
+  .join(' AND ');
 
 const SELF_PAIR = 'A pair that would link the child with itself says nothing.';
 const DUPLICATE_RULE = 'The same rule about the same two children needs one row.';
@@ -393,6 +402,7 @@ export const STUDENT_RELATIONSHIPS: StudentRelationship[] = [
       {
         indexName: 'idx_dismissal_pattern_student',
         columns: ['student_id', 'year_id'],
+        agrees: SAME_WAY_HOME,
         policy: 'manual-review',
         rationale: 'A child has one way home a year, and only the teacher knows which.',
       },
@@ -431,6 +441,7 @@ export const STUDENT_RELATIONSHIPS: StudentRelationship[] = [
       {
         indexName: 'idx_report_comment_unique',
         columns: ['student_id', 'grading_period_id', 'kind'],
+        agrees: "merged.body IN ('', kept.body)",
         policy: 'manual-review',
         rationale: 'Two comments for one period: the teacher decides which the family reads.',
       },
@@ -524,6 +535,7 @@ export const STUDENT_RELATIONSHIPS: StudentRelationship[] = [
       {
         indexName: 'idx_conference_prep_unique',
         columns: ['round_id', 'student_id'],
+        agrees: SAME_PREP,
         policy: 'manual-review',
         rationale: 'Two prep sheets for one round: the teacher decides.',
       },

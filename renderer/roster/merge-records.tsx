@@ -30,13 +30,16 @@ const PLACES: Record<string, string> = {
   attachment_link: 'files',
   attendance_day: 'attendance',
   behavior_entry_student: 'behavior',
+  conference_prep: 'conference notes',
   contact_entry: 'the contact log',
+  dismissal_pattern: 'the way home',
   exam_score_import: 'imported exam results',
   form_status: 'permission forms',
   group_member: 'groups',
   homeroom_designation: 'the homeroom record',
   import_batch_student: 'imported class lists',
   picker_session_participant: 'the picker',
+  report_comment: 'report comments',
   score: 'scores',
   seat_assignment: 'seating charts',
   seat_need: 'seat needs',
@@ -44,6 +47,16 @@ const PLACES: Record<string, string> = {
   section_constraint: 'keep-apart and keep-together rules',
   service_group_member: 'pull-out groups',
   student_level_tag: 'levels for groups',
+};
+
+/** What only the teacher can settle, and where. Once both records say the same, the merge goes ahead. */
+const DECISIONS: Record<string, string> = {
+  conference_prep:
+    'Both records have notes for the same conference round. Make them the same in both, on the Conferences screen.',
+  dismissal_pattern:
+    'Each record has another way home for this child. Make it the same in both, on the Family tab of their profiles.',
+  report_comment:
+    'Both records have a comment for the same report. Make it the same in both, on the Documents screen.',
 };
 
 /** The fields taken from the record that goes. */
@@ -146,8 +159,8 @@ export function MergeRecords({ survivorId, mergedId, onDone, onCancel }: MergeRe
           <Notice kind="error">
             <b>This merge needs a decision first:</b>
             <ul>
-              {needsReview.map(({ indexName, description }) => (
-                <li key={indexName}>{description}</li>
+              {needsReview.map(({ table, indexName, description }) => (
+                <li key={indexName}>{DECISIONS[table] ?? description}</li>
               ))}
             </ul>
           </Notice>

@@ -20,7 +20,7 @@ export interface CatalogField {
 export interface NeverExported {
   id: string;
   field: string;
-  /** Where a screen tells the teacher so, and a part of its wording. */
+  /** A part of the wording in which the teacher is told so, and the file of `renderer/` that says it. */
   promises: readonly { text: string; where: string }[];
   /** One field is kept from the substitute's pages only. */
   scope: 'every-document' | 'sub-documents';
@@ -34,60 +34,66 @@ const never = (id: string, field: string, ...promises: [text: string, where: str
 });
 
 export const NEVER_EXPORTED: readonly NeverExported[] = [
-  never('pickup-reason', 'pickup_authorization.note', ['Shown to you here; never printed.', 'FamilyTab']),
+  never('pickup-reason', 'pickup_authorization.note', ['Shown to you here; never printed.', 'family/pickup']),
   never('custody-note', 'family_note.body of a custody note', [
     'What you write stays in this app and is never printed.',
-    'FamilyTab',
+    'family/notes',
   ]),
-  never('common-call-note', 'contact_call.common_note', ['on this call — stays in the app', 'ContactLog']),
+  never('common-call-note', 'contact_call.common_note', [
+    'on this call — stays in the app',
+    'family/contact-entry',
+  ]),
   never('contact-entry-outcome', 'all of contact_entry but the child’s own summary', [
     'This is the only part of the entry that ever leaves the app.',
-    'ContactLog',
+    'family/contact-entry',
   ]),
   never(
     'private-note',
     'student_note.body of a private note',
-    ['Private — never printed, never exported', 'StudentProfile'],
-    ['Private — never printed, never exported', 'InsightCardView'],
-    ['Private — never printed or exported', 'QuickCapture'],
+    ['Private — never printed, never exported', 'roster/profile/notes'],
+    ['Private — never printed, never exported', 'insights/insight-card'],
+    ['Private — never printed or exported', 'behavior/quick-capture'],
   ),
   never('unresolved-mention-note', 'student_note.body with an unresolved mention', [
     'unresolved @mention — not printed',
-    'StudentProfile',
+    'roster/profile/notes',
   ]),
-  never('form-note', 'form.note', ['Note (yours, never printed)', 'Forms']),
-  never('constraint-note', 'section_constraint.note', ['Why (private)', 'GroupSettings']),
+  never('form-note', 'form.note', ['Note (yours, never printed)', 'forms/new-form']),
+  never('constraint-note', 'section_constraint.note', ['Why (private)', 'groups/pairs']),
   never(
     'cold-call-free-note',
     'cold_call_free.note',
-    ['Reason (private)', 'GroupSettings'],
-    ['Only you ever see this.', 'GroupSettings'],
+    ['Reason (private)', 'groups/cold-call-free'],
+    ['Only you ever see this.', 'groups/cold-call-free'],
   ),
-  never('seat-need-note', 'seat_need.note', ['Why (private)', 'SeatNeeds']),
+  never('seat-need-note', 'seat_need.note', ['Why (private)', 'seating/seat-needs']),
   never(
     'unconverted-behavior-text',
     'behavior texts that were saved with the names of other children in them',
-    ['printed copy will leave out all of its text until the names are converted', 'PeerNamePrompt'],
-    ['it just does not leave the app.', 'PeerNamePrompt'],
+    [
+      'printed copy will leave out all of its text until the names are converted',
+      'behavior/peer-name-prompt',
+    ],
+    ['it just does not leave the app.', 'behavior/peer-name-prompt'],
   ),
   never('attached-file', 'the name and the bytes of an attachment', [
     'A document attached here stays in this app’s file cabinet.',
-    'CustodyDocuments',
+    'family/custody-documents',
   ]),
   never('passphrase', 'the recovery passphrase, which is not stored', [
     'Orvane does not print your passphrase.',
-    'RecoveryCard',
+    'print/templates/recovery-card',
   ]),
   {
     ...never('unmarked-accommodation', 'accommodation.detail not marked for substitutes', [
       'A substitute sees only the ones',
-      'SupportTab',
+      'support/accommodations',
     ]),
     scope: 'sub-documents',
   },
   never('voided-accommodation', 'accommodation.detail of a removed one', [
     'stops printing on the support',
-    'SupportTab',
+    'support/accommodations',
   ]),
   never('adult-note', 'adult.note'),
   never('medical-contact-note', 'medical_contact.note'),

@@ -111,7 +111,7 @@ export interface MergeResult {
 
 type Done = { ok: true };
 
-/** What main answers on this feature's channels. Listing a channel here is what takes it off the list of those still to come. */
+/** What each channel of this feature answers. */
 export interface RosterReplies {
   'roster:list': { students: RosterRow[] };
   'student:get': StudentProfile;

@@ -61,7 +61,7 @@ export interface PeriodRemovalPreview {
 
 type Done = { ok: true };
 
-/** What main answers on this feature's channels. Listing a channel here is what takes it off the list of those still to come. */
+/** What each channel of this feature answers. */
 export interface YearReplies {
   'year:list': { years: SchoolYear[]; active: SchoolYear | null; removed: (SchoolYear & Removal)[] };
   'year:create': SchoolYear;
