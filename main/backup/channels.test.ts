@@ -153,10 +153,11 @@ describe('what was wrong with the last backup', () => {
 
   it('is an attachment that was damaged: the backups that may hold it whole all stay', async () => {
     backUp();
+    const [whole] = listArchives(backups);
     damage(letter());
     expect(backUp()).toMatchObject({ pruned: [] });
     expect(appStatus().backupTrouble).toMatch(/^The last backup was written, but a file is damaged/);
-    const [damaged, whole] = listArchives(backups).sort((a, b) => Number(b.createdAt) - Number(a.createdAt));
+    const damaged = listArchives(backups).find(({ path }) => path !== whole?.path);
     expect(await restore(undefined, damaged?.path)).toMatchObject({ damagedFiles: 1, restoredFiles: 2 });
     expect(await restore(undefined, whole?.path)).toMatchObject({ damagedFiles: 0 });
     expect(letters()).toEqual(['letter about Ana']);
