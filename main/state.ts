@@ -1,5 +1,6 @@
 import type { AppStatus } from '#shared/shell/replies';
 import type { Platform } from '../platform/types';
+import type { Trouble } from './backup/trouble';
 import type { BlobStore } from './blobs/store';
 import type { Db } from './db/sql';
 import type { KeyConfig } from './keys';
@@ -19,6 +20,8 @@ export interface AppState {
   masterKey?: Uint8Array;
   db?: Db;
   blobs?: BlobStore;
+  /** What was wrong with the last backup since the start, or null when it went well. */
+  backupTrouble?: Trouble | null;
   /** The privacy cover. */
   conceal?: ConcealController;
 }

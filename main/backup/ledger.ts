@@ -44,7 +44,8 @@ export function writeLedger(dataDir: string, ledger: Ledger, filename?: string):
 
 /** A stick that is not plugged in would come back as a new folder of the same name on the computer’s own disk. */
 export function assertNotUnplugged(dataDir: string, folder: string): void {
-  const heldOurs = [...readLedger(dataDir)].some((path) => posix.dirname(path) === archiveKey(folder));
+  const ours = [...readLedger(dataDir), ...readLedger(dataDir, KEPT_FILENAME)];
+  const heldOurs = ours.some((path) => posix.dirname(path) === archiveKey(folder));
   if (heldOurs && !existsSync(folder))
     throw new BackupFailed(
       `Your backup folder (${folder}) is not there. If it is on a stick or another disk, plug that in and back up again. Otherwise choose a new folder on the Backups screen.`,

@@ -86,8 +86,6 @@ export function preMigrationBackup(
   masterKey: Uint8Array,
   toVersion: number,
   primaryDir: string | null,
-  /** The backup from before the first step of this upgrade. */
-  wayBack?: string,
 ): PreMigrationOutcome {
   const paths = requirePaths();
   const { dataDir, dbPath, blobDir, fallbackBackupDir } = paths;
@@ -110,7 +108,7 @@ export function preMigrationBackup(
       primaryDir,
       fallbackDir: fallbackBackupDir,
       write,
-      settle: (folder, written) => recordAndPrune(dataDir, folder, written, wayBack),
+      settle: (folder, written) => recordAndPrune(dataDir, folder, written),
       report: (badge) => console.warn(`[migrate] ${badge}`),
     },
     toVersion,

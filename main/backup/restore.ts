@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { Refusal } from '#shared/refusal';
-import { isSound } from '../blobs/store';
+import { BLOB_EXTENSION, isSound } from '../blobs/store';
 import { openDatabase, userVersion } from '../db/connection';
 import type { Db } from '../db/sql';
 import { deleteRetrying, syncFolder, tidyAway, writeAndSync } from '../disk';
@@ -153,8 +153,8 @@ function countRows(db: Db, from: string): number {
 export interface StagedRestore {
   /** The database and every attachment. */
   restoredFiles: number;
-  /** How many attachments were damaged in the archive already. They are restored as they are. */
-  damagedFiles: number;
+  /** Attachments that were damaged in the archive already. They are restored as they are. */
+  damagedBlobs: string[];
   verifiedRows: VerifiedRows;
   /** The backup folder that the data named. It is not used here. */
   inheritedBackupFolder: string | null;
@@ -173,7 +173,7 @@ export function stageRestore({ archive, key, appSchemaVersion, paths }: RestoreO
   const staged = stagedPaths(paths);
   // What an earlier attempt left is never used: two archives must not mix.
   deleteRetrying(stagingDir);
-  let damagedFiles = 0;
+  const damagedBlobs: string[] = [];
   try {
     mkdirSync(staged.blobDir, { recursive: true, mode: 0o700 });
     for (const { path, contents } of archive.entries) {
@@ -181,7 +181,7 @@ export function stageRestore({ archive, key, appSchemaVersion, paths }: RestoreO
       else if (BLOB_PATH_RE.test(path)) {
         const container = join(staged.blobDir, basename(path));
         writeAndSync(container, contents());
-        if (!isSound(container, key)) damagedFiles += 1;
+        if (!isSound(container, key)) damagedBlobs.push(basename(path, BLOB_EXTENSION));
       } else throw new RestoreRefused(`refusing to restore an unexpected entry: ${path}`);
     }
     if (!existsSync(staged.dbPath)) throw new RestoreRefused('the archive contains no database snapshot.');
@@ -189,7 +189,7 @@ export function stageRestore({ archive, key, appSchemaVersion, paths }: RestoreO
     const inheritedBackupFolder = forgetBackupFolder(staged.dbPath, key);
     syncFolder(staged.blobDir);
     syncFolder(stagingDir);
-    return { restoredFiles: archive.entries.length, damagedFiles, verifiedRows, inheritedBackupFolder };
+    return { restoredFiles: archive.entries.length, damagedBlobs, verifiedRows, inheritedBackupFolder };
   } catch (error) {
     tidyAway(stagingDir);
     throw error;
@@ -201,10 +201,12 @@ export function verifyStagedDatabase(path: string, key: Uint8Array, appSchemaVer
   const db = openDatabase(path, { key, mustExist: true });
   try {
     const verdict = integrityOf(db);
-    if (verdict !== 'ok')
+    if (verdict !== 'ok') {
+      console.error(`[backup] the data in the archive is damaged: ${verdict}`);
       throw new RestoreRefused(
-        `The class data in this backup is damaged. Nothing has been changed: try another backup. (${verdict})`,
+        'The class data in this backup is damaged. Nothing has been changed: try another backup.',
       );
+    }
     const broken = (db.pragma('foreign_key_check') as unknown[]).length;
     if (broken > 0)
       throw new RestoreRefused(

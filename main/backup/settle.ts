@@ -18,8 +18,6 @@ export function recordAndPrune(
   dataDir: string,
   folder: string,
   written: PublishedBackup,
-  /** Stays whatever the rule says. */
-  promised?: string,
 ): { pruned: string[]; notOurs: number } {
   const ledger = recordWritten(readLedger(dataDir), written.path);
   writeLedger(dataDir, ledger);
@@ -30,8 +28,7 @@ export function recordAndPrune(
     written.damagedBlobs.length > 0
       ? { keep: ours, prune: [] }
       : planRetention(ours, new Date(), written.filename, written.manifest.slotB.salt);
-  const prune = plan.prune.filter(({ path }) => path !== promised);
-  const { deleted, refused } = pruneArchives({ ...plan, prune }, ledger);
+  const { deleted, refused } = pruneArchives(plan, ledger);
   if (refused.length > 0)
     console.warn(`[backup] retention refused ${refused.length} archive(s) this app did not write`);
 

@@ -31,11 +31,13 @@ export function openLiveDatabase(masterKey: Uint8Array): void {
   const db = openDatabase(dbPath, { key: masterKey });
   try {
     const isNew = userVersion(db) === 0;
-    // The first backup holds the data as it was. Every later one of the day would take its place.
+    // The first backup holds the data as it was. Every later one of the day would take its place, also when the upgrade
+    // stops half way and goes on at another start.
     let wayBack: string | undefined;
     migrateLive(db, ({ version }) => {
       if (isNew) return;
-      const { path } = preMigrationBackup(masterKey, version, backupFolder(db), wayBack);
+      if (wayBack) keepForGood(dataDir, wayBack);
+      const { path } = preMigrationBackup(masterKey, version, backupFolder(db));
       wayBack ??= path;
     });
     if (wayBack) keepForGood(dataDir, wayBack);

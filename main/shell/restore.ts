@@ -51,13 +51,16 @@ export async function previewRestore(request: ArchiveRequest): Promise<RestorePr
 export function applyRestore(request: ArchiveRequest & { confirmed: boolean }): Promise<RestoreOutcome> {
   return changeKeysAlone(async () => {
     if (!request.confirmed) throw new RestoreRefused('A restore has to be confirmed.');
-    requirePaths();
+    const { dataDir } = requirePaths();
     const inspected = await inspect(request, 'to restore');
+    // Older data is upgraded at once, and the backup before that could take this one's place.
+    keepForGood(dataDir, request.archivePath);
     // From here on nothing waits, so no other call reaches the data in between.
     const outcome = replaceLiveData(inspected, Boolean(request.passphrase));
-    keepForGood(requirePaths().dataDir, request.archivePath);
-    keepTrouble(null);
-    tellMainWindow('backup:state-changed', { trouble: false });
+    // On a new computer the screen goes on at once, and this is what still tells of them.
+    const { damagedBlobs: damaged } = outcome;
+    keepTrouble(damaged.length > 0 ? { damaged } : null);
+    tellMainWindow('backup:state-changed', { trouble: damaged.length > 0 });
     return outcome;
   });
 }

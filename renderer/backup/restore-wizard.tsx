@@ -172,7 +172,9 @@ function Restored({ outcome, heading: Heading }: { outcome: RestoreOutcome; head
     <section className="card form">
       <Heading>Restored</Heading>
       <p>{broughtBack(students, years, outcome.restoredFiles)}</p>
-      {outcome.damagedFiles > 0 && <Notice kind="warn">{damagedInBackup(outcome.damagedFiles)}</Notice>}
+      {outcome.damagedBlobs.length > 0 && (
+        <Notice kind="warn">{damagedInBackup(outcome.damagedBlobs.length)}</Notice>
+      )}
       {outcome.safetyCopyPath && (
         <p className="hint">
           What was on this computer before was moved to {outcome.safetyCopyPath} rather than deleted.

@@ -67,6 +67,7 @@ test('a backup is checked, shown and only then restored', async () => {
       couldLeave = await page.getByRole('button', { name: '← Back to your backups' }).isEnabled();
       return {
         restoredFiles: 0,
+        damagedBlobs: [],
         safetyCopyPath: '/data/safety',
         verifiedRows: { students: 2, years: 1, schemaVersion: 30 },
         keyPersisted: true,

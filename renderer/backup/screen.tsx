@@ -23,7 +23,7 @@ export function Backups() {
   // Without a first answer nothing is claimed, but a folder can be chosen and a backup restored.
   const known = list.data !== undefined;
   const { folder, archives, fallback } = list.data ?? NOT_KNOWN;
-  const { status } = useFrame();
+  const trouble = useFrame().status?.backupTrouble;
   const [notice, setNotice] = useState<{ kind: 'done' | 'warn'; sentence: string } | null>(null);
   const [restoring, setRestoring] = useState(false);
   const { press, answerFor, say, busy } = usePress<'folder' | 'backup'>();
@@ -98,7 +98,7 @@ export function Backups() {
       {panel}
       <div className="stack">
         {list.error && <Notice kind="error">{list.error}</Notice>}
-        {status?.backupTrouble && <Notice kind="warn">{status.backupTrouble}</Notice>}
+        {trouble && trouble !== answerFor('backup') && <Notice kind="warn">{trouble}</Notice>}
         <Answer kind={notice?.kind} sentence={notice?.sentence ?? null} />
         <section className="card form">
           <h2>Backup folder</h2>

@@ -54,7 +54,7 @@ export interface RestorePreviewView {
 export interface RestoreOutcome {
   restoredFiles: number;
   /** Attachments that were damaged in the backup already. */
-  damagedFiles: number;
+  damagedBlobs: string[];
   /** Where the data that was here before went. */
   safetyCopyPath: string | null;
   verifiedRows: { students: number; years: number; schemaVersion: number };

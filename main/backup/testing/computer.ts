@@ -36,7 +36,8 @@ export function turnOn(folder: string, projectFolder = PROJECT_FOLDER, storage =
 
 export function turnOff(): void {
   state.db?.close();
-  for (const member of ['db', 'blobs', 'config', 'masterKey', 'paths'] as const) delete state[member];
+  for (const member of ['db', 'blobs', 'config', 'masterKey', 'paths', 'backupTrouble'] as const)
+    delete state[member];
 }
 
 /** A computer in use: a passphrase, one child, one attachment, and a backup folder. */
