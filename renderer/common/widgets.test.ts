@@ -83,7 +83,7 @@ test('a number changes only by what is typed', async () => {
 });
 
 test('a name moves by its number, by a press on the place and by the pointer, and keeps the focus', async () => {
-  const group = (number: number) => light().getByRole('region', { name: `Group ${number}` });
+  const group = (number: number) => light().getByRole('article', { name: `Group ${number}` });
   const names = (number: number) => group(number).locator('.chip').allTextContents();
   const ify = light().getByRole('button', { name: 'Ify', exact: true });
 
