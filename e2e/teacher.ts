@@ -45,8 +45,8 @@ export function teacherAt({ page }: Program) {
       const label = element?.labels?.[0]?.textContent;
       return {
         name: (element?.getAttribute('aria-label') ?? label ?? element?.textContent ?? '').trim(),
-        // There Tab goes from cell to cell, and F6 leads out.
-        next: element?.getAttribute('role') === 'grid' ? 'F6' : 'Tab',
+        // Where Tab goes from cell to cell, the grid says what leads out.
+        next: element?.getAttribute('aria-description') === 'F6 leaves the grid.' ? 'F6' : 'Tab',
       };
     });
   const control = (name: string) =>

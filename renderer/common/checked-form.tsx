@@ -109,12 +109,19 @@ export function SendButton(props: Omit<ReasonedButtonProps, 'type' | 'reason' | 
   );
 }
 
-/** Ctrl or Cmd with Enter does what the button does. Enter alone, pressed once too often, files nothing. */
+const isField = (target: EventTarget): target is HTMLElement =>
+  target instanceof HTMLElement && target.matches('input, select, textarea');
+
+/** Ctrl or Cmd with Enter does what the button does, also where Enter begins a new line. */
+export function sendByControlEnter(event: KeyboardEvent): void {
+  const { key, ctrlKey, metaKey, target, defaultPrevented } = event;
+  if (key !== 'Enter' || !(ctrlKey || metaKey) || defaultPrevented || !isField(target)) return;
+  target.closest('form')?.requestSubmit();
+  event.preventDefault();
+}
+
+/** The same, where Enter alone, pressed once too often, must file nothing. */
 export function sendByKey(event: KeyboardEvent): void {
-  const field = event.target;
-  if (event.key !== 'Enter' || event.defaultPrevented) return;
-  if (!(field instanceof HTMLElement) || !field.matches('input, select, textarea')) return;
-  const sends = event.ctrlKey || event.metaKey;
-  if (sends) field.closest('form')?.requestSubmit();
-  if (sends || field.matches('input')) event.preventDefault();
+  sendByControlEnter(event);
+  if (event.key === 'Enter' && isField(event.target) && event.target.matches('input')) event.preventDefault();
 }

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { ReasonLineToolbar } from './buttons';
-import { CheckedForm, SendButton } from './checked-form';
+import { CheckedForm, SendButton, sendByControlEnter } from './checked-form';
 import { FocusInside } from './focus-inside';
 import { LeaveCheck, type LeaveCheckProps } from './leave-check';
 import { usePress } from './press';
@@ -68,6 +68,7 @@ export function Panel(props: PanelProps) {
         aria-modal="true"
         aria-label={props.label}
         onKeyDown={(event) => {
+          sendByControlEnter(event);
           if (event.key !== 'Escape' || running || leaving) return;
           event.stopPropagation();
           leave();

@@ -32,7 +32,7 @@ export function RememberedClassMatches(props: RememberedClassProps) {
     <div className="remembered">
       <h3>{heading}</h3>
       <p className="hint">{tiedTo(className)}</p>
-      <Answer kind="done" sentence={notice} />
+      <Answer sentence={notice} />
       {shared.map(({ studentName, fileNames }) => (
         <RefusalHint key={fileNames.join()} sentence={sharedInList(studentName, fileNames)} />
       ))}

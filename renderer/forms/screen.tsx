@@ -36,7 +36,7 @@ function FormsOfYear({ yearId, classes }: { yearId: string; classes: SchoolClass
   const said = (
     <>
       {list.error && <Notice kind="error">{list.error}</Notice>}
-      <Answer kind="done" sentence={message} />
+      <Answer sentence={message} />
     </>
   );
 

@@ -137,7 +137,7 @@ function LostTimeOfYear({ year, classes }: { year: Year; classes: readonly Schoo
         </p>
         {fault && <Notice kind="warn">{fault}</Notice>}
         {error && <Notice kind="error">{error}</Notice>}
-        <Answer kind="done" sentence={message} />
+        <Answer sentence={message} />
         <div className="tab-row">
           <Tabs label="Lost time" tabs={TABS} chosen={tab} onChoose={setTab} />
           <div className="toolbar">

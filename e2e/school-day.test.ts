@@ -1,0 +1,71 @@
+import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { startProgram } from './harness';
+import { teacherAt } from './teacher';
+
+/** A Thursday in the middle of the year, by keyboard: what is entered on one screen is there on the next. */
+test('a school day goes from the register to the last contact', async () => {
+  const program = await startProgram({ sample: 'looking', env: { ORV_CLOCK: '2026-10-15T08:40' } });
+  onTestFinished(async () => void (await program.quit()));
+  const { page, choose } = program;
+  const { goTo, isAt, press, type, fill, keys, sees } = teacherAt(program);
+  const rowOf = (child: string) => page.locator('main tbody tr', { hasText: child });
+
+  await press('Attendance');
+  await isAt('Attendance entry');
+  // Seun is ill, Yusuf comes late, and Jonah was marked by a slip.
+  await keys('a i t Enter a Enter ArrowUp p');
+  await sees('27 present · 1 absent · 1 tardy');
+  await press('Take attendance');
+  await sees('Attendance taken for 2026-10-15.');
+
+  // The office's kit knows at once who is not in the room.
+  const kit = join(program.home, 'kit.pdf');
+  choose(kit);
+  await press('Sub folder');
+  await press('Save the emergency kit as a PDF…');
+  await sees(/^Emergency kit saved to/);
+  expect(execFileSync('pdftotext', ['-layout', kit, '-'], { encoding: 'utf8' })).toMatch(
+    /Not expected: Seun \S+ \(absent\)$/m,
+  );
+
+  await press('Gradebook');
+  await goTo('Score entry grid');
+  await keys('Control+n');
+  await isAt('Name');
+  await type('Exit ticket');
+  await fill('Points possible', '10');
+  await keys('Enter');
+  await isAt('Score entry grid');
+  await keys('x Enter 8 Enter 9 Enter');
+  await expect.poll(() => rowOf('Jonah Berg').locator('td').allInnerTexts()).toContain('9');
+
+  // In the middle of it, two children quarrel, and one mother is rung up.
+  await keys('Control+b');
+  await isAt('Students involved');
+  await type('Eli');
+  await keys('Enter');
+  await type('Minor', 'Severity');
+  await type('Threw an eraser across the room.', 'What happened');
+  await goTo('Family contacted');
+  await keys('Space Control+Enter');
+  await isAt('Score entry grid');
+
+  await press('Live classroom');
+  await press('Interruption');
+  await press('Intercom');
+  await sees('Interruption filed.');
+
+  // What was said on the telephone is written up when the children have gone.
+  await press('Roster');
+  await press('Open Eli Brown');
+  await goTo('Overview');
+  await keys('ArrowRight ArrowRight ArrowRight ArrowRight');
+  await press('Write it up…');
+  await type('Rang about the eraser; he will say sorry tomorrow.');
+  await keys('Control+Enter');
+  await sees('Rang about the eraser; he will say sorry tomorrow.');
+  await press('Family');
+  expect(await rowOf('Eli').innerText()).toContain('2026-10-15 · 0 days');
+});
