@@ -17,6 +17,7 @@ export function family(sample: Sample): void {
   for (const { children } of classes) {
     addTroubles(sample, children);
     addContacts(sample, children, guardians);
+    addCorrection(sample, children);
   }
 }
 
@@ -149,6 +150,17 @@ const SUMMARIES = [
   'Has seemed tired. They will look at bedtimes, and I at who sits nearby.',
   'Helped a new child through the first week without being asked.',
 ];
+
+/** She looked the name of the book up afterwards. */
+function addCorrection({ ask, at, today }: Sample, children: Child[]): void {
+  const entries = children.flatMap(({ id }) => ask('family:contacts', { studentId: id }).entries);
+  const entry = entries.find(({ summary }) => summary === SUMMARIES[0]);
+  if (!entry) return;
+  const summary = `${entry.summary} “Hatchet” it was.`;
+  at(today, '07:45', () =>
+    ask('family:correct-contact', { entryId: entry.id, summary, reason: 'The title' }),
+  );
+}
 
 function addContacts(
   { ask, at, random, days, year, size }: Sample,

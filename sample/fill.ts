@@ -20,6 +20,7 @@ import { groups } from './groups';
 import { insights } from './insights';
 import { live } from './live';
 import { lostTime } from './losttime';
+import { print } from './print';
 import { pullout } from './pullout';
 import { randomFrom } from './random';
 import { roster } from './roster';
@@ -52,6 +53,7 @@ const FEATURES: Record<string, (sample: Sample) => void> = {
   admin,
   subFolder,
   insights,
+  print,
 };
 
 export interface SampleOptions {
@@ -115,7 +117,7 @@ function addYear(size: Size, begins: number, now: string): string {
 const handlers = new Map(CHANNELS.flatMap((feature) => Object.entries(feature)));
 
 /** The door without its wait, since a transaction cannot wait, and without its envelope. */
-const ask = ((channel: Channel, payload: unknown) => {
+export const ask = ((channel: Channel, payload: unknown) => {
   validateIpc(channel, payload);
   const handler = handlers.get(channel) as ((payload: unknown) => unknown) | undefined;
   if (!handler) throw new Error(`Nobody answers ${channel} yet.`);

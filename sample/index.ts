@@ -1,2 +1,2 @@
-export { nowIn } from './fill';
+export { ask, nowIn } from './fill';
 export { openSample } from './open';

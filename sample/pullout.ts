@@ -43,6 +43,19 @@ export function pullout({ ask, at, random, classes, days, year, daysAhead }: Sam
       for (const { id } of readers)
         ask('pullout:add-member', { groupId, studentId: id, from: effectiveFrom });
 
+      const [, secondDay] = ask('schedule:cycle', { yearId }).cycle?.days ?? [];
+      if (secondDay)
+        ask('pullout:add-service', {
+          studentId: writer.id,
+          yearId,
+          kind: 'counseling',
+          provider: 'Ms. Abernathy',
+          start: '14:15',
+          end: '14:45',
+          cycleDayIds: [secondDay.id],
+          effectiveFrom,
+        });
+
       const nextSession = daysAhead.find((day) => weekdayOf(day) === 1);
       if (nextSession)
         ask('pullout:add-exception', {

@@ -17,7 +17,10 @@ export function roster(sample: Sample): void {
   for (const child of everybody)
     for (const day of size === 'looking' ? random.some(days, random.whole(0, 3)) : random.some(days, 5))
       addNote(sample, child, day);
-  if (size === 'looking') addMoves(sample);
+  if (size === 'looking') {
+    addMoves(sample);
+    addDuplicate(sample, everybody);
+  }
 }
 
 function importList(
@@ -62,11 +65,11 @@ const HEALTH = [
   { flag_type: 'other', description: 'Wears glasses for the board', severity: 'info' },
 ] as const;
 
-function addHealth({ ask, random }: Sample, children: Child[]): void {
+function addHealth({ ask, at, days, random }: Sample, children: Child[]): void {
   const chosen = random.some(children, Math.ceil(children.length / 5));
   for (const [index, { id }] of chosen.entries()) {
     const flag = HEALTH[index % HEALTH.length];
-    if (flag) ask('health:add', { studentId: id, ...flag });
+    if (flag) at(days[0] ?? '', '07:40', () => ask('health:add', { studentId: id, ...flag }));
   }
 }
 
@@ -96,5 +99,24 @@ function addMoves({ ask, at, days, year, classes }: Sample): void {
   );
   at(days[15] ?? '', '16:00', () =>
     ask('student:void', { studentId: moved.id, reason: 'The family has moved to Oregon.' }),
+  );
+}
+
+/** The office sent one child a second time, under the name on the passport. It took a week to notice. */
+function addDuplicate({ ask, at, days, year, classes }: Sample, children: Child[]): void {
+  const [room] = classes;
+  const child = children[5];
+  if (!room || !child) return;
+  const place = { yearId: year.id, sectionId: room.id, joinDate: days[1] };
+  const twin = at(days[1] ?? '', '08:15', () =>
+    ask('student:create', { first_name: `${child.first_name} María`, last_name: child.last_name, ...place }),
+  );
+  at(days[4] ?? '', '15:25', () => {
+    const body = 'Knows every bird on the poster.';
+    const note = ask('note:add', { studentId: twin.id, yearId: year.id, body, notedOn: days[4] });
+    ask('note:edit', { noteId: note.id, body: `${body} Wants to bring a feather.` });
+  });
+  at(days[6] ?? '', '16:05', () =>
+    ask('merge:apply', { survivorId: child.id, mergedId: twin.id, confirmed: true }),
   );
 }

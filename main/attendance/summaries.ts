@@ -8,6 +8,7 @@ import type { GradingPeriod } from '#shared/year/replies';
 import type { Db } from '../db/sql';
 import { listPeriods } from '../db/year';
 import { type ListedStudent, studentNames } from '../roster';
+import { withinYear } from '../schedule';
 import { classHistory, studentHistory } from './days';
 
 /** What the register adds up to. A child's days are the whole year's, whichever class took them. */
@@ -48,7 +49,7 @@ function summarise(
   };
 }
 
-/** One cell for every weekday. A holiday has no record, and looks like a day that was not taken. */
+/** One cell for every weekday of the year in this range. A holiday has no record, and looks like a day not taken. */
 export function heatStrip(
   db: Db,
   sectionId: string,
@@ -56,7 +57,8 @@ export function heatStrip(
   from: string,
   to: string,
 ): HeatStripRow[] {
-  const dates = [...datesFrom(from, to)].filter((date) => ![0, 6].includes(weekdayOf(date)));
+  const range = withinYear(db, yearId, { from, to });
+  const dates = [...datesFrom(range.from, range.to)].filter((date) => ![0, 6].includes(weekdayOf(date)));
   return classHistory(db, sectionId, yearId, { from, to }).map(({ student, days }) => {
     const dayOf = new Map(days.map((day) => [day.date, day]));
     return { ...named(student), cells: dates.map((date) => ({ date, state: heatState(dayOf.get(date)) })) };

@@ -52,7 +52,9 @@ export interface NewPattern {
 
 /** Takes the place of the whole pattern. It is a setting, and leaves no history. */
 export function setPattern(db: Db, input: NewPattern): DismissalPattern {
-  const { yearId, kind, anchorDate = null, slots } = input;
+  const { yearId, kind, slots } = input;
+  // The other kinds have no weeks A and B.
+  const anchorDate = (kind === 'alternating' && input.anchorDate) || null;
   assertYearOpen(db, yearId);
   if (kind === 'alternating' && !anchorDate)
     throw new FamilyError('An alternating pattern needs the date week A starts.');

@@ -64,12 +64,20 @@ describe('the door', () => {
   });
 
   it.each([
-    storageError('CHECK constraint failed: start_date < end_date', 'SQLITE_CONSTRAINT_CHECK'),
+    new Error('CHECK constraint failed: start_date < end_date'),
     storageError('database or disk is full', 'SQLITE_FULL'),
     storageError('near "FORM": syntax error', 'SQLITE_ERROR'),
     new RosterError('The import stopped: database is locked'),
   ])('keeps “%s” in the log', async (error) => {
     expect(await sentenceAfter(error)).toMatch(/^Orvane could not save that/);
+    expect(logged()).toContain(`withheld from the screen: ${error.message}`);
+  });
+
+  it('sends nobody to a backup when a rule of the tables refused a write', async () => {
+    const error = storageError('FOREIGN KEY constraint failed', 'SQLITE_CONSTRAINT_FOREIGNKEY');
+    expect(await sentenceAfter(error)).toMatch(
+      /^That does not go with what is on file, so nothing was changed/,
+    );
     expect(logged()).toContain(`withheld from the screen: ${error.message}`);
   });
 

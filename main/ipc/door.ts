@@ -45,15 +45,21 @@ const STORAGE_TEXT =
 const STORAGE_FAILED =
   'Orvane could not save that, and the reason it gave is not something this screen can explain. Nothing was changed. If it keeps happening, note what you were doing and restore from a backup if anything looks wrong.';
 
+/** A rule of the tables kept something out. All is well with the data, so nobody is sent to a backup. */
+const AGAINST_A_RULE =
+  'That does not go with what is on file, so nothing was changed. Something it belongs to may have been removed, or its name may be taken already.';
+
 /** The sentence for the screen. What the storage engine says in its own words stays in the log. */
 export function teacherFacingError(channel: string, error: unknown): string {
   if (!isStorageText(error)) return diskFault(error) ?? messageOf(error);
   console.error(`[ipc] ${channel} raised storage text, withheld from the screen: ${messageOf(error)}`);
-  return STORAGE_FAILED;
+  return codeOf(error).startsWith('SQLITE_CONSTRAINT') ? AGAINST_A_RULE : STORAGE_FAILED;
 }
 
+const codeOf = (error: unknown) => (error instanceof Error && 'code' in error ? String(error.code) : '');
+
 function isStorageText(error: unknown): boolean {
-  const code = error instanceof Error && 'code' in error ? String(error.code) : '';
+  const code = codeOf(error);
   // What a trigger of our own raises is a sentence for the teacher.
   const fromEngine = code.startsWith('SQLITE_') && code !== 'SQLITE_CONSTRAINT_TRIGGER';
   return fromEngine || STORAGE_TEXT.test(messageOf(error));

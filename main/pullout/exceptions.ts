@@ -27,12 +27,22 @@ const NOT_GIVEN: Fields = {
   note: null,
 };
 
+/** What a reason of each kind says. Anything else that a request holds is none of it. */
+const SAYS: Record<PulloutException['kind'], (keyof Fields)[]> = {
+  cancel: ['onDate'],
+  move: ['onDate', 'newDate', 'newStart', 'newEnd'],
+  pause: ['fromDate', 'untilDate'],
+  alternate: ['anchorDate', 'parity'],
+};
+
 export function addException(
   db: Db,
   yearId: string,
   { kind, ...given }: Pick<PulloutException, 'kind'> & Partial<Fields>,
 ): string {
-  const exception = withChanges(NOT_GIVEN, given);
+  const said = ['serviceId', 'groupId', 'note', ...SAYS[kind]];
+  const fields = Object.entries(given).filter(([name]) => said.includes(name));
+  const exception = withChanges<Fields>(NOT_GIVEN, Object.fromEntries(fields));
   const { serviceId, groupId, newDate, note } = exception;
   const owner = serviceId ?? groupId;
   if (owner === null || (serviceId !== null && groupId !== null))

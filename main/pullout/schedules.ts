@@ -11,7 +11,7 @@ import { addDays } from '#shared/time';
 import { type Owned, ownedBy } from '../db/rows';
 import { type Db, sql } from '../db/sql';
 import { goesByNames, resolveCanonical } from '../roster';
-import { cycleDefinition, schoolDayChecker } from '../schedule';
+import { cycleDefinition, schoolDayChecker, withinYear } from '../schedule';
 
 /** Reads a year's services and groups whole, and hands them to the generator. */
 
@@ -102,8 +102,9 @@ export function schedulesForStudent(db: Db, yearId: string, studentId: string): 
 export function calendarFor(db: Db, yearId: string, from: string, to: string): PulloutCalendar {
   const isSchoolDay = schoolDayChecker(db, yearId);
   const cycle = cycleDefinition(db, yearId);
-  const positions =
-    cycle && mapCycleDays(cycle, addDays(from, -MOVE_REACH_DAYS), addDays(to, MOVE_REACH_DAYS), isSchoolDay);
+  const reach = { from: addDays(from, -MOVE_REACH_DAYS), to: addDays(to, MOVE_REACH_DAYS) };
+  const taught = withinYear(db, yearId, reach);
+  const positions = cycle && mapCycleDays(cycle, taught.from, taught.to, isSchoolDay);
   return { isSchoolDay, cycleDayOf: (date) => positions?.get(date)?.cycleDayId ?? null };
 }
 

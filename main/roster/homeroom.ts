@@ -20,15 +20,27 @@ export function designateHomeroom(db: Db, enrollmentId: string, enrollment: Enro
      WHERE student_id = :studentId AND year_id = :yearId
        AND start_date <= :joinDate AND (end_date IS NULL OR end_date >= :joinDate)`,
   ).get(enrollment);
-  if (!covered) designate(db, enrollmentId, enrollment);
+  if (covered) return;
+  // One that begins later stays, and this one fills the time before it.
+  const next = sql<{ start_date: string }>(
+    db,
+    `SELECT start_date FROM homeroom_designation WHERE student_id = :studentId AND start_date > :joinDate
+     ORDER BY start_date LIMIT 1`,
+  ).get(enrollment);
+  designate(db, enrollmentId, enrollment, next && previousDate(next.start_date));
 }
 
-function designate(db: Db, enrollmentId: string, enrollment: Enrollment): void {
+function designate(
+  db: Db,
+  enrollmentId: string,
+  enrollment: Enrollment,
+  lastDay: string | null = null,
+): void {
   sql(
     db,
-    `INSERT INTO homeroom_designation (id, student_id, enrollment_id, section_id, year_id, start_date, created_at, updated_at)
-     VALUES (:id, :studentId, :enrollmentId, :sectionId, :yearId, :joinDate, :now, :now)`,
-  ).run({ ...enrollment, id: randomUUID(), enrollmentId, now: nowIso() });
+    `INSERT INTO homeroom_designation (id, student_id, enrollment_id, section_id, year_id, start_date, end_date, created_at, updated_at)
+     VALUES (:id, :studentId, :enrollmentId, :sectionId, :yearId, :joinDate, :lastDay, :now, :now)`,
+  ).run({ ...enrollment, id: randomUUID(), enrollmentId, lastDay, now: nowIso() });
 }
 
 /** No screen lists a removed class, so a homeroom left there keeps the child from ever being marked. */

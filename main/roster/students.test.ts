@@ -145,6 +145,13 @@ describe('the homeroom', () => {
     });
     enrollStudent(db, { studentId: ana, sectionId: other.id, yearId: room.yearId, joinDate: '2026-10-05' });
     expect(homerooms(ana)).toEqual([[room.sectionId, '2026-09-01', null]]);
+
+    // In August, when the first one has not begun.
+    enrollStudent(db, { studentId: ana, sectionId: other.id, yearId: room.yearId, joinDate: '2026-08-20' });
+    expect(homerooms(ana)).toEqual([
+      [other.id, '2026-08-20', '2026-08-31'],
+      [room.sectionId, '2026-09-01', null],
+    ]);
   });
 
   it('moves when the class that held it was removed, also for a child who was in the new one already', () => {

@@ -5,7 +5,7 @@ import { type Db, sql } from '../db/sql';
 import { listEvents } from './events';
 import { BLOCK_COLUMNS, SPECIAL_COLUMNS } from './items';
 import { oneOffDays } from './one-off-days';
-import { cycleDefinition, schoolDayChecker } from './school-days';
+import { cycleDefinition, schoolDayChecker, withinYear } from './school-days';
 
 const NO_TIMETABLE = {
   cycleDayId: null,
@@ -39,7 +39,8 @@ export function resolveRange(
 ): ResolvedDay[] {
   const isSchoolDay = schoolDayChecker(db, yearId);
   const cycle = cycleDefinition(db, yearId);
-  const positions = cycle && mapCycleDays(cycle, from, to, isSchoolDay);
+  const taught = withinYear(db, yearId, { from, to });
+  const positions = cycle && mapCycleDays(cycle, taught.from, taught.to, isSchoolDay);
   const events = inScope(listEvents(db, yearId, from, to), sectionId);
   const oneOffs = oneOffDays(db, yearId, sectionId);
   const { templates, assigned, blocks, specials } = readTimetable(db, yearId);

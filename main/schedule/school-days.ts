@@ -61,3 +61,9 @@ export function cycleDefinition(db: Db, yearId: string): CycleDefinition | undef
   validateCycle(cycle);
   return cycle;
 }
+
+/** What of a range lies in the school year. A date of another century would be reached day by day. */
+export function withinYear(db: Db, yearId: string, { from, to }: DateRange): DateRange {
+  const year = yearBounds(db, yearId) ?? { from, to: '' };
+  return { from: from < year.from ? year.from : from, to: to > year.to ? year.to : to };
+}

@@ -13,6 +13,7 @@ import { classRoll, healthFlagsOf, studentNames, studentPhotos } from '../roster
 import { accommodationsOf } from './accommodations';
 import { designatedChildren } from './caseload';
 import { designationsOf } from './designations';
+import { SupportError } from './error';
 import { serviceMinutesOf } from './service-minutes';
 
 export const BINDER_HANDLING =
@@ -69,7 +70,7 @@ function cardsFor(db: Db, studentIds: string[], asOf: string, blobs: BlobStore |
 
   return studentIds.map((id) => {
     const student = students.get(id);
-    if (!student) throw new Error('That student no longer exists.');
+    if (!student) throw new SupportError('That student no longer exists.');
     const designations = designationsFor(id);
     return {
       id,

@@ -56,6 +56,17 @@ describe('a school year', () => {
     expect(() => assertYearOpen(db, year.id)).toThrow('The 2026–27 school year has been removed.');
   });
 
+  it('is refused when a slip makes it three days or a century long', () => {
+    for (const endDate of ['2026-09-04', '2127-06-30'])
+      expect(() => createYear(db, { ...schoolYear, endDate })).toThrow(
+        `No school year runs from 2026-09-01 to`,
+      );
+    const { id: yearId } = createYear(db, schoolYear);
+    expect(() => updateYear(db, { yearId, startDate: '1926-09-01' })).toThrow(
+      'Check its first and last day.',
+    );
+  });
+
   it('refuses every write once it is closed, and makes room for the next one', () => {
     const { yearId, sectionId, periodId } = classroom(db);
     closeYear(db, yearId);

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { weekIndex } from '#shared/groups/jobs';
-import { nowIso } from '#shared/time';
+import { daysBetween, nowIso } from '#shared/time';
 import type { Removal, SchoolYear, YearCorrectionResult } from '#shared/year/replies';
 import {
   defaultQuarters,
@@ -46,9 +46,23 @@ export interface NewYear {
   gradingPeriods?: PeriodShape[];
 }
 
+/** Fewer days have no four quarters in them. */
+const SHORTEST_DAYS = 4;
+const LONGEST_DAYS = 2 * 366;
+
+/** A slip in the month or the century. */
+function assertLikely(startDate: string, endDate: string): void {
+  const days = daysBetween(startDate, endDate);
+  if (days < SHORTEST_DAYS || days > LONGEST_DAYS)
+    throw new YearRuleRefused(
+      `No school year runs from ${startDate} to ${endDate}. Check its first and last day.`,
+    );
+}
+
 export function createYear(db: Db, { label, startDate, endDate, gradingPeriods }: NewYear): SchoolYear {
   const problem = validateYearDates(startDate, endDate);
   if (problem) throw new YearRuleRefused(problem);
+  assertLikely(startDate, endDate);
   if (!label.trim()) throw new YearRuleRefused('Give the school year a name.');
   const current = activeYear(db);
   if (current)
@@ -91,11 +105,12 @@ export function updateYear(db: Db, correction: YearCorrection): YearCorrectionRe
   if (!label.trim()) throw new YearRuleRefused('Give the school year a name.');
   const problem = validateYearDates(startDate, endDate);
   if (problem) throw new YearRuleRefused(problem);
+  const datesMoved = startDate !== year.start_date || endDate !== year.end_date;
+  if (datesMoved) assertLikely(startDate, endDate);
   if (labelTaken(db, label, year.id))
     throw new YearRuleRefused(`There is already a school year called ${label}.`);
 
   const periods = listPeriods(db, year.id);
-  const datesMoved = startDate !== year.start_date || endDate !== year.end_date;
   const quartersReseeded = datesMoved && quartersMatchDefaults(periods.map(toShape), toShape(year));
 
   return inTransaction(db, () => {

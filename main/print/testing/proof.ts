@@ -7,7 +7,7 @@ import { state } from '../../state';
 import { registry } from '../catalogue';
 import type { DocumentParams } from '../document';
 
-const SECRET = 'Stays in the program.';
+export const SECRET = 'Stays in the program.';
 
 /** The never-exported texts. Attached files and unconverted behavior texts cannot be written over. */
 const KEPT = [
@@ -47,24 +47,42 @@ export function provenDocument<T extends TemplateId>(
   templateId: T,
   params: DocumentParams,
 ): DocumentData<T> {
-  state.db = db;
-  const document = withSecrets(db, templateId, () => buildPrintPayload(templateId, params));
-  enforceExportPayload(registry, templateId, document.payload, { strict: true });
+  return provenDocuments(db, templateId, [params])[0] as DocumentData<T>;
+}
 
-  if (JSON.stringify(document).includes(SECRET)) {
-    throw new Error(`"${templateId}" carries a text that stays in the program: ${JSON.stringify(document)}`);
+/** The same for several requests at once. */
+export function provenDocuments<T extends TemplateId>(
+  db: Db,
+  templateId: T,
+  requests: readonly DocumentParams[],
+): DocumentData<T>[] {
+  state.db = db;
+  const documents = withSecrets(db, templateId, () =>
+    requests.map((params) => buildPrintPayload(templateId, params)),
+  );
+  for (const document of documents) {
+    enforceExportPayload(registry, templateId, document.payload, { strict: true });
+    if (JSON.stringify(document).includes(SECRET))
+      throw new Error(
+        `"${templateId}" carries a text that stays in the program: ${JSON.stringify(document)}`,
+      );
   }
-  return document as DocumentData<T>;
+  return documents as DocumentData<T>[];
 }
 
 function withSecrets<T>(db: Db, templateId: TemplateId, build: () => T): T {
   db.exec('SAVEPOINT proof');
   try {
-    for (const place of KEPT) db.prepare(`UPDATE ${place}`).run(SECRET);
+    writeSecrets(db);
     // Marked for substitutes or not, it is what these documents are for.
     if (!isGroupAllowed(templateId, 'SUP-D')) db.prepare(`UPDATE ${UNMARKED}`).run(SECRET);
     return build();
   } finally {
     db.exec('ROLLBACK TO proof; RELEASE proof');
   }
+}
+
+/** Over all texts that no document and no export ever carries. */
+export function writeSecrets(db: Db): void {
+  for (const place of KEPT) db.prepare(`UPDATE ${place}`).run(SECRET);
 }
