@@ -50,6 +50,8 @@ export interface StartOptions {
   sample?: Size;
   /** The desktop's key store stays locked. It has to be there already. */
   keysLocked?: boolean;
+  /** Where the built program lies; otherwise in this project. */
+  program?: string;
   /** Lets the program start undisturbed for so long before the test takes hold of its window. */
   undisturbedMs?: number;
 }
@@ -63,13 +65,14 @@ export async function startProgram({
   from,
   sample,
   keysLocked = false,
+  program = '.',
   undisturbedMs = 0,
 }: StartOptions = {}): Promise<Program> {
   const home = given ?? mkdtempSync(join(tmpdir(), 'orvane-home-'));
   if (from) cpSync(from, home, { recursive: true });
   const session = await startSession(home, keysLocked);
   // Tests and benches run in the project's folder.
-  const launch = resolve('dist/testing/launch.js');
+  const launch = resolve(program, 'dist/testing/launch.js');
   // Without certificates, as `npm start` runs it.
   const place = { ...session.env, NODE_EXTRA_CA_CERTS: undefined, ORV_DATA_DIR: join(home, 'data') };
   const clock = sample && (await makeSampleHome(sample, place));

@@ -73,12 +73,16 @@ export function listForms(db: Db, yearId: string, day: string, sectionId?: strin
     .sort(byUrgency);
 }
 
-/** How many of them `listForms` calls overdue. It is asked at every switch of screen, so nothing else is read. */
+/**
+ * How many of them `listForms` calls overdue. It is asked at every switch of screen, so each form is read only as far
+ * as the first child who owes it.
+ */
 export function overdueCount(db: Db, yearId: string, day: string): number {
   const counted = sql<{ count: number }>(
     db,
-    `SELECT count(DISTINCT form.id) AS count
-     ${LISTED} AND form.year_id = :yearId AND due_date < :day AND ${STATUS} = 'outstanding'`,
+    `SELECT count(*) AS count FROM form AS late
+     WHERE year_id = :yearId AND due_date < :day
+       AND EXISTS (SELECT 1 ${LISTED} AND form.id = late.id AND ${STATUS} = 'outstanding')`,
   ).get({ yearId, day, asOf: null });
   return counted?.count ?? 0;
 }

@@ -36,7 +36,7 @@ export function schedulesFor(db: Db, yearId: string): PulloutSchedule[] {
   const read = <Row>(query: string) => sql<Row>(db, query).all({ yearId });
   const live = 'year_id = :yearId AND voided_at IS NULL';
   // What a removed child had stays on file, for the day they are brought back.
-  const onTheRoster = 'student_id IN (SELECT id FROM student WHERE voided_at IS NULL)';
+  const onTheRoster = 'EXISTS (SELECT 1 FROM student WHERE id = student_id AND voided_at IS NULL)';
   const services = read<Terms & { id: string; studentId: string }>(
     `SELECT id, student_id AS studentId, ${TERM_COLUMNS} FROM service
      WHERE ${live} AND ${onTheRoster} ORDER BY rowid`,

@@ -24,7 +24,7 @@ export function designatedChildren(db: Db, yearId: string, today = todayIso()) {
               (SELECT name FROM enrolled JOIN section ON section.id = section_id
                WHERE student_id = student.id ORDER BY year_id = :yearId DESC, join_date DESC LIMIT 1)) AS classes
      FROM student
-     WHERE voided_at IS NULL AND id IN (SELECT student_id FROM enrolled)
+     WHERE voided_at IS NULL AND EXISTS (SELECT 1 FROM enrolled WHERE student_id = student.id)
        AND id IN (SELECT student_id FROM support_designation WHERE year_id = :yearId AND voided_at IS NULL)
      ORDER BY last_name, first_name, id`,
   ).all({ yearId, today });

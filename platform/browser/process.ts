@@ -52,7 +52,10 @@ export function ownSwitches(): Switches {
     .add(
       'disable-features',
       'CalculateNativeWinOcclusion,Translate,OptimizationHints,AutofillServerCommunication',
-    );
+    )
+    // Two processes less to start: a page held in reserve, and one for a network that nothing here uses.
+    .add('disable-features', 'SpareRendererForSitePerProcess')
+    .add('enable-features', 'NetworkServiceInProcess2');
   // The browser refuses its sandbox to root, which only a container has a reason to be.
   if (process.getuid?.() === 0) switches.add('no-sandbox');
   return switches;

@@ -1,4 +1,4 @@
-import { Activity, type KeyboardEvent, type ReactNode } from 'react';
+import { Activity, type KeyboardEvent, type ReactNode, useRef } from 'react';
 
 interface TabsProps<Key extends string> {
   /** What the tabs choose, for a screen reader. */
@@ -22,9 +22,14 @@ interface TabPanelsProps<Key extends string> extends Pick<TabsProps<Key>, 'tabs'
   shown: Readonly<Record<Key, ReactNode>>;
 }
 
-/** What each tab shows. Out of sight it keeps what was typed into it; back in sight it asks again what is out of date. */
+/**
+ * What each tab shows, drawn when it is first chosen. Out of sight it keeps what was typed into it; back in sight it asks
+ * again what is out of date.
+ */
 export function TabPanels<Key extends string>({ tabs, chosen, shown }: TabPanelsProps<Key>) {
-  return tabs.map(({ key, label }) => (
+  const drawn = useRef(new Set<Key>()).current.add(chosen);
+  const panels = tabs.filter(({ key }) => drawn.has(key));
+  return panels.map(({ key, label }) => (
     <Activity key={key} mode={key === chosen ? 'visible' : 'hidden'}>
       <div className="stack" role="tabpanel" aria-label={label}>
         {shown[key]}
