@@ -168,7 +168,7 @@ function EntryText({ entry, studentId, roster }: Shown) {
       <p>
         <b>{entry.kind === 'positive' ? 'Recognition' : 'Incident'}</b>
         {entry.severity && ` · ${BEHAVIOR_SEVERITY_WORDS[entry.severity]}`}
-        {` · ${entry.categoryName}`}
+        {entry.categoryName && ` · ${entry.categoryName}`}
       </p>
       <p className="hint">
         {[occurredText(entry.occurred_at), later, entry.location].filter(Boolean).join(' · ')}

@@ -1,5 +1,6 @@
 import './conferences.css';
 import { useState } from 'react';
+import { flushSync } from 'react-dom';
 import { IPC } from '#shared/ipc/channels';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
 import { ChoiceField } from '../common/fields';
@@ -55,6 +56,11 @@ function ConferencesOfYear({ yearId, where }: { yearId: string; where: YearAndCl
     setChosenRound('');
     focusById('new-round-name');
   };
+  const addTimes = () => {
+    // A field that is not to be seen yet takes no focus.
+    flushSync(() => setTab('times'));
+    focusById('round-times-day');
+  };
   const booked = appointments.data?.appointments;
   const students = useSteady(notBooked)?.students;
 
@@ -67,7 +73,7 @@ function ConferencesOfYear({ yearId, where }: { yearId: string; where: YearAndCl
         appointments={booked}
         notBooked={students}
         told={told}
-        onAddTimes={() => setTab('times')}
+        onAddTimes={addTimes}
       />
     ),
     times: <RoundTimes {...view} />,

@@ -10,7 +10,7 @@ import { EntryForm } from '../common/entry-form';
 import { Notice } from '../common/notice';
 import type { Press } from '../common/press';
 import { RecordRow } from '../common/record-row';
-import { addPeriodRefusal } from './sentences';
+import { addPeriodRefusal, changedDate } from './sentences';
 import { EMPTY_SPAN, SpanFields } from './span-fields';
 
 interface GradingPeriodsProps {
@@ -163,7 +163,9 @@ function CorrectPeriod({ stored, year, others, onClose, actions }: CorrectPeriod
     <EntryForm
       inCard
       title={`Correct ${period.label}`}
-      refusal={wrong ? { sentence: wrong, focus: 'correct-period-start' } : null}
+      refusal={
+        wrong ? { sentence: wrong, focus: `correct-period-${changedDate(period, toShape(stored))}` } : null
+      }
       confirm="Save the grading period"
       busy={busy(where)}
       afterPress={answerFor(where)}

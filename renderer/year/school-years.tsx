@@ -9,7 +9,7 @@ import { EntryForm } from '../common/entry-form';
 import { FIELD, focusById } from '../common/focus';
 import type { Press } from '../common/press';
 import { RecordRow } from '../common/record-row';
-import { addYearRefusal, yearCorrected } from './sentences';
+import { addYearRefusal, changedDate, yearCorrected } from './sentences';
 import { EMPTY_SPAN, SpanFields } from './span-fields';
 
 export function SchoolYears({ years, actions }: { years: SchoolYear[]; actions: Press }) {
@@ -83,7 +83,9 @@ function CorrectYear({ stored, onClose, actions: { press, answerFor, busy } }: C
     <EntryForm
       inCard
       title={`Correct ${year.label}`}
-      refusal={wrong ? { sentence: wrong, focus: 'correct-year-start' } : null}
+      refusal={
+        wrong ? { sentence: wrong, focus: `correct-year-${changedDate(year, toShape(stored))}` } : null
+      }
       confirm="Save the year"
       busy={busy(where)}
       afterPress={answerFor(where)}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { SchoolYear } from '#shared/year/replies';
-import { addPeriodRefusal, addYearRefusal, classFormRefusal, yearCorrected } from './sentences';
+import { addPeriodRefusal, addYearRefusal, changedDate, classFormRefusal, yearCorrected } from './sentences';
 
 const YEAR = { label: '2026–27', startDate: '2026-09-01', endDate: '2027-06-30' };
 
@@ -30,6 +30,11 @@ test('complete forms are held to the rules of the year', () => {
 
   const period = { label: 'Summer', startDate: '2027-06-01', endDate: '2027-07-31' };
   expect(addPeriodRefusal(period, YEAR, [])?.sentence).toContain('has to sit inside the school year');
+});
+
+test('a refused correction leads to the date that was changed', () => {
+  expect(changedDate({ ...YEAR, endDate: '2026-08-01' }, YEAR)).toBe('end');
+  expect(changedDate({ ...YEAR, startDate: '2027-08-01' }, YEAR)).toBe('start');
 });
 
 test('a corrected year says what moved with it and what did not', () => {

@@ -42,6 +42,10 @@ export function addPeriodRefusal(
   return incomplete ?? (wrong ? { sentence: wrong, focus: 'add-period-end' } : null);
 }
 
+/** Where dates that were corrected went wrong: in the one that she changed. */
+export const changedDate = (now: DateSpan, before: DateSpan) =>
+  now.startDate === before.startDate ? 'end' : 'start';
+
 export function classFormRefusal({ name, gradeLevel }: { name: string; gradeLevel: string }) {
   return stillNeeds('This class', [
     { missing: blank(name), words: 'a name', field: FIELD.className },

@@ -31,7 +31,7 @@ it('prints an incident in full, other children as initials, and withholds what n
     'School records document',
     'Occurred|2026-09-21 at 14:05|',
     expect.stringContaining(`Written up|${written}`),
-    'Category||',
+    'Category|Uncategorised|',
     'Severity|Office referral|',
     'Location|Not recorded|',
     'Class context|Room 12|',

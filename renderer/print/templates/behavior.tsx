@@ -38,7 +38,7 @@ export function IncidentReport({ payload, params }: Printed<'incident-report'>) 
         rows={[
           ['Occurred', occurredText(incident.occurredAt)],
           ['Written up', `${occurredText(incident.recordedAt)}${loggedLater ? ` (${loggedLater})` : ''}`],
-          ['Category', incident.category],
+          ['Category', incident.category || 'Uncategorised'],
           severity && ['Severity', severityWord(severity)],
           ['Location', incident.location || 'Not recorded'],
           ['Class context', incident.sectionContext],
