@@ -30,7 +30,7 @@ for (const id of [survivorId, mergedId])
   for (const { table, column } of relationships) {
     const [another] = [survivorId, mergedId].filter((other) => other !== id);
     const take = `UPDATE OR IGNORE "${table}" SET "${column}" = :id WHERE rowid IN
-      (SELECT rowid FROM "${table}" WHERE "${column}" NOT IN (:id, :another) LIMIT 1)
+      (SELECT rowid FROM "${table}" WHERE "${column}" NOT IN (:id, :another) ORDER BY rowid LIMIT 1)
       AND NOT EXISTS (SELECT 1 FROM "${table}" WHERE "${column}" = :id)`;
     db.prepare(take).run({ id, another });
   }
@@ -88,8 +88,13 @@ it('every screen and every paper then shows one child', async () => {
     const { reply, wrote } = await tryOut(db, channel, payload && JSON.parse(payload));
     if (!wrote) shown.push([channel, reply]);
   }
-  for (const templateId of TEMPLATES)
-    shown.push([templateId, buildPrintPayload(templateId, paperParams(db, survivorId)).payload]);
+  const params = paperParams(db, survivorId);
+  ask('conference:save-prep', {
+    roundId: params.roundId ?? '',
+    studentId: survivorId,
+    includeSupportDetail: true,
+  });
+  for (const templateId of TEMPLATES) shown.push([templateId, buildPrintPayload(templateId, params).payload]);
 
   for (const [where, content] of shown) {
     expect(JSON.stringify(content) ?? '', where).not.toContain('Twin');

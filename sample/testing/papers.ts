@@ -8,14 +8,16 @@ export const TEMPLATES = registry.list().map(({ templateId }) => templateId as T
 /** Everything that any paper of the sample class can be asked for by, about one child wherever it is about one. */
 export function paperParams(db: Db, studentId: string): DocumentParams {
   const one = (query: string) => db.prepare(query).pluck().get({ studentId }) as string;
+  // Ids are random, and without an order the first row would be another one each time.
+  const first = (table: string) => one(`SELECT id FROM "${table}" ORDER BY rowid`);
   return {
     studentId,
-    yearId: one('SELECT id FROM school_year'),
-    sectionId: one('SELECT id FROM section'),
-    subjectId: one('SELECT id FROM subject'),
+    yearId: first('school_year'),
+    sectionId: first('section'),
+    subjectId: first('subject'),
     gradingPeriodId: one('SELECT id FROM grading_period ORDER BY start_date'),
-    from: one('SELECT start_date FROM school_year'),
-    to: one('SELECT end_date FROM school_year'),
+    from: one('SELECT start_date FROM school_year ORDER BY rowid'),
+    to: one('SELECT end_date FROM school_year ORDER BY rowid'),
     asOf: '2026-10-14',
     week: '6',
     toWeek: '8',
@@ -26,11 +28,11 @@ export function paperParams(db: Db, studentId: string): DocumentParams {
        ORDER BY id IN (SELECT entry_id FROM behavior_entry_student WHERE student_id = :studentId) DESC, rowid`,
     ),
     appointmentId: one('SELECT id FROM conference_appointment ORDER BY student_id = :studentId DESC, rowid'),
-    roundId: one('SELECT id FROM conference_round'),
-    groupSetId: one('SELECT id FROM group_set'),
-    chartId: one('SELECT id FROM seating_chart'),
-    formId: one('SELECT id FROM form'),
-    collectionId: one('SELECT id FROM money_collection'),
-    depositId: one('SELECT id FROM money_deposit'),
+    roundId: first('conference_round'),
+    groupSetId: first('group_set'),
+    chartId: first('seating_chart'),
+    formId: first('form'),
+    collectionId: first('money_collection'),
+    depositId: first('money_deposit'),
   };
 }
