@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core';
 import type { Channel } from '#shared/ipc/channels';
 import type { Payload, Reply } from '#shared/ipc/contract';
 import { type Program, startProgram } from '../e2e/harness';
+import { accessibilityFaults } from '../renderer/testing/accessibility';
 
 /** `npm run look`: pictures of the program in its sample year. `scripts/look.mjs` says how to ask for them. */
 
@@ -20,6 +21,7 @@ const { values: wish, positionals } = parseArgs({
     dark: { type: 'boolean', default: false },
     size: { type: 'string', default: '1280x860' },
     every: { type: 'boolean' },
+    empty: { type: 'boolean' },
     paper: { type: 'string' },
   },
 });
@@ -27,8 +29,8 @@ const VIEWS: [View, ...View[]] = wish.every
   ? [
       { size: '1024x700', dark: false },
       { size: '1024x700', dark: true },
-      { size: '1600x1000', dark: false },
-      { size: '1600x1000', dark: true },
+      { size: '1920x1080', dark: false },
+      { size: '1920x1080', dark: true },
     ]
   : [{ size: wish.size, dark: wish.dark }];
 const FOLDER = resolve('screens');
@@ -55,8 +57,18 @@ async function drawScreens([screen = 'roster', ...steps]: string[]): Promise<str
       await page.screenshot({ path, animations: 'disabled' });
       pictures.push(path);
     }
+    pictures.push(...(await accessibilityFaults(page)).map((fault) => `${name}: ${fault}`));
   }
   return pictures;
+}
+
+/** First run, without its screens. */
+async function startEmpty(): Promise<Program> {
+  const program = await startProgram();
+  await ask(program, 'firstrun:create', { passphrase: 'a window seat by the radiator' });
+  await ask(program, 'firstrun:acknowledge-card', { acknowledged: true, withoutPrinting: true });
+  await program.page.reload();
+  return program;
 }
 
 async function show(page: Page, { dark, size }: View): Promise<void> {
@@ -190,7 +202,7 @@ function fileName(...words: string[]): string {
 }
 
 mkdirSync(FOLDER, { recursive: true });
-const program = await startProgram({ sample: 'looking' });
+const program = await (wish.empty ? startEmpty() : startProgram({ sample: 'looking' }));
 try {
   const pictures = wish.paper ? await drawPaper(wish.paper, positionals) : await drawScreens(positionals);
   console.log(pictures.join('\n'));
