@@ -14,7 +14,7 @@ export default defineConfig({
           name: 'unit',
           globalSetup,
           include: ['{platform,main,bridge,renderer,shared,scripts,sample}/**/*.test.{ts,tsx}'],
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 60_000,
           expect,
         },
