@@ -33,8 +33,9 @@ export function incidentReportData(db: Db, entryId: string): DocumentData<'incid
   const records = studentRecords(db, ids);
   const students = ids.flatMap((id) => records.get(id) ?? []);
   const sectionContext = entry.section_id === null ? UNASSIGNED_LABEL : sectionName(db, entry.section_id);
-  // Nobody was asked about names in the reason when it was written.
-  const reasonNames = hasPlainNames(entry.void_reason ?? '', gate.roster, { excludeStudentIds: ids });
+  // Nobody was asked about names when these were written.
+  const withoutNames = (typed: string | null) =>
+    hasPlainNames(typed ?? '', gate.roster, { excludeStudentIds: ids }) ? WITHHELD_TEXT : typed;
   return {
     payload: {
       'ID-GN': students.map(goesBy),
@@ -45,10 +46,10 @@ export function incidentReportData(db: Db, entryId: string): DocumentData<'incid
         loggedLater: loggedLaterBadge(entry.occurred_at, entry.recorded_at),
         category: entry.categoryName,
         severity: entry.severity,
-        location: entry.location,
+        location: withoutNames(entry.location),
         sectionContext,
         voided: entry.voided_at !== null,
-        voidReason: reasonNames ? WITHHELD_TEXT : entry.void_reason,
+        voidReason: withoutNames(entry.void_reason),
         narrative: gate.text(entry, entry.narrative),
         actionTaken: gate.text(entry, entry.actionTaken),
         involvement: entry.students.map(({ studentId, involvementNote, parentContacted }) => {

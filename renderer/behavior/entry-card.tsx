@@ -71,7 +71,12 @@ export function BehaviorEntryCard({ entry: listed, studentId, roster, onVoided }
       <div className="paper-row">
         <ReasonLineToolbar>
           {!entry.voided_at && !correcting && (
-            <button type="button" className="btn" onClick={() => setCorrecting(true)}>
+            <button
+              type="button"
+              className="btn"
+              id={`correct-${entry.id}`}
+              onClick={() => setCorrecting(true)}
+            >
               Correct this entry…
             </button>
           )}

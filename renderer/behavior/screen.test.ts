@@ -137,7 +137,9 @@ test('corrects an entry part by part, sends none of them twice, and voids it wit
   await page.getByRole('tab', { name: 'Behavior' }).click();
   await sees('1 incident · 0 recognitions recorded this year.');
 
-  await button('Correct this entry…').click();
+  await button('Correct this entry…').press('Enter');
+  await page.keyboard.press('Escape');
+  await page.locator(':focus', { hasText: 'Correct this entry…' }).press('Enter');
   await button('Save the correction').click();
   await sees('Nothing is different yet.');
   await field('Location').fill('Hallway');

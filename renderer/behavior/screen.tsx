@@ -25,7 +25,7 @@ export function BehaviorPatterns() {
         )}
       </header>
       <div className="stack">
-        {!yearId && !years.loading && <p className="card">Add a school year before logging behavior.</p>}
+        {!yearId && !years.loading && <Notice kind="warn">Add a school year before logging behavior.</Notice>}
         {patterns.error && <Notice kind="error">{patterns.error}</Notice>}
         {yearId && !patterns.data && !patterns.error && <Waiting>Loading…</Waiting>}
         {patterns.data?.overall.total === 0 && (

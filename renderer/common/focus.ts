@@ -29,7 +29,9 @@ export function goOnFrom(place: HTMLElement, options?: FocusOptions): void {
 export function focusHeading(before = document.activeElement, triesLeft = 120): void {
   const { activeElement, body } = document;
   if (activeElement !== before && activeElement !== body) return;
-  const heading = document.querySelector<HTMLElement>('main h1');
+  // What was opened from a list stands beside its hidden heading.
+  const headings = [...document.querySelectorAll<HTMLElement>('main h1')];
+  const heading = headings.find((each) => each.checkVisibility());
   // When the program starts nobody has used a key yet, so there is no ring to show.
   if (heading) goOnFrom(heading, before === body ? { focusVisible: false } : {});
   // One that is not to be seen yet does not take it.

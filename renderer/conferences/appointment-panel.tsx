@@ -7,6 +7,8 @@ import {
 } from '#shared/conferences/kinds';
 import type { Appointment } from '#shared/conferences/replies';
 import { IPC } from '#shared/ipc/channels';
+import { todayIso } from '#shared/time';
+import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { Chips } from '../common/chips';
 import { invokeMain } from '../common/client';
@@ -42,11 +44,13 @@ const told = (status: ClosingStatus) =>
 /** Who comes to one conference, how and where, and what became of it. */
 export function AppointmentPanel(props: AppointmentPanelProps) {
   const { appointment, note, onNote, change, tell, reload, onClose } = props;
-  const { id: appointmentId, studentId, studentName, startsAt, recipients, interpreterState } = appointment;
+  const { id: appointmentId, studentId, studentName, startsAt, recipients } = appointment;
+  const { interpreterState, contactEntryId } = appointment;
   const adults = useLoad(IPC.familyAdults, { studentId });
   const { press, busy, answerFor } = usePress(reload);
   // A text is sent because she presses something else, which must not be busy by then.
   const texts = usePress<'location' | 'language'>(reload);
+  const { ask, panel: question } = useAskPanel(reload);
   const [suggested, setSuggested] = useState<string | null>(null);
   const [removing, setRemoving] = useState(false);
   const [reason, setReason] = useState('');
@@ -90,14 +94,32 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
       );
     });
 
-  const close = (status: ClosingStatus) =>
-    press(status, async () => {
-      await invokeMain(IPC.conferenceClose, {
-        appointmentId,
-        status,
-        ...(note.trim() && { outcomeNote: note }),
-      });
-      tell(told(status));
+  const close = async (status: ClosingStatus) => {
+    const day = startsAt?.slice(0, 10) ?? '';
+    if ((status === 'held' || status === 'no-show') && day > todayIso())
+      throw new Error(
+        `This conference is not until ${day}. If you have met already, log that on the child’s Family tab.`,
+      );
+    await invokeMain(IPC.conferenceClose, {
+      appointmentId,
+      status,
+      ...(note.trim() && { outcomeNote: note }),
+    });
+    tell(told(status));
+  };
+  /** Nothing stays in the contact log that did not happen. */
+  const takeBack = (entryId: string, status: ClosingStatus) =>
+    ask({
+      aria: 'Before taking back “Held”',
+      title: 'It was not held after all?',
+      keeps: 'The contact entry that “Held” filed stays on the record, marked removed.',
+      changes: ['It leaves the contact log, and no longer counts as contact with the family.'],
+      fields: [],
+      confirm: `Record it as ${status}`,
+      run: async () => {
+        await close(status);
+        await invokeMain(IPC.familyVoidContact, { entryId, reason: `Not held after all: ${status}.` });
+      },
     });
   const unbook = () =>
     press('unbook', () =>
@@ -212,7 +234,7 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
             reason={null}
             busy={busy()}
             afterPress={answerFor('held')}
-            onClick={() => close('held')}
+            onClick={() => press('held', () => close('held'))}
           >
             Held
           </ReasonedButton>
@@ -227,7 +249,9 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
               waitsForPress
               busy={busy()}
               afterPress={answerFor(status)}
-              onClick={() => close(status)}
+              onClick={() =>
+                contactEntryId ? takeBack(contactEntryId, status) : press(status, () => close(status))
+              }
             >
               {status}
             </ReasonedButton>
@@ -300,6 +324,7 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
           />
         </EntryForm>
       )}
+      {question}
     </section>
   );
 }

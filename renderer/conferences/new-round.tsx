@@ -1,5 +1,6 @@
 import type { Round } from '#shared/conferences/replies';
 import { IPC } from '#shared/ipc/channels';
+import type { SchoolYear } from '#shared/year/replies';
 import { invokeMain } from '../common/client';
 import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
@@ -10,18 +11,25 @@ import { usePress } from '../common/press';
 import { stillNeeds } from '../common/refusal';
 
 interface NewRoundProps {
-  yearId: string;
+  year: SchoolYear;
+  /** Back to the round that was on the screen, if there was one. */
+  onLeave: (() => void) | undefined;
   onCreated: (round: Round) => Promise<void>;
 }
 
 /** When the families come, and how the evenings are cut into slots. */
-export function NewRound({ yearId, onCreated }: NewRoundProps) {
+export function NewRound({ year, onLeave, onCreated }: NewRoundProps) {
   const { draft, field } = useDraft('new-round', { name: '', from: '', to: '', slot: '15', buffer: '0' });
   const { press, busy, answerFor } = usePress<'create'>();
+  /** A round keeps its dates for good, so a slip in the year is caught before. */
+  const otherYear = (date: string) =>
+    date && (date.slice(0, 4) < year.start_date.slice(0, 4) || date.slice(0, 4) > year.end_date.slice(0, 4))
+      ? `This school year runs from ${year.start_date} to ${year.end_date}. Check the year you typed.`
+      : null;
   const create = () =>
     press('create', async () => {
       const { round } = await invokeMain(IPC.conferenceCreateRound, {
-        yearId,
+        yearId: year.id,
         name: draft.name,
         fromDate: draft.from,
         toDate: draft.to,
@@ -43,6 +51,7 @@ export function NewRound({ yearId, onCreated }: NewRoundProps) {
       busy={busy()}
       afterPress={answerFor('create')}
       onSubmit={create}
+      opened={onLeave && { startAt: field('name').id, leave: 'Never mind', onLeave }}
     >
       <TextField
         label="Name"
@@ -51,8 +60,13 @@ export function NewRound({ yearId, onCreated }: NewRoundProps) {
         longest={limitsOf(IPC.conferenceCreateRound, 'name').longest}
       />
       <div className="field-row">
-        <DateField label="First day" {...field('from')} />
-        <DateField label="Last day" notBefore={field('from').id} {...field('to')} />
+        <DateField label="First day" fault={otherYear(draft.from)} {...field('from')} />
+        <DateField
+          label="Last day"
+          notBefore={field('from').id}
+          fault={otherYear(draft.to)}
+          {...field('to')}
+        />
       </div>
       <div className="field-row">
         <NumberField

@@ -31,7 +31,10 @@ export function PrepSheets({ appointments, ...view }: InRound & { appointments: 
         choose={CHOOSE}
         value={chosen}
         options={[...children].map(([value, label]) => ({ value, label }))}
-        onChange={setChosen}
+        onChange={(studentId) => {
+          view.tell(null);
+          setChosen(studentId);
+        }}
       />
       {prep.data && <PrepOfChild key={chosen} {...view} prep={prep.data.prep} onSaved={prep.reload} />}
     </section>

@@ -4,6 +4,7 @@ import { getPrep } from '../../main/conferences/prep';
 import { listRounds } from '../../main/conferences/rounds';
 import { recordSlipPrint } from '../../main/conferences/slips';
 import { THURSDAY, testConferences } from '../../main/conferences/testing';
+import { listContactEntries } from '../../main/family/contacts';
 import { accessibilityFaults } from '../testing/accessibility';
 import { closeBrowser, openPage } from '../testing/page';
 import { answersFrom } from '../testing/program';
@@ -17,6 +18,7 @@ async function openConferences(
   const { page } = await openPage('index', answersFrom(room.db), look);
   page.setDefaultTimeout(15_000);
   onTestFinished(() => page.context().close());
+  await page.clock.setFixedTime('2026-11-11T08:00:00');
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   await button('Conferences').click();
   return {
@@ -34,7 +36,11 @@ async function openConferences(
 }
 
 test('books the class by press and by drag, and takes one back into another slot', async () => {
-  const { button, slot, sees, booked } = await openConferences(testConferences());
+  const room = testConferences();
+  room.db
+    .prepare("UPDATE enrollment SET join_date = '2026-11-13' WHERE student_id = ?")
+    .run(room.studentIds[3]);
+  const { page, button, slot, sees, booked } = await openConferences(room);
   const free = (start: string) => button(`Book here, ${THURSDAY} at ${start}`);
   await free('15:30').click();
   await sees('Choose a family from the list first, then this books them into the slot.');
@@ -55,6 +61,13 @@ test('books the class by press and by drag, and takes one back into another slot
   await button('Ana Alvarez').click();
   await free('17:45').click();
   await expect.poll(booked).toEqual(['15:45 Benny Brooks', '17:45 Ana Alvarez']);
+
+  // Who joined on the second day of the round has a family, too.
+  expect(await button('Dev Desai').count()).toBe(0);
+  await page.clock.setFixedTime('2026-11-13T08:00:00');
+  await button('Chloe Chen').click();
+  await free('16:00').click();
+  await button('Dev Desai').waitFor();
 });
 
 test('asks before it makes a slip untrue, and keeps what was there when she changes her mind', async () => {
@@ -102,7 +115,20 @@ test('asks before it makes a slip untrue, and keeps what was there when she chan
 
   await field('What happened (optional)').fill('They read together now.');
   await button('Held').click();
+  await sees('This conference is not until 2026-11-12.');
+  await page.clock.setFixedTime(`${THURSDAY}T15:40:00`);
+  const filed = () => listContactEntries(room.db, stored().studentId).map(({ summary }) => summary);
+  await button('Held').click();
   await sees('Held, and filed as a contact entry.');
+  expect(filed()).toEqual(['They read together now.']);
+  // Nothing stays in the log that did not happen, and a slip of the hand can be taken back.
+  await button('no-show').click();
+  await button('Record it as no-show').click();
+  await sees('Recorded as a no-show.');
+  await expect.poll(filed).toEqual([]);
+  await button('Held').click();
+  await sees('Held, and filed as a contact entry.');
+  expect(filed()).toEqual(['They read together now.']);
   expect(stored()).toMatchObject({ status: 'held', outcomeNote: 'They read together now.' });
 
   await button('Close').click();
@@ -120,10 +146,15 @@ test('asks before it makes a slip untrue, and keeps what was there when she chan
 test('makes a round and its evenings', async () => {
   const room = testConferences();
   const { page, button, field, sees } = await openConferences(room);
-  await button('New round…').click();
+  await button('New round…').press('Enter');
+  await page.keyboard.press('Escape');
+  await page.locator('#new-round:focus').press('Enter');
   await page.keyboard.type('Spring 2027');
-  await field('First day').fill('2027-03-10');
+  await field('First day').fill('2072-03-10');
   await field('Last day').fill('2027-03-09');
+  await button('Create round').click();
+  await sees('This school year runs from 2026-09-01 to 2027-06-30. Check the year you typed.');
+  await field('First day').fill('2027-03-10');
   await button('Create round').click();
   await sees('“Last day” cannot be before “First day”.');
   await field('Last day').fill('2027-03-11');

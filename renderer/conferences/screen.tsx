@@ -2,6 +2,8 @@ import './conferences.css';
 import { useState } from 'react';
 import { flushSync } from 'react-dom';
 import { IPC } from '#shared/ipc/channels';
+import { todayIso } from '#shared/time';
+import type { SchoolYear } from '#shared/year/replies';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
 import { ChoiceField } from '../common/fields';
 import { focusById } from '../common/focus';
@@ -23,14 +25,15 @@ const TABS = [
 export function Conferences() {
   const where = useYearAndClass();
   if (!where.year) return <ScreenWithoutYear name="Conferences" from={where} />;
-  return <ConferencesOfYear yearId={where.year.id} where={where} />;
+  return <ConferencesOfYear year={where.year} where={where} />;
 }
 
-function ConferencesOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
+function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndClass }) {
+  const yearId = year.id;
   const rounds = useLoad(IPC.conferenceRounds, { yearId });
   const periods = useLoad(IPC.yearPeriods, { yearId });
-  /** Null until she chooses; empty for a round still to be made. */
   const [chosenRound, setChosenRound] = useState<string | null>(null);
+  const [startsNew, setStartsNew] = useState(false);
   const [chosenPeriod, setChosenPeriod] = useState<string | null>(null);
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>('schedule');
   const [told, tell] = useState<string | null>(null);
@@ -38,24 +41,25 @@ function ConferencesOfYear({ yearId, where }: { yearId: string; where: YearAndCl
   const allRounds = rounds.data?.rounds ?? [];
   const allPeriods = periods.data?.periods ?? [];
   const roundId = chosenRound ?? allRounds[0]?.id ?? '';
-  const round = allRounds.find(({ id }) => id === roundId);
+  const round = startsNew ? undefined : allRounds.find(({ id }) => id === roundId);
   const periodId = chosenPeriod ?? allPeriods[0]?.id ?? '';
   const sectionId = where.chosen?.id;
 
   const asked = round ? { roundId } : null;
   const grid = useLoad(IPC.conferenceGrid, asked);
   const appointments = useLoad(IPC.conferenceAppointments, asked);
-  const notBooked = useLoad(IPC.conferenceUnscheduled, round && sectionId ? { roundId, sectionId } : null);
+  // Of the days of the round the nearest to today: who joined since it began is there, too.
+  const asOf = round && [round.fromDate, todayIso(), round.toDate].sort()[1];
+  const notBooked = useLoad(
+    IPC.conferenceUnscheduled,
+    asOf && sectionId ? { roundId, sectionId, asOf } : null,
+  );
   const all = [rounds, periods, grid, appointments, notBooked];
   const reload = async () => {
     await Promise.all([rounds, grid, appointments, notBooked].map((list) => list.reload()));
   };
   const error = where.error ?? all.find((list) => list.error)?.error;
 
-  const startRound = () => {
-    setChosenRound('');
-    focusById('new-round-name');
-  };
   const addTimes = () => {
     // A field that is not to be seen yet takes no focus.
     flushSync(() => setTab('times'));
@@ -93,7 +97,8 @@ function ConferencesOfYear({ yearId, where }: { yearId: string; where: YearAndCl
           options={allRounds.map(({ id, name }) => ({ value: id, label: name }))}
           onChange={(id) => {
             tell(null);
-            setChosenRound(id);
+            setStartsNew(!id);
+            if (id) setChosenRound(id);
           }}
         />
         <ClassPicker from={where} />
@@ -120,7 +125,7 @@ function ConferencesOfYear({ yearId, where }: { yearId: string; where: YearAndCl
             }}
           />
           {round && (
-            <button type="button" className="btn in-row" onClick={startRound}>
+            <button type="button" className="btn in-row" id="new-round" onClick={() => setStartsNew(true)}>
               New round…
             </button>
           )}
@@ -128,10 +133,12 @@ function ConferencesOfYear({ yearId, where }: { yearId: string; where: YearAndCl
         {shown && <TabPanels key={roundId} tabs={TABS} chosen={tab} shown={shown} />}
         {rounds.data && !round && (
           <NewRound
-            yearId={yearId}
+            year={year}
+            onLeave={startsNew ? () => setStartsNew(false) : undefined}
             onCreated={async ({ id }) => {
               await rounds.reload();
               setChosenRound(id);
+              setStartsNew(false);
             }}
           />
         )}

@@ -66,7 +66,12 @@ export function MedicalContacts({
             about={
               <>
                 <span className="tag">{contact.kind}</span> <b>{contact.name}</b>
-                {contact.phone && ` · ${contact.phone}`}
+                {contact.phone && (
+                  <>
+                    {' · '}
+                    <span className="unbroken">{contact.phone}</span>
+                  </>
+                )}
                 {contact.policyNumber && ` · policy ${contact.policyNumber}`}
               </>
             }

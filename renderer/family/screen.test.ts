@@ -89,6 +89,8 @@ test('an arrangement is saved as it was last seen, and without the rows that are
   await button('Change the usual arrangement…').click();
   await field('The same every week?').selectOption('Same every day');
   await field('Every day — method').selectOption('bus');
+  await field('Every day — method').press('Escape');
+  await button('Change the usual arrangement…').press('Enter');
   await button('See what this changes').click();
   await sees('10 of the next 10 school days change.');
   await field('Every day — detail').fill('12');

@@ -129,11 +129,13 @@ const columns = (
   ],
 ];
 
+const inDays = (count: number) => (count === 1 ? '1 day' : `${count} days`);
+
 function SinceContact({ lastContact, daysSince }: LastContact) {
   return (
     <>
       {lastContact ?? <span className="hint">never</span>}
-      {daysSince !== null && ` · ${daysSince} days`}
+      {daysSince !== null && ` · ${inDays(daysSince)}`}
     </>
   );
 }
@@ -151,7 +153,7 @@ function PerAdult({ adults, perAdult }: StalenessRow) {
             <li key={id}>
               {name} ·{' '}
               {last?.lastContact ? (
-                `${last.lastContact} (${last.daysSince} days)`
+                `${last.lastContact} (${inDays(last.daysSince ?? 0)})`
               ) : (
                 <span className="tag">never contacted</span>
               )}

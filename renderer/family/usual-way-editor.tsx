@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type KeyboardEvent, useState } from 'react';
 import { DISMISSAL_METHODS, type DismissalMethod, type PatternKind } from '#shared/family/kinds';
 import type { DismissalPattern, DismissalPreview, DismissalSlot } from '#shared/family/replies';
 import { IPC } from '#shared/ipc/channels';
@@ -71,6 +71,13 @@ export function DismissalPatternEditor({ studentId, yearId, date, pattern, actio
   const notSeen = preview
     ? null
     : 'Press “See what this changes” first. A dismissal arrangement decides who a child leaves with, so it is shown before it is saved.';
+  /** What stands in it is still there when it is opened again. */
+  const closeByKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || !open) return;
+    event.stopPropagation();
+    document.getElementById('usual-way')?.focus();
+    setOpen(false);
+  };
   const toggle = isRecorded ? 'Change the usual arrangement…' : 'Set the usual arrangement…';
 
   return (
@@ -84,12 +91,25 @@ export function DismissalPatternEditor({ studentId, yearId, date, pattern, actio
         />
       )}
       {(isRecorded || open) && (
-        <button type="button" className="btn" aria-expanded={open} onClick={() => setOpen(!open)}>
+        <button
+          type="button"
+          className="btn"
+          id="usual-way"
+          aria-expanded={open}
+          onKeyDown={closeByKey}
+          onClick={() => setOpen(!open)}
+        >
           {open ? 'Close' : toggle}
         </button>
       )}
       {open && (
-        <CheckedForm className="form" refusal={noKind} busy={actions.busy('preview')} onSend={look}>
+        <CheckedForm
+          className="form"
+          refusal={noKind}
+          busy={actions.busy('preview')}
+          onSend={look}
+          onKeyDown={closeByKey}
+        >
           <fieldset className="form" aria-label="The usual way home">
             <div className="field-row">
               <ChoiceField

@@ -145,6 +145,11 @@ test('adds a form, corrects it, sends its slips and removes it; the profile know
   await button('Save changes').click();
   await sees('The form needs a name before it can be saved.');
   await field('Title').fill('Recorder order');
+  // She looks something up, and goes on where she was.
+  await button('Roster').click();
+  await button(/^Forms/).click();
+  await button('Open Recorders').click();
+  await page.getByText('Change this form').click();
   await field('Title').press('Enter');
   await sees('Form updated.');
   await page.getByRole('heading', { name: 'Recorder order' }).waitFor();

@@ -50,8 +50,8 @@ it('prints an incident in full, other children as initials, and withholds what n
   ]);
 
   const voided = (reason: string) => {
-    const named = { acceptUnresolved: true, narrative: 'Dev saw it', students: [{ studentId: ana }] };
-    const entry = createEntry(db, { yearId, kind: 'incident', ...named });
+    const named = { narrative: 'Dev saw it', location: 'Beside Dev’s desk', acceptUnresolved: true };
+    const entry = createEntry(db, { yearId, kind: 'incident', students: [{ studentId: ana }], ...named });
     voidEntry(db, entry.id, reason);
     return report(entry.id).join('\n');
   };
@@ -62,6 +62,7 @@ it('prints an incident in full, other children as initials, and withholds what n
   expect(page).toContain('Reason given: Not Ana\nIt is');
   expect(page).toContain(`What happened\n${WITHHELD_TEXT}\nAction taken\n${WITHHELD_TEXT}`);
   expect(page).toContain(`Ana Alvarez|${WITHHELD_TEXT}|No|`);
+  expect(page).toContain(`Location|${WITHHELD_TEXT}|`);
   expect(page).not.toContain('Dev');
   expect(() => incidentReportData(db, dev)).toThrow('That entry no longer exists.');
 });
