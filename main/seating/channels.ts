@@ -1,7 +1,7 @@
 import type { Handlers } from '#shared/ipc/contract';
 import type { SeatingReplies } from '#shared/seating/replies';
 import { requireDb } from '../state';
-import { applyChart, chartOn, createChart, listCharts, seatHistoryFor } from './charts';
+import { applyChart, chartOn, createChart, draftsOn, listCharts, seatHistoryFor } from './charts';
 import { Unsatisfiable } from './error';
 import {
   addItem,
@@ -63,7 +63,10 @@ export const seatingChannels = {
 
   'seating:create-chart': (chart) => ({ chart: createChart(requireDb(), chart) }),
   'seating:chart': ({ chartId }) => withViolations(requireDb(), chartId),
-  'seating:chart-on': ({ sectionId, date }) => ({ chart: chartOn(requireDb(), sectionId, date) }),
+  'seating:chart-on': ({ sectionId, date }) => ({
+    chart: chartOn(requireDb(), sectionId, date),
+    drafts: draftsOn(requireDb(), sectionId, date),
+  }),
   'seating:apply-chart': ({ chartId, date }) => ({ chart: applyChart(requireDb(), chartId, date) }),
   'seating:charts': ({ sectionId, limit }) => ({ charts: listCharts(requireDb(), sectionId, limit) }),
   'seating:seat-history': ({ sectionId, studentId }) => ({

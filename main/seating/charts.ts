@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type {
+  ChartDraft,
   ChartHistoryEntry,
   ChartRecord,
   LayoutRetirePreview,
@@ -40,14 +41,25 @@ export function requireChart(db: Db, chartId: string): ChartRecord {
   return chart;
 }
 
+const HOLDS =
+  'section_id = :sectionId AND from_date <= :date AND (until_date IS NULL OR until_date >= :date)';
+
 /** How the class sits on a date. A draft for that day counts, too: it may be what the substitute is handed. */
 export function chartOn(db: Db, sectionId: string, date: string): ChartRecord | null {
   const chart = sql<ChartRow>(
     db,
-    `${CHART} WHERE section_id = :sectionId AND from_date <= :date AND (until_date IS NULL OR until_date >= :date)
-     ORDER BY from_date DESC, applied_at DESC, rowid DESC LIMIT 1`,
+    `${CHART} WHERE ${HOLDS} ORDER BY from_date DESC, applied_at DESC, rowid DESC LIMIT 1`,
   ).get({ sectionId, date });
   return withAssignments(db, chart);
+}
+
+/** What was begun for a date and not applied yet, the newest first. */
+export function draftsOn(db: Db, sectionId: string, date: string): ChartDraft[] {
+  return sql<ChartDraft>(
+    db,
+    `SELECT id, layout_id AS layoutId FROM seating_chart WHERE ${HOLDS} AND applied_at IS NULL
+     ORDER BY from_date DESC, rowid DESC`,
+  ).all({ sectionId, date });
 }
 
 interface NewChart {

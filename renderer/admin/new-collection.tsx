@@ -6,6 +6,7 @@ import { invokeMain } from '../common/client';
 import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { DateField, TextField } from '../common/fields';
+import { focusById } from '../common/focus';
 import { limitsOf } from '../common/limits';
 import { MoneyField } from '../common/number-fields';
 import { usePress } from '../common/press';
@@ -38,6 +39,14 @@ export function NewCollection({ yearId, classes, onDone, onClose, onStarted }: N
   ]);
   const start = () =>
     press('start', async () => {
+      // It is for whoever is in class on the day, and nothing takes a collection back.
+      const rosters = await Promise.all(
+        sectionIds.map((sectionId) => invokeMain(IPC.groupsRoster, { sectionId, date: dueDate })),
+      );
+      if (rosters.every(({ students }) => students.length === 0)) {
+        focusById(field('dueDate').id);
+        throw new Error(`Nobody is in class on ${dueDate}, so nobody would owe anything.`);
+      }
       const { collection } = await invokeMain(IPC.moneyCreateCollection, {
         ...{ yearId, name, dueDate, sectionIds },
         amountCents: dollarsToCents(each),

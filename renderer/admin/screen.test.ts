@@ -93,6 +93,10 @@ test('the money tin: collected, corrected and sent to the office', async () => {
   await sees('This collection still needs a name and the amount each child owes.');
   await page.keyboard.type('Zoo trip');
   await field('Each').fill('12.5');
+  await field('Money due').fill('2025-10-20');
+  await field('Each').press('Enter');
+  await sees('Nobody is in class on 2025-10-20');
+  await field('Money due').fill(TODAY);
   await field('Each').press('Enter');
   await sees('Collection started, and everyone charged.');
   await page.locator('#new-collection:focus').waitFor();

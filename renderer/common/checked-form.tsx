@@ -92,11 +92,13 @@ export function CheckedForm({ refusal = null, busy, onSend, children, ...attribu
 
 /** The button that sends the form around it. It carries the form's refusal. */
 export function SendButton(props: Omit<ReasonedButtonProps, 'type' | 'reason' | 'focusOnRefusal'>) {
-  const { refusal, refuse } = useContext(CheckedContext);
+  const { faults, refusal, refuse } = useContext(CheckedContext);
   return (
     <ReasonedButton
       className="btn main"
       {...props}
+      // What an earlier try was answered is no news beside what is wrong with this one.
+      afterPress={faults.size > 0 ? null : props.afterPress}
       type="submit"
       data-sends
       reason={refusal?.sentence ?? null}

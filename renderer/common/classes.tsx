@@ -60,6 +60,7 @@ export function ClassPicker({
       id={id}
       label="Class"
       inline
+      choose={from.classes.length === 0 ? '— none yet —' : undefined}
       value={from.chosen?.id ?? ''}
       options={from.classes.map((each) => ({ value: each.id, label: nameOf(each) }))}
       onChange={from.choose}

@@ -28,6 +28,7 @@ interface ExitPairProps {
 export function ExitPair({
   what,
   reason = null,
+  waitsForPress,
   saveAriaLabel,
   printAriaLabel,
   answerFor,
@@ -42,6 +43,8 @@ export function ExitPair({
     return (
       <ReasonedButton
         {...refusing}
+        // Both would say the same.
+        waitsForPress={waitsForPress || destination === 'print'}
         className="btn exit"
         aria-label={ariaLabel}
         reason={reason}

@@ -48,6 +48,12 @@ export function focusNear(control: Element | null | undefined): () => void {
   };
 }
 
+/** What has the focus, or the button that lost it for as long as it is at work. */
+function pressedLast(): Element | null {
+  const { activeElement, body } = document;
+  return activeElement === body ? (document.querySelector('button[aria-busy]') ?? body) : activeElement;
+}
+
 /**
  * For what opens in the place of something else: the control of this id gets the focus once it is there,
  * and whatever had it before gets it back in the end, also when it was drawn anew meanwhile.
@@ -55,7 +61,7 @@ export function focusNear(control: Element | null | undefined): () => void {
 export function useBorrowedFocus(id: string | undefined): void {
   const before = useRef<Element | null>(null);
   const taken = useRef(false);
-  before.current ??= document.activeElement;
+  before.current ??= pressedLast();
 
   useEffect(() => {
     if (!id || taken.current) return;

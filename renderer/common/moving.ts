@@ -22,6 +22,7 @@ export interface Moving<Place> {
   /** What makes a place of an element: things can be dropped on it, and it shows that while one is on its way. */
   place: (place: Place) => {
     'data-open': true | undefined;
+    onKeyDown: (event: KeyboardEvent) => void;
     onDragOver: (event: DragEvent) => void;
     onDragLeave: (event: DragEvent) => void;
     onDrop: (event: DragEvent) => void;
@@ -30,7 +31,7 @@ export interface Moving<Place> {
 
 /**
  * Things that go to places, by pointer and equally by keyboard. `move` does it and is told of what was
- * dropped where it already is. With `numbered`, the keys 1 to 9 put the held thing into these places.
+ * dropped where it already is. With `numbered`, the keys 1 to 9 put the held thing into these places. Escape lets go.
  */
 export function useMoving<Place>(
   move: (thing: string, place: Place) => void,
@@ -47,6 +48,11 @@ export function useMoving<Place>(
     move(thing, place);
   };
   const hold = (thing: string) => setHeld(held === thing ? null : thing);
+  const letGo = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || held === null) return;
+    event.stopPropagation();
+    setHeld(null);
+  };
   const putDown = (place: Place) => {
     if (held === null) return false;
     take(held, place);
@@ -65,6 +71,7 @@ export function useMoving<Place>(
       // Some people double-click everything, and would let go of it again.
       onClick: ({ detail }) => detail < 2 && hold(id),
       onKeyDown: (event) => {
+        letGo(event);
         if (held === null || !/^[1-9]$/.test(event.key) || event.ctrlKey || event.altKey || event.metaKey)
           return;
         event.preventDefault();
@@ -81,6 +88,7 @@ export function useMoving<Place>(
     }),
     place: (place) => ({
       'data-open': held !== null || dragged !== null || undefined,
+      onKeyDown: letGo,
       onDragOver: (event) => {
         if (dragged === null) return;
         event.preventDefault();

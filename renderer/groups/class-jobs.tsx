@@ -83,7 +83,9 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
             reason={
               jobs?.length === 0
                 ? 'There are no jobs to hand out yet. Add some below and this will fill the week.'
-                : null
+                : roster.length === 0
+                  ? `Nobody is in this class on ${date}, so there is nobody to hand the jobs to.`
+                  : null
             }
             waitsForPress
             busy={handingOut}

@@ -81,6 +81,11 @@ test('deals groups, and two quick moves both stand', async () => {
   await expect.poll(async () => (await chips())[0]).toMatch(/^Ana,Benny/);
   expect((await chips()).join().split(',').filter(Boolean).sort()).toEqual(['Ana', 'Benny', 'Chloe', 'Dev']);
   expect(await focused()).toBe('Benny');
+  // She changes her mind: the name stays, and so does the screen.
+  await keys('Enter');
+  await sees('Holding Benny');
+  await keys('Escape');
+  await page.getByText('Holding Benny').waitFor({ state: 'detached' });
   const [set] = listGroupSets(db, sectionId);
   const members = readGroupSet(db, set?.id ?? '')?.groups[0]?.members.map(({ id }) => id);
   expect(members?.slice(0, 2)).toEqual([ana, benny]);
@@ -191,6 +196,9 @@ test('hands out the jobs of a week, and keeps what was decided by hand', async (
   await sees('Week 1');
   await press('← Previous week');
   await sees('This is the first week of the school year — there is none before it.');
+  await field('Date').fill('2026-08-01');
+  await press('Fill this week');
+  await sees('Nobody is in this class on 2026-08-01');
 });
 
 test('keeps the rules of a class, and says beside the field what is missing', async () => {

@@ -1,14 +1,22 @@
 import { DoorOpen } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
+import type { ScheduleMember } from '#shared/pullout/replies';
 import { nowTime, todayIso } from '#shared/time';
 import { invokeMain } from '../common/client';
 import { useAnswer, useSteady } from '../common/load';
 
 export const PULLOUT_REFRESH_MS = 60_000;
 
+interface OutNowStripProps {
+  yearId: string;
+  refresh: number;
+  /** Everybody who has a pull-out, by name. */
+  members: ScheduleMember[];
+}
+
 /** Who is out of the room at this minute. Nothing at all while nobody is, or while nobody can tell. */
-export function OutNowStrip({ yearId, refresh }: { yearId: string; refresh: number }) {
+export function OutNowStrip({ yearId, refresh, members }: OutNowStripProps) {
   const [minute, setMinute] = useState(0);
   useEffect(() => {
     const timer = setInterval(() => setMinute((count) => count + 1), PULLOUT_REFRESH_MS);
@@ -29,11 +37,15 @@ export function OutNowStrip({ yearId, refresh }: { yearId: string; refresh: numb
         <b>Out now</b> <span className="hint">at {now.time}</span>
       </p>
       <ul>
-        {now.out.map(({ studentId, name, kind, location, back }) => (
-          <li key={studentId}>
-            {name} <span className="hint">({location ? `${kind}, ${location}` : kind})</span> · back {back}
-          </li>
-        ))}
+        {now.out.map(({ studentId, name, kind, location, back }) => {
+          const child = members.find((member) => member.studentId === studentId);
+          return (
+            <li key={studentId}>
+              {child && <b>{child.goesBy} · </b>}
+              {name} <span className="hint">({location ? `${kind}, ${location}` : kind})</span> · back {back}
+            </li>
+          );
+        })}
       </ul>
     </section>
   );

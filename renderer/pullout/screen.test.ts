@@ -35,7 +35,7 @@ async function openPullOuts(look?: Parameters<typeof openPage>[2]) {
 test('shows what a session costs and who is out, until it is cancelled or over', async () => {
   const { page, button, field, openTab, sees, cells, outNow } = await openPullOuts();
   await expect.poll(cells).toEqual(['Tue 10:00–11:00', 'Math', '1', 'Speech ×1']);
-  await sees('Speech (speech, Room 4) · back 10:30');
+  await sees('Ana · Speech (speech, Room 4) · back 10:30');
   await openTab('Per student');
   await field('Student').selectOption('Ana');
   await expect.poll(cells).toEqual(['Math', '1', '30', 'Speech']);

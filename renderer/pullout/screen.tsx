@@ -44,6 +44,7 @@ function PullOutsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
   const schedules = useLoad(IPC.pulloutSchedules, { yearId });
   const week = useLoad(IPC.pulloutWeek, thisWeek);
   const missed = useLoad(IPC.pulloutMissed, child ? { ...thisWeek, studentId: child } : null);
+  const members = schedules.data?.schedules.flatMap((schedule) => schedule.members) ?? [];
   const error = roster.error ?? schedules.error ?? week.error ?? missed.error;
 
   const [changes, setChanges] = useState(0);
@@ -68,7 +69,7 @@ function PullOutsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
         <Answer sentence={delivered} />
-        <OutNowStrip yearId={yearId} refresh={changes} />
+        <OutNowStrip yearId={yearId} refresh={changes} members={members} />
         <Tabs label="Pull-outs" tabs={TABS} chosen={tab} onChoose={setTab} />
         <TabPanels tabs={TABS} chosen={tab} shown={shown} />
       </div>

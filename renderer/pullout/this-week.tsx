@@ -50,7 +50,7 @@ export function ThisWeek({ yearId, sectionId, date, worst, onDelivered }: ThisWe
           ))}
         </ReasonLineToolbar>
       </div>
-      <section className="card">
+      <section className="card worst">
         <header className="card-head">
           <h2>Worst blocks</h2>
           <span className="hint">

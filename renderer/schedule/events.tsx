@@ -38,7 +38,7 @@ export function EventPanel({ events, range, ...setup }: EventPanelProps) {
       <h2>Events</h2>
       <p className="hint">
         Assemblies, field trips, drills and deadlines — what happens to a day rather than what a day is.
-        Showing {range.from} to {range.to}.
+        Showing <span className="date">{range.from}</span> to <span className="date">{range.to}</span>.
       </p>
       {events.length === 0 && (
         <EmptyState

@@ -77,6 +77,10 @@ test('a new year gets its timetable from nothing', async () => {
   await button('Take Lime out of the rotation…').click();
   const takeOut = part('The cycle days').getByRole('button', { name: 'Take it out of the rotation' });
   await takeOut.waitFor();
+  // Whoever changes her mind goes on where she pressed.
+  await page.keyboard.press('Escape');
+  await button('Take Lime out of the rotation…').and(page.locator(':focus')).press('Enter');
+  await takeOut.waitFor();
   await field('Changes to the rotation take effect on').fill('');
   await takeOut.click();
   await sees('Say above what date the change takes effect on.');

@@ -68,7 +68,7 @@ function ScheduleOfYear({ yearId, classes }: { yearId: string; classes: SchoolCl
       </header>
       <div className="stack">
         {loaded.error && <Notice kind="error">{loaded.error}</Notice>}
-        <WorstBlocks worst={overlay.data?.worst ?? []} />
+        <WorstBlocks worst={overlay.data?.worst ?? []} view={view} />
         <nav className="toolbar" aria-label="Dates shown">
           <StepButtons
             onStep={(by) => setDate(by < 0 ? earlier(view, range) : later(range))}

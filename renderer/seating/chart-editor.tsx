@@ -1,16 +1,17 @@
 import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
-import type { SeatingClash, SeatingRule } from '#shared/seating/replies';
+import type { SeatAssignment, SeatingClash, SeatingRule } from '#shared/seating/replies';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
+import { focusById } from '../common/focus';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { ProjectorOverlay } from '../common/projector-overlay';
 import { BrokenRules, KeptRules } from './broken-rules';
 import { ChartRoom } from './chart-room';
 import type { Move } from './moves';
-import { useChart } from './use-chart';
+import { seatAs, useChart } from './use-chart';
 import type { RoomProps, StartChart } from './view';
 
 interface ChartEditorProps extends RoomProps {
@@ -24,6 +25,8 @@ export function ChartEditor({ chartId, start, ...room }: ChartEditorProps) {
   const { chart: shown, error, read, move } = useChart(chartId);
   const { press, answerFor, busy, outcome } = usePress();
   const [clashes, setClashes] = useState<SeatingClash[]>([]);
+  // Who sat where before each arrangement, the last one first.
+  const [before, setBefore] = useState<SeatAssignment[][]>([]);
   const [onTheWall, setOnTheWall] = useState(false);
   if (!shown) return error && <Notice kind="error">{error}</Notice>;
 
@@ -39,12 +42,23 @@ export function ChartEditor({ chartId, start, ...room }: ChartEditorProps) {
         setClashes(reply.clashes);
         return undefined;
       }
+      if (assignments.length > 0) setBefore((earlier) => [assignments, ...earlier]);
       const { violations: broken } = await read();
       if (reply.unseated.length > 0)
         return `Seated everyone who fits. ${reply.unseated.length} left in the tray — the room has fewer seats than children.`;
       return broken.length > 0
         ? 'Everyone is seated. What is still broken is about children who are pinned.'
         : 'Everyone is seated, and nothing is broken.';
+    });
+  const putBack = () =>
+    press('back', async () => {
+      const [seats = [], ...earlier] = before;
+      await seatAs(chart, seats);
+      await read();
+      // The link goes with the last of them.
+      if (earlier.length === 0) focusById('auto-arrange');
+      setBefore(earlier);
+      return 'Everyone is back where they sat before.';
     });
   const apply = () =>
     press('apply', async () => {
@@ -89,16 +103,18 @@ export function ChartEditor({ chartId, start, ...room }: ChartEditorProps) {
           <>
             {assignments.length} of {roster.length} seated · {layout.seats.length} seats
             {isOlder && ` · This chart began on ${fromDate}, and a change here counts from that day on.`}
-            {outcome && (
-              <>
-                <br />
-                <b>{outcome}</b>
-              </>
+            <br />
+            <b>{outcome ?? answerFor('back')}</b>{' '}
+            {before.length > 0 && (
+              <button type="button" className="link" onClick={putBack}>
+                Put everyone back
+              </button>
             )}
           </>
         }
       >
         <ReasonedButton
+          id="auto-arrange"
           reason={null}
           busy={working}
           afterPress={answerFor('auto')}

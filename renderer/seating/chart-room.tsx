@@ -41,23 +41,21 @@ export function ChartRoom({
   const held = moving.held === null ? null : (nameOf(moving.held) ?? '—');
 
   const focus = (id: string | undefined) => document.getElementById(id ?? '')?.focus();
-  /** Escape lets go; the arrow keys lead from seat to seat, and on to the tray beside them. */
+  /** The arrow keys lead from seat to seat, and on to the tray beside them. */
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const { key } = event;
-    if (key === 'Escape' && moving.held !== null) moving.hold(moving.held);
-    else if (key.startsWith('Arrow')) {
-      const from = layout.seats.find(({ id }) => idOfSeat(id) === document.activeElement?.id);
-      const chips = [...event.currentTarget.querySelectorAll<HTMLElement>('.tray .chip')];
-      const chip = chips.indexOf(document.activeElement as HTMLElement);
-      if (from) {
-        const to = seatByArrow(key, from, layout.seats);
-        if (to) focus(idOfSeat(to.id));
-        else if (key === 'ArrowRight') chips[0]?.focus();
-      } else if (chip >= 0) {
-        const free = layout.seats.find(({ id }) => !childOn.has(id)) ?? layout.seats[0];
-        if (key === 'ArrowLeft') focus(free && idOfSeat(free.id));
-        else chips[chip + (key === 'ArrowUp' ? -1 : 1)]?.focus();
-      } else return;
+    if (!key.startsWith('Arrow')) return;
+    const from = layout.seats.find(({ id }) => idOfSeat(id) === document.activeElement?.id);
+    const chips = [...event.currentTarget.querySelectorAll<HTMLElement>('.tray .chip')];
+    const chip = chips.indexOf(document.activeElement as HTMLElement);
+    if (from) {
+      const to = seatByArrow(key, from, layout.seats);
+      if (to) focus(idOfSeat(to.id));
+      else if (key === 'ArrowRight') chips[0]?.focus();
+    } else if (chip >= 0) {
+      const free = layout.seats.find(({ id }) => !childOn.has(id)) ?? layout.seats[0];
+      if (key === 'ArrowLeft') focus(free && idOfSeat(free.id));
+      else chips[chip + (key === 'ArrowUp' ? -1 : 1)]?.focus();
     } else return;
     event.preventDefault();
     event.stopPropagation();

@@ -84,8 +84,8 @@ export function DesignedRoom({
             style={areaOf(cell)}
             onFocus={() => setLastCell(cell)}
             onClick={() => press(cell)}
-            onKeyDown={(event) => onCellKey(event, cell)}
             {...moving.place(cell)}
+            onKeyDown={(event) => onCellKey(event, cell)}
           />
         );
       })}

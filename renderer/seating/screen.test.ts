@@ -101,6 +101,12 @@ test('seats a class by pointer and by key, and says what that breaks', async () 
   await sees('Everyone is seated. What is still broken is about children who are pinned.');
   await button('Ana').dragTo(page.locator('.tray'));
   await sees('Not seated (1)');
+  const byHand = await namesOn(page);
+  await press('Auto-arrange');
+  await sees('Everyone is seated, and nothing is broken.');
+  await press('Put everyone back');
+  await sees('Not seated (1)');
+  expect(await namesOn(page)).toEqual(byHand);
   await press('Auto-arrange');
   await sees('Everyone is seated, and nothing is broken.');
   await press('Apply this chart');
@@ -135,6 +141,17 @@ test('begins where the class sits, and a later chart leaves the first one as it 
   const now = chartOn(db, sectionId, TODAY)?.assignments ?? [];
   expect(now.map(({ studentId }) => studentId).sort()).toEqual([benny, chloe, dev].sort());
   expect(now.find(({ pinned }) => pinned)).toEqual({ studentId: benny, seatId: seatIds[1], pinned: true });
+
+  // What was begun in another room is still there for whoever comes back to it.
+  await field('Layout').selectOption('A circle');
+  await press('Start a chart');
+  await sees('0 of 3 seated');
+  await press('Groups');
+  await press('Seating');
+  await sees('3 of 3 seated');
+  await field('Layout').selectOption('A circle');
+  await sees('0 of 3 seated');
+  await field('Layout').selectOption('Pairs');
 
   await openTab('History');
   await sees('2026-09-07 → 2026-10-13');

@@ -18,6 +18,7 @@ import { LayoutDesigner } from './layout-designer';
 import { SeatNeeds } from './seat-needs';
 import { SeatingHistory } from './seating-history';
 import { ThisRoom } from './this-room';
+import { seatAs } from './use-chart';
 import { type RoomProps, readClassInRoom, type StartChart } from './view';
 
 const TABS = [
@@ -61,17 +62,7 @@ function SeatingOfYear({ yearId, where }: { yearId: string; where: YearAndClass 
       const { chart } = await invokeMain(IPC.seatingCreateChart, {
         ...{ yearId, sectionId: view.sectionId, layoutId: layout.id, date: view.date },
       });
-      const on = { chartId: chart.id };
-      await Promise.all(
-        carriedOver.map(({ seatId, studentId }) =>
-          invokeMain(IPC.seatingAssign, { ...on, seatId, studentId }),
-        ),
-      );
-      await Promise.all(
-        carriedOver
-          .filter(({ pinned }) => pinned)
-          .map(({ studentId }) => invokeMain(IPC.seatingPin, { ...on, studentId, pinned: true })),
-      );
+      await seatAs(chart, carriedOver);
       setStarted({ at: here, chartId: chart.id });
     });
   const start: StartChart = { run: startChart, busy: busy('start'), answer: answerFor('start') };

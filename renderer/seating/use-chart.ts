@@ -1,6 +1,11 @@
 import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
-import type { ChartWithViolations, OverrideEntry } from '#shared/seating/replies';
+import type {
+  ChartRecord,
+  ChartWithViolations,
+  OverrideEntry,
+  SeatAssignment,
+} from '#shared/seating/replies';
 import { invokeMain } from '../common/client';
 import { useAnswer } from '../common/load';
 import { afterMove, type Move } from './moves';
@@ -46,6 +51,21 @@ const moved = (chart: Chart['chart'], moves: Move[]) => ({
   ...chart,
   assignments: moves.reduce(afterMove, chart.assignments),
 });
+
+/** Everybody where they sit in `wanted`. Each move leaves those who were seated before it where they are. */
+export async function seatAs(
+  { id: chartId, assignments }: Pick<ChartRecord, 'id' | 'assignments'>,
+  wanted: SeatAssignment[],
+): Promise<void> {
+  const staying = new Set(wanted.map(({ studentId }) => studentId));
+  const leaving = assignments.filter(({ studentId }) => !staying.has(studentId));
+  const moves: Move[] = [
+    ...leaving.map(({ studentId }) => ({ to: 'tray', studentId }) as const),
+    ...wanted.map(({ studentId, seatId }) => ({ to: 'seat', studentId, seatId }) as const),
+    ...wanted.flatMap(({ studentId, pinned }) => (pinned ? [{ to: 'pin', studentId, pinned } as const] : [])),
+  ];
+  await Promise.all(moves.map((move) => send(chartId, move)));
+}
 
 /** The chart as main has it now, or nothing where a move changes no seat. */
 async function send(chartId: string, move: Move): Promise<ChartWithViolations | null> {

@@ -14,7 +14,7 @@ export interface ClassInRoom {
   layout: LayoutRecord | null;
   /** What each seat is like. */
   facts: ReadonlyMap<string, SeatFact>;
-  /** How the class sits that day, when that is in this room. */
+  /** How the class sits that day, when that is in this room; otherwise what was begun for it here. */
   chartId: string | null;
   /** By the name the class uses, with the last name where two share it. Nothing for a child who is not on the roster. */
   nameOf: (studentId: string) => string | undefined;
@@ -29,7 +29,7 @@ interface Where {
 }
 
 export async function readClassInRoom({ sectionId, date, picked, onScreen }: Where): Promise<ClassInRoom> {
-  const [{ students: roster }, { layouts }, { chart }] = await Promise.all([
+  const [{ students: roster }, { layouts }, { chart, drafts }] = await Promise.all([
     invokeMain(IPC.groupsRoster, { sectionId, date }),
     invokeMain(IPC.seatingLayouts, { sectionId }),
     invokeMain(IPC.seatingChartOn, { sectionId, date }),
@@ -46,7 +46,7 @@ export async function readClassInRoom({ sectionId, date, picked, onScreen }: Whe
   return {
     ...{ sectionId, date, roster, layouts, layout },
     facts: new Map(facts.map((fact) => [fact.id, fact])),
-    chartId: chart && chart.layoutId === layoutId ? chart.id : null,
+    chartId: [chart, ...drafts].find((each) => each?.layoutId === layoutId)?.id ?? null,
     nameOf: (studentId) => names.get(studentId),
   };
 }

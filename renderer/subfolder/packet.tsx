@@ -69,6 +69,7 @@ export function Packet({ preferences, ...folder }: Folder & { preferences: Prefe
     <ReasonedButton
       className={where === 'save' ? 'btn main' : 'btn'}
       reason={sectionId === undefined ? NO_CLASS_FOR_PACKET : null}
+      waitsForPress={where !== 'save'}
       focusOnRefusal="section"
       busy={running}
       afterPress={answerFor(where)}

@@ -3,6 +3,7 @@ import { IPC } from '#shared/ipc/channels';
 import { RTI_DECISIONS, type RtiDecision } from '#shared/support/kinds';
 import type { Intervention } from '#shared/support/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
+import { CheckedForm, SendButton } from '../common/checked-form';
 import { invokeMain } from '../common/client';
 import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
@@ -81,15 +82,13 @@ function Timeline({ intervention, actions }: SupportPlan & { intervention: Inter
   const { id: interventionId, name, startDate, target, decision, decidedOn, notes } = intervention;
   const { press, answerFor, busy } = actions;
   const [text, setText] = useState('');
-  const noting = `note ${interventionId}`;
-  const addNote = () => {
-    if (!text.trim() || busy(noting)) return;
-    void press(noting, async () => {
+  const noting = `note-${interventionId}`;
+  const addNote = () =>
+    press(noting, async () => {
       await invokeMain(IPC.supportAddProgressNote, { interventionId, body: text.trim() });
       // The next note may be under way by now.
       setText((now) => (now.startsWith(text) ? now.slice(text.length) : now));
     });
-  };
   const decide = (decision: RtiDecision) =>
     press(`${decision} ${interventionId}`, () =>
       invokeMain(IPC.supportDecideIntervention, { interventionId, decision }),
@@ -116,22 +115,22 @@ function Timeline({ intervention, actions }: SupportPlan & { intervention: Inter
           </li>
         ))}
       </ul>
-      <form
-        onSubmit={(event) => {
-          event.preventDefault();
-          addNote();
-        }}
+      <CheckedForm
+        refusal={text.trim() ? null : { sentence: 'Write the note first.', focus: noting }}
+        busy={busy(noting)}
+        onSend={addNote}
       >
         <ReasonLineToolbar>
           <input
+            id={noting}
             aria-label={`Progress note for ${name}`}
             placeholder="Progress note"
             value={text}
             onChange={(event) => setText(event.target.value)}
           />
-          <ReasonedButton type="submit" reason={null} afterPress={answerFor(noting)}>
+          <SendButton className="btn" waitsForPress afterPress={answerFor(noting)}>
             Add note
-          </ReasonedButton>
+          </SendButton>
           <div className="toolbar decisions">
             {RTI_DECISIONS.map((word) => (
               <ReasonedButton
@@ -145,7 +144,7 @@ function Timeline({ intervention, actions }: SupportPlan & { intervention: Inter
             ))}
           </div>
         </ReasonLineToolbar>
-      </form>
+      </CheckedForm>
     </li>
   );
 }

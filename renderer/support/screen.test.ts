@@ -113,7 +113,7 @@ test('removes one line of service minutes at a double click, and goes on in the 
 });
 
 test('keeps the keys of the next progress note, typed while the last is being stored', async () => {
-  const { page, db, studentId, answers, field, sees } = await openPlan();
+  const { page, db, studentId, answers, button, field, sees } = await openPlan();
   const store = answers['support:add-progress-note'];
   let letThrough = () => {};
   const held = new Promise<void>((resolve) => {
@@ -122,7 +122,8 @@ test('keeps the keys of the next progress note, typed while the last is being st
   answers['support:add-progress-note'] = (payload) => held.then(() => store?.(payload));
 
   const note = field('Progress note for Phonics');
-  await note.focus();
+  await button('Add note').click();
+  await sees('Write the note first.');
   await page.keyboard.type('Reads 40 words\n\nAnd');
   letThrough();
   await sees('Reads 40 words');

@@ -100,6 +100,9 @@ export interface ChartRecord {
   assignments: SeatAssignment[];
 }
 
+/** A chart that is not applied yet, and the room it is for. */
+export type ChartDraft = Pick<ChartRecord, 'id' | 'layoutId'>;
+
 export interface ChartWithViolations {
   chart: ChartRecord;
   /** What it breaks, without what the teacher chose to keep. */
@@ -162,7 +165,7 @@ export interface SeatingReplies {
 
   'seating:create-chart': { chart: ChartRecord };
   'seating:chart': ChartWithViolations;
-  'seating:chart-on': { chart: ChartRecord | null };
+  'seating:chart-on': { chart: ChartRecord | null; drafts: ChartDraft[] };
   'seating:apply-chart': { chart: ChartRecord };
   'seating:charts': { charts: ChartHistoryEntry[] };
   'seating:seat-history': { history: SeatHistoryEntry[] };

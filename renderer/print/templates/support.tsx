@@ -74,7 +74,7 @@ function SupportCardBlock(card: Partial<SupportCard>) {
           lines={[
             ...(contacts?.caseManagers ?? []).map((name): Line => ['case manager', name]),
             ...(contacts?.providers ?? []).map((name): Line => ['provider', name]),
-            ...(guardian ? [['guardian', joined(' · ', guardian.name, guardian.phone)] satisfies Line] : []),
+            ...(guardian ? [['guardian', withPhone(guardian)] satisfies Line] : []),
           ]}
         />
         <Lines
@@ -83,8 +83,8 @@ function SupportCardBlock(card: Partial<SupportCard>) {
             '',
             <>
               {designation}
-              {review && <Dated what="review" date={review} />}
-              {renewal && <Dated what="renewal" date={renewal} />}
+              {review && <Unbroken>review {review}</Unbroken>}
+              {renewal && <Unbroken>renewal {renewal}</Unbroken>}
             </>,
           ])}
         />
@@ -106,12 +106,18 @@ const isLong = (accommodations: SupportCard['accommodations']) =>
 
 const joined = (between: string, ...texts: (string | null)[]) => texts.filter(Boolean).join(between);
 
-const Dated = ({ what, date }: { what: string; date: string }) => (
+const withPhone = ({ name, phone }: { name: string; phone: string | null }) => (
+  <>
+    {name}
+    {phone && <Unbroken>{phone}</Unbroken>}
+  </>
+);
+
+/** A date or a number that is read in one go. */
+const Unbroken = ({ children }: { children: ReactNode }) => (
   <>
     {' · '}
-    <span className="dated">
-      {what} {date}
-    </span>
+    <span className="unbroken">{children}</span>
   </>
 );
 
