@@ -18,11 +18,10 @@ const SENTENCES = new Map(
   }).flatMap(([sentence, codes]) => codes.map((code) => [code, sentence])),
 );
 
-/** Nothing for an error that is not about a disk. The system's own words follow, for whoever is asked for help. */
+/** Nothing for an error that is not about a disk. Its code is in the log. */
 export function diskFault(error: unknown): string | undefined {
   if (!(error instanceof Error && 'code' in error)) return undefined;
   // The engine says more than one such code has room for: SQLITE_IOERR_WRITE.
   const code = String(error.code).replace(/^(SQLITE_[A-Z]+)_.*/, '$1');
-  const sentence = SENTENCES.get(code);
-  return sentence && `${sentence} (${error.message})`;
+  return SENTENCES.get(code);
 }

@@ -235,7 +235,10 @@ describe('a new recovery passphrase', () => {
   it('is in force when the backup after it fails, and the answer says both', async () => {
     writeFileSync(backups, 'not a folder');
     const outcome = await change(PASSPHRASE, NEW);
-    expect(outcome).toMatchObject({ backup: { skipped: expect.stringContaining('EEXIST') }, guidance: null });
+    expect(outcome).toMatchObject({
+      backup: { skipped: expect.stringContaining('of that name is in the way') },
+      guidance: null,
+    });
     await expect(change(PASSPHRASE, NEW)).rejects.toThrow('recovery passphrase did not open the key');
     await change(NEW, PASSPHRASE);
   });

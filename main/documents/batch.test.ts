@@ -9,6 +9,7 @@ import type { Db } from '../db/sql';
 import { type Classroom, classroom, insertRow, TEST_KEY, testDatabase } from '../db/testing';
 import { listForStudent } from '../files/records';
 import type { DeliveryRequest, RenderRequest, RenderResult } from '../print/engine';
+import { standInWindow } from '../print/testing/window';
 import { type BatchRequest, batchAsOf, batchRoster, runBatch } from './batch';
 
 let db: Db;
@@ -71,7 +72,7 @@ function run(request: Partial<BatchRequest>, odd: Record<string, Outcome | Error
   const result = runBatch(
     db,
     blobs,
-    { renderAndDeliver },
+    { openPage: async () => standInWindow(), renderAndDeliver },
     {
       templateId: 'report-card',
       output: 'per-student',

@@ -13,8 +13,9 @@ import {
   type BuiltDocument,
   type DeliveryRequest,
   type DocumentCopy,
-  type PrintEngine,
+  type Printer,
   type RenderResult,
+  startRun,
 } from '../print';
 import { classListOn } from '../roster';
 import {
@@ -48,8 +49,6 @@ export interface BatchRequest {
   /** For a print per child. */
   deviceName?: string;
 }
-
-type Printer = Pick<PrintEngine, 'renderAndDeliver'>;
 
 /** Called once for each child, in order. */
 export type BuildFor = (studentId: string) => Pick<BuiltDocument, 'payload' | 'params'>;
@@ -145,10 +144,14 @@ async function oneEach(
   const toFree = freeNamesIn(folder);
   const documents: BatchDocumentRow[] = [];
   let failureReason: string | null = null;
+  const run = startRun(
+    engine,
+    jobs.map(() => templateId),
+  );
   const make = async (job: BatchJob) => {
     const copy = copyFor(job.studentId);
     const fileName = toFree(batchFileName(templateId, job.goesBy, today));
-    const { result, delivery } = await engine.renderAndDeliver(
+    const { result, delivery } = await run.send(
       { templateId, ...copy },
       {
         kind,
@@ -184,6 +187,8 @@ async function oneEach(
   } catch (error) {
     if (documents.length === 0) throw error;
     failureReason = teacherFacingError(templateId, error);
+  } finally {
+    run.end();
   }
   const unmade = jobs.slice(documents.length).map((job) => notMade(templateId, job, today));
   const delivered = failureReason === null;

@@ -55,11 +55,9 @@ describe('the door', () => {
     expect(logged()).toBe(`[ipc] student:void failed: ${inTheLog}`);
   });
 
-  it('puts a plain sentence before what the system says of a disk', async () => {
+  it('says in plain words what a disk refused', async () => {
     const error = fileError("EACCES: permission denied, open '/home/t/Ana.pdf'", 'EACCES');
-    expect(await sentenceAfter(error)).toBe(
-      `This computer does not let Orvane use that place. (${error.message})`,
-    );
+    expect(await sentenceAfter(error)).toBe('This computer does not let Orvane use that place.');
     expect(logged()).toBe('[ipc] student:void failed: EACCES');
   });
 

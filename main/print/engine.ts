@@ -71,7 +71,7 @@ export interface PrintEngineNeeds {
 export class PrintEngine {
   constructor(private readonly needs: PrintEngineNeeds) {}
 
-  /** Half of the time that a document takes. Whoever knows the next one opens its page while this one is drawn. */
+  /** Most of the time that a document takes. Whoever knows the next ones opens their pages while this one is drawn. */
   async openPage(templateId: string): Promise<Window> {
     const { createHiddenWindow, navigationPolicy, rendererDir } = this.needs;
     const window = createHiddenWindow();

@@ -4,7 +4,7 @@ import { PrintEngine } from './engine';
 import { startRun } from './run';
 import { type StandInWindow, standInWindow } from './testing/window';
 
-it('opens the next page while this one is drawn, and leaves none open when it ends early', async () => {
+it('opens the next pages while this one is drawn, and leaves none open when it ends early', async () => {
   const windows: StandInWindow[] = [];
   const engine = new PrintEngine({
     registry,
@@ -18,9 +18,9 @@ it('opens the next page while this one is drawn, and leaves none open when it en
   });
   const run = startRun(engine, ['group-print', 'job-board', 'job-board']);
   const sending = run.send({ templateId: 'group-print' }, { kind: 'preview' });
-  expect(windows).toHaveLength(2);
+  expect(windows).toHaveLength(3);
   await sending;
   run.end();
-  await expect.poll(() => windows.map(({ fate }) => fate)).toEqual([['destroyed'], ['destroyed']]);
-  expect(windows.map(({ sent }) => sent.length)).toEqual([1, 0]);
+  await expect.poll(() => windows.map(({ fate }) => fate)).toEqual(windows.map(() => ['destroyed']));
+  expect(windows.map(({ sent }) => sent.length)).toEqual([1, 0, 0]);
 });

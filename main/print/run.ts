@@ -5,25 +5,32 @@ export type Printer = Pick<PrintEngine, 'openPage' | 'renderAndDeliver'>;
 
 export type Run = ReturnType<typeof startRun>;
 
-/** One document after another. The page for the next one opens while this one is drawn, which halves a long run. */
+/** A page takes some four times as long to open as to draw and deliver. */
+const PAGES_AHEAD = 4;
+
+/** One document after another, while the pages for the next ones open beside it: a long run takes a quarter of the time. */
 export function startRun(engine: Printer, templateIds: readonly string[]) {
   const coming = templateIds.values();
-  const openNext = (): Promise<Window> | undefined => {
+  const pages: Promise<Window>[] = [];
+  const openNext = () => {
     const { value, done } = coming.next();
-    const page = done ? undefined : engine.openPage(value);
+    if (done) return;
+    const page = engine.openPage(value);
     // Its failure is that of its document, once that has its turn.
-    page?.catch(() => {});
-    return page;
+    page.catch(() => {});
+    pages.push(page);
   };
-  let next = openNext();
+  for (let ahead = 0; ahead < PAGES_AHEAD; ahead += 1) openNext();
   return {
     /** In the order in which the run was announced. */
     send(request: RenderRequest, delivery: DeliveryRequest) {
-      const page = next;
-      next = openNext();
+      const page = pages.shift();
+      openNext();
       return engine.renderAndDeliver(request, delivery, page);
     },
     /** Also for a run that ended early. */
-    end: () => void next?.then((page) => page.destroy()).catch(() => {}),
+    end() {
+      for (const page of pages) void page.then((window) => window.destroy()).catch(() => {});
+    },
   };
 }

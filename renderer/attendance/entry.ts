@@ -128,6 +128,9 @@ export function pressKey(entry: Entry, register: Register, pressed: string, now:
       });
     case 'p':
       return { ...withMark(entry, studentId, {}), ...goTo(row + 1) };
+    case ' ':
+      // The browser would scroll a page on, away from the child.
+      return entry;
     default:
       return undefined;
   }

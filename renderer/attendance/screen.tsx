@@ -74,7 +74,15 @@ function AttendanceOfYear({ yearId, where }: { yearId: string; where: YearAndCla
             kind="filtered"
             message="Nobody has this class as their homeroom on this day."
             excludedBy={`Showing ${shown.date}. Attendance is taken by the homeroom in effect that day.`}
-            onClear={{ label: 'Go to today', onClick: () => goTo(today) }}
+            onClear={{
+              label: 'Go to today',
+              reason:
+                date === today
+                  ? 'This is today. Choose another class above, or add children to this one on the Roster screen.'
+                  : null,
+              waitsForPress: true,
+              onClick: () => goTo(today),
+            }}
           />
         </section>
       )}

@@ -10,6 +10,7 @@ import {
   useState,
 } from 'react';
 import { createPortal } from 'react-dom';
+import { focusNear } from './focus';
 
 /** The reason line of the toolbar around a control: null until it is drawn, undefined without a toolbar. */
 const ReasonLineContext = createContext<HTMLElement | null | undefined>(undefined);
@@ -104,18 +105,29 @@ export function ReasonedButton({
   );
 }
 
-/** A disabled button loses the focus; whoever pressed it with the keyboard gets it back afterwards. */
+/**
+ * A disabled button loses the focus; whoever pressed it with the keyboard gets it back afterwards, or goes on beside it
+ * when its work has taken it away.
+ */
 function useFocusKeptWhileBusy(busy: boolean) {
   const button = useRef<HTMLButtonElement>(null);
-  const had = useRef(false);
+  const goOnNearby = useRef<(() => void) | null>(null);
   useLayoutEffect(() => {
     if (busy) {
-      had.current = document.activeElement === button.current;
-    } else if (had.current) {
-      had.current = false;
+      const { activeElement } = document;
+      goOnNearby.current = activeElement === button.current ? focusNear(activeElement) : null;
+    } else if (goOnNearby.current) {
+      goOnNearby.current = null;
       if (document.activeElement === document.body) button.current?.focus();
     }
   }, [busy]);
+  // Not earlier: a panel that goes with it has a place of its own to lead back to.
+  useEffect(
+    () => () => {
+      if (document.activeElement === document.body) goOnNearby.current?.();
+    },
+    [],
+  );
   return button;
 }
 

@@ -50,8 +50,9 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
       document.removeEventListener('keydown', leadInside);
       if (own) open.splice(open.indexOf(own), 1);
       if (document.activeElement !== document.body || !(cameFrom instanceof HTMLElement)) return;
-      if (cameFrom.isConnected) cameFrom.focus();
-      else goOnNearby();
+      cameFrom.focus();
+      // It has gone, or is at work on what was asked for here.
+      if (document.activeElement === document.body) goOnNearby();
     };
   }, [focusAt]);
 

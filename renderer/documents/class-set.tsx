@@ -58,7 +58,11 @@ export function ClassSet({ yearId, sectionId, periodId, students, onMade }: Clas
   const delivery = isOnePdf ? 'save' : destination;
   const count = students.length;
 
-  const showEnd = async (end: Promise<[BatchResult, string]>) => onMade(...(await end));
+  const showEnd = async (end: Promise<[BatchResult, string]>) => {
+    onMade(null, 'Making the documents. You can go on with something else meanwhile.');
+    const [made, sentence] = await end.finally(() => onMade(null, null));
+    onMade(made, sentence);
+  };
   const follow = useLongRun(classSets, (end) => void press('make', () => showEnd(end)));
 
   const run = (where: Pick<Run, 'saveDir' | 'deviceName'> = {}) => {
@@ -87,7 +91,8 @@ export function ClassSet({ yearId, sectionId, periodId, students, onMade }: Clas
           noPrinter:
             'No printer is set up on this computer, so nothing can be printed. Choose “To a folder, one file per student” above to keep the documents as files.',
           confirm: 'Print them',
-          print: (deviceName) => run({ deviceName }),
+          // The panel does not stay for as long as the printing takes.
+          print: async (deviceName) => void press('make', () => run({ deviceName })),
         });
       if (delivery === 'save' && !isOnePdf) {
         const folder = await invokeMain(IPC.chooseFolder, { purpose: 'export' });

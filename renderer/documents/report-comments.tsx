@@ -23,21 +23,23 @@ export function ReportComments({
   const about =
     child && gradingPeriodId ? ({ studentId: child.studentId, gradingPeriodId, kind: KIND } as const) : null;
   const { data, error, reload } = useLoad(IPC.documentsComment, about);
-  const { press, outcome, answerFor } = usePress<'comment'>(reload);
+  const { press, answerFor } = usePress<'comment'>(reload);
+  const place = JSON.stringify(about);
+  const [savedPlace, setSavedPlace] = useState('');
 
-  const { attributes } = useKeptText({
-    place: JSON.stringify(about),
+  const { attributes, pending } = useKeptText({
+    place,
     stored: data && (data.comment?.body ?? ''),
     keep: (body, fault) =>
       press('comment', async () => {
-        if (!about) return undefined;
+        if (!about) return;
         try {
           if (fault) throw new Error(fault);
           await invokeMain(IPC.documentsSaveComment, { ...about, yearId, body });
         } catch (refusal) {
           throw new Error(`The comment for ${child?.goesBy} is not saved. ${errorMessage(refusal)}`);
         }
-        return 'Comment saved.';
+        setSavedPlace(place);
       }),
   });
 
@@ -61,7 +63,7 @@ export function ReportComments({
         control={(described) => <textarea rows={10} {...described} {...attributes} />}
       />
       <p className="reason-line" role="status">
-        {outcome}
+        {savedPlace === place && !pending && !refused && 'Comment saved.'}
         {refused && <span className="reason">{refused}</span>}
       </p>
     </section>

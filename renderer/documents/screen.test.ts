@@ -77,12 +77,14 @@ async function openDocuments() {
 }
 
 test('a comment stays with the child it was typed for, however late an answer comes', async () => {
-  const { answers, box, field, turnTo, sees, saved, studentIds } = await openDocuments();
+  const { page, answers, box, field, turnTo, sees, saved, studentIds } = await openDocuments();
   const [ana, benny] = studentIds;
   await box.fill('About Ana');
-  await turnTo('Benny');
+  await field('Student').focus();
   await sees('Comment saved.');
+  await turnTo('Benny');
   await expect.poll(() => box.inputValue()).toBe('');
+  expect(await page.getByText('Comment saved.').count()).toBe(0);
 
   // Benny's text is still on its way when she goes back to Ana, and then cannot be read at all.
   const read = answers['documents:comment'] as (payload: { studentId: string }) => unknown;

@@ -59,6 +59,8 @@ function entryOf(grid: Grid, { key, ctrl }: Stroke): Act {
   const status = STATUS_KEYS[letter];
   if (status) return () => grid.mark(status);
   if (letter === 'l') return grid.turnLate;
+  // The browser would scroll a page on, and the next number be typed out of sight.
+  if (key === ' ') return () => {};
   const { scale } = grid.get().sheet ?? {};
   const starts = /^[0-9.]$/.test(key) || (scale && isMarkLabel(key, scale));
   return starts ? () => grid.edit(key) : undefined;

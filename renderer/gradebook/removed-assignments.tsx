@@ -76,6 +76,7 @@ export function RemovedAssignments({ subjectId, gradingPeriodId, periods }: Remo
                   <ReasonedButton
                     className="btn in-row"
                     reason={target ? null : 'Choose which grading period it should be filed under.'}
+                    waitsForPress
                     focusOnRefusal={`move-${id}`}
                     busy={busy(id)}
                     afterPress={answerFor(id)}
