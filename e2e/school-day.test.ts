@@ -17,6 +17,12 @@ test('a school day goes from the register to the last contact', async () => {
   // Seun is ill, Yusuf comes late, and Jonah was marked by a slip.
   await keys('a i t Enter a Enter ArrowUp p');
   await sees('27 present · 1 absent · 1 tardy');
+  // The window is closed by a slip as well, before any of it is saved.
+  page.on('dialog', (browserAsks) => void browserAsks.dismiss().catch(() => undefined));
+  await page.close({ runBeforeUnload: true });
+  await sees(/^What you marked for 2026-10-15 goes with it/);
+  await keys('Enter');
+  await isAt('Attendance entry');
   await press('Take attendance');
   await sees('Attendance taken for 2026-10-15.');
 
@@ -42,10 +48,13 @@ test('a school day goes from the register to the last contact', async () => {
   await expect.poll(() => rowOf('Jonah Berg').locator('td').allInnerTexts()).toContain('9');
 
   // In the middle of it, two children quarrel, and one mother is rung up.
-  await keys('Control+b');
+  await keys('7 Control+b');
   await isAt('Students involved');
   await type('Eli');
   await keys('Enter');
+  await sees('This student’s part in it');
+  await keys('Tab');
+  await isAt('This student’s part in it');
   await type('Minor', 'Severity');
   await type('Threw an eraser across the room.', 'What happened');
   await goTo('Family contacted');

@@ -41,7 +41,7 @@ export const platform: Platform = {
   viewer,
   session: createSession(rules),
   secureStorage: createSecureStorage(),
-  dialogs: createDialogs(windows.showDialog),
+  dialogs: createDialogs(windows.showDialog, windows.showOverPage),
   printers: createPrinters(
     (printers, title) =>
       askInOwnDialog(windows.showDialog, { kind: 'print', title, printers }) as Promise<

@@ -67,9 +67,9 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
       }
       if (name === 'load' || name === 'firstPaint') painted.emit();
     });
-    page.on('Page.javascriptDialogOpening', ({ type }) => {
-      // A window that is closed closes; the browser's other questions have no place here.
-      page.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(() => undefined);
+    page.on('Page.javascriptDialogOpening', () => {
+      // A page that would lose typed work asks by itself; the browser's own questions have no place here.
+      page.send('Page.handleJavaScriptDialog', { accept: isLoading }).catch(() => undefined);
     });
     reviveAfterCrash(page);
     void page.closed.then(gone);

@@ -113,6 +113,16 @@ describe('a page', () => {
     expect(result).toEqual({ moduleRan: true, policy: "connect-src 'none'", leftovers: [] });
   });
 
+  test('has the browser’s menu where it is typed into, and nowhere else', async () => {
+    const result = await windows.run(
+      main,
+      `return ['textarea', 'input', 'p'].filter((tag) => document.body
+         .appendChild(document.createElement(tag))
+         .dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true })));`,
+    );
+    expect(result).toEqual(['textarea', 'input']);
+  });
+
   test.each([
     ["{ key: 'p', ctrlKey: true }", true],
     ["{ key: 'r', ctrlKey: true }", true],

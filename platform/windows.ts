@@ -55,12 +55,20 @@ export function keepWindows(needs: WindowsNeeds) {
     return window;
   }
 
-  const showDialog: ShowDialog = async (answer) => {
-    const style = needs.dialogFile('dialog.css');
-    const script = `const style = ${JSON.stringify(style)};\n${needs.dialogFile('dialog.js')}`;
-    const main = [...open].find((window) => window.kind === 'main' && window.hasPage());
-    if (main) return main.runOver(script, answer);
+  const mainPage = () => [...open].find((window) => window.kind === 'main' && window.hasPage());
+  const dialogScript = (style: string) =>
+    `const style = ${JSON.stringify(style)};\n${needs.dialogFile('dialog.js')}`;
 
+  const showOverPage: ShowDialog = async (answer) => {
+    const main = mainPage();
+    if (!main) throw new Error('There is no page to lay a dialog over.');
+    return main.runOver(dialogScript(needs.dialogFile('dialog.css')), answer);
+  };
+
+  const showDialog: ShowDialog = async (answer) => {
+    if (mainPage()) return showOverPage(answer);
+
+    const style = needs.dialogFile('dialog.css');
     const size = { width: 800, height: 600 };
     const window = createWindow(
       { kind: 'main', ...size, bridge: '' },
@@ -69,7 +77,7 @@ export function keepWindows(needs: WindowsNeeds) {
     const page = `<!doctype html><html lang="en"><meta charset="utf-8"><title>Orvane</title><style>${style}</style>`;
     try {
       await window.load(`data:text/html,${encodeURIComponent(page)}`);
-      return await window.runOver(script, answer);
+      return await window.runOver(dialogScript(style), answer);
     } finally {
       window.destroy();
     }
@@ -78,6 +86,7 @@ export function keepWindows(needs: WindowsNeeds) {
   return {
     openWindow,
     showDialog,
+    showOverPage,
     windows: () => [...open],
     onAllClosed: allClosed.on,
     answerCalls(answer: typeof answerCall) {

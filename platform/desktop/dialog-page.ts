@@ -8,6 +8,8 @@ declare const wire: { call(channel: string, payload?: unknown): Promise<unknown>
 /** The text of `dialog.css`. */
 declare const style: string;
 
+const LOOK_EVERY_MS = 100;
+
 function make<K extends keyof HTMLElementTagNameMap>(
   tag: K,
   properties: Partial<HTMLElementTagNameMap[K]> = {},
@@ -50,6 +52,26 @@ function tellError(message: string): HTMLElement {
   return close;
 }
 
+/** Goes by itself when the other program has its answer. */
+function pointElsewhere({ title }: Extract<DialogQuestion, { kind: 'elsewhere' }>): HTMLElement {
+  const bring = mainButton('Bring it to the front');
+  const where = `Orvane waits for the window “${title}”. It may lie behind this one.`;
+  form.append(
+    make('p', { className: 'message', textContent: where }),
+    toolbar(bring, button('Cancel', answer)),
+  );
+  onSubmit(() => answer('again'));
+  void goWhenAnswered();
+  return bring;
+}
+
+async function goWhenAnswered(): Promise<void> {
+  while (host.isConnected) {
+    if (!(await wire.call('still-asked'))) return answer();
+    await new Promise((resolve) => setTimeout(resolve, LOOK_EVERY_MS));
+  }
+}
+
 function askForPrinter({ printers }: Extract<DialogQuestion, { kind: 'print' }>): HTMLElement {
   if (printers.length === 0)
     return tellError('No printer is set up on this computer. Save the document as a PDF instead.');
@@ -59,6 +81,12 @@ function askForPrinter({ printers }: Extract<DialogQuestion, { kind: 'print' }>)
   form.append(field('Printer', printer), field('Copies', copies));
   form.append(toolbar(mainButton('Print'), button('Cancel', answer)));
   onSubmit(() => answer({ printer: printer.value, copies: copies.valueAsNumber }));
+  // Most pages go once to the first printer, and Enter is enough for them. Else it would open the list.
+  printer.onkeydown = (event) => {
+    if (event.key !== 'Enter') return;
+    event.preventDefault();
+    form.requestSubmit();
+  };
   return printer;
 }
 
@@ -213,6 +241,8 @@ async function ask(): Promise<void> {
   dialog.className = question.kind;
   dialog.ariaLabel = question.title;
   dialog.onclose = () => answer();
+  // A click beside the dialog leaves the focus in it.
+  dialog.onmousedown = (event) => event.target === dialog && event.preventDefault();
   // The screen behind it has keys of its own.
   dialog.onkeydown = (event) => event.stopPropagation();
   form.append(make('h1', { textContent: question.title }));
@@ -223,6 +253,7 @@ async function ask(): Promise<void> {
 
 function contentFor(question: DialogQuestion): HTMLElement | Promise<HTMLElement> {
   if (question.kind === 'error') return tellError(question.message);
+  if (question.kind === 'elsewhere') return pointElsewhere(question);
   return question.kind === 'print' ? askForPrinter(question) : askForFiles(question);
 }
 

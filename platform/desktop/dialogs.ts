@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { Dialogs, FileFilter } from '../types';
 import { askInOwnDialog, type ShowDialog } from './own-dialogs';
-import { isInstalled, run } from './run';
+import { isInstalled, type Outcome, run } from './run';
 
 interface FileQuestion {
   purpose: 'open' | 'save' | 'folder';
@@ -13,12 +13,35 @@ interface FileQuestion {
   several?: boolean;
 }
 
+interface Command {
+  command: string;
+  args: string[];
+}
+
 /** The desktop's own dialog program where there is one, else a dialog of ours. */
-export function createDialogs(showDialog: ShowDialog): Dialogs {
+export function createDialogs(showDialog: ShowDialog, showOverPage: ShowDialog): Dialogs {
+  /** A click beside the desktop's dialog can hide it behind our window, which then says so and gets it back. */
+  async function askInDesktop({ command, args }: Command, title: string): Promise<Outcome> {
+    for (;;) {
+      const given = new AbortController();
+      let isOpen = true;
+      const outcome = run(command, args, { signal: given.signal }).finally(() => {
+        isOpen = false;
+      });
+      const wish = askInOwnDialog(showOverPage, { kind: 'elsewhere', title }, () => isOpen).catch(
+        () => outcome,
+      );
+      await Promise.race([outcome, wish]);
+      if (!isOpen) return outcome;
+      given.abort();
+      if ((await wish) !== 'again') return { code: 1, output: '', complaint: '' };
+    }
+  }
+
   async function askForFiles(question: FileQuestion): Promise<string[]> {
     const inDesktop = desktopDialog(question);
     if (inDesktop) {
-      const { code, output, complaint } = await run(inDesktop.command, inDesktop.args);
+      const { code, output, complaint } = await askInDesktop(inDesktop, question.title);
       if (code === 0) return output.split('\n').filter((path) => path !== '');
       if (code === 1) return [];
       console.warn(`[startup] ${inDesktop.command} could not ask for a file: ${complaint}`);
@@ -67,7 +90,7 @@ function dialogProgram(): 'kdialog' | 'zenity' | undefined {
   return inOrder.find(isInstalled);
 }
 
-function desktopDialog(question: FileQuestion): { command: string; args: string[] } | undefined {
+function desktopDialog(question: FileQuestion): Command | undefined {
   const { purpose, title, folder = '', fileName = '', filters = [], several } = question;
   const start = join(folder, fileName) + (purpose === 'save' || !folder ? '' : '/');
   const program = dialogProgram();

@@ -6,6 +6,8 @@ import type { Printer } from '../types';
 
 export type DialogQuestion =
   | { kind: 'error'; title: string; message: string }
+  /** Another program asks, in a window of this title that can lie behind ours. */
+  | { kind: 'elsewhere'; title: string }
   | { kind: 'print'; title: string; printers: Printer[] }
   | {
       kind: 'files';
@@ -31,10 +33,15 @@ export interface FolderListing {
 export type ShowDialog = (answerCall: (channel: string, payload: unknown) => unknown) => Promise<unknown>;
 
 /** Asks with a dialog of our own. Nothing comes back when the teacher cancelled. */
-export function askInOwnDialog(show: ShowDialog, question: DialogQuestion): Promise<unknown> {
+export function askInOwnDialog(
+  show: ShowDialog,
+  question: DialogQuestion,
+  isStillAsked = () => true,
+): Promise<unknown> {
   const extensions = question.kind === 'files' ? question.extensions : [];
   return show((channel, payload) => {
     if (channel === 'question') return question;
+    if (channel === 'still-asked') return isStillAsked();
     if (channel === 'list') return listFolder(String(payload ?? knownFolder('home')), extensions);
     if (channel === 'exists') return existsSync(String(payload));
     if (channel === 'make-folder') return makeFolder(payload as { folder: string; name: string });

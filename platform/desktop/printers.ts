@@ -16,7 +16,7 @@ export function createPrinters(
       'lp',
       // A queue's own size may be another, and would shrink the page onto it.
       [...args, '-o', 'media=Letter', '-t', title.replace(/^-+/, '') || 'Orvane', '-'],
-      pdf,
+      { input: pdf },
     );
     if (code === 0) return { success: true };
     const reason = complaint.replace(/^lp: (Error - )?/, '');
@@ -41,10 +41,11 @@ export function createPrinters(
   };
 }
 
-/** A computer without a print service has no printers. */
+/** The one she uses most stands first. A computer without a print service has no printers. */
 async function listPrinters(): Promise<Printer[]> {
-  const { code, output } = await run('lpstat', ['-l', '-p']);
+  const { code, output } = await run('lpstat', ['-l', '-p', '-d']);
   if (code !== 0) return [];
+  const usual = /^system default destination: (\S+)/m.exec(output)?.[1];
   const printers: Printer[] = [];
   for (const entry of output.split(/^(?=printer )/m)) {
     const [, name, state] = /^printer (\S+) (\S+)/.exec(entry) ?? [];
@@ -53,5 +54,5 @@ async function listPrinters(): Promise<Printer[]> {
     const displayName = state === 'disabled' ? `${description || name} (paused)` : description;
     printers.push({ name, displayName });
   }
-  return printers;
+  return printers.sort((a, b) => Number(b.name === usual) - Number(a.name === usual));
 }

@@ -34,14 +34,14 @@ const asked = (program: string) =>
     .split('\n');
 
 const PRINTERS = `printf '%s\\n' 'printer Library disabled since Sat 26 Dec -' '	Paused' '	Description: Library' \\
-  'printer Office is idle.  enabled since Sat 26 Dec' '	Description: By the door'`;
+  'printer Office is idle.  enabled since Sat 26 Dec' '	Description: By the door' 'system default destination: Office'`;
 const REFUSES = `case "$*" in *Library*) echo 'lp: Destination "Library" is not accepting jobs.' >&2; exit 1;; esac; cat >/dev/null`;
 
-test('lists the printers under the names people gave them', async () => {
+test('lists the printers under the names people gave them, the usual one first', async () => {
   install('lpstat', PRINTERS);
   expect(await createPrinters(async () => undefined).list()).toEqual([
-    { name: 'Library', displayName: 'Library (paused)' },
     { name: 'Office', displayName: 'By the door' },
+    { name: 'Library', displayName: 'Library (paused)' },
   ]);
 });
 
@@ -81,7 +81,8 @@ test.each([
   expect(asked('xdg-open')).toEqual(['/data/session-temp/plan.pdf']);
 });
 
-const dialogs = createDialogs(() => Promise.reject(new Error('no window of ours')));
+const noWindow = () => Promise.reject(new Error('no window of ours'));
+const dialogs = createDialogs(noWindow, noWindow);
 
 test('asks with the desktop’s own dialog where there is one', async () => {
   install('zenity', `printf '%s\\n' '/home/ada/a b.csv' '/home/ada/c.csv'`);
@@ -91,6 +92,14 @@ test('asks with the desktop’s own dialog where there is one', async () => {
   ]);
   install('zenity', 'exit 1');
   expect(await dialogs.chooseFolder({ title: 'Choose' })).toBeUndefined();
+});
+
+test('gives a dialog back that was lost behind the window, and ends one that is not wanted any more', async () => {
+  install('zenity', 'exec sleep 60');
+  const wishes = ['again', undefined];
+  const { openFiles } = createDialogs(noWindow, async () => wishes.shift());
+  expect(await openFiles({ title: 'Choose' })).toEqual([]);
+  expect(wishes).toEqual([]);
 });
 
 test('gives a saved file its extension, and asks again before that replaces another one', async () => {

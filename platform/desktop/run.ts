@@ -10,11 +10,16 @@ export interface Outcome {
 }
 
 /** Runs a program of the desktop to its end. Arguments go as a list, never through a shell. */
-export function run(command: string, args: string[], input?: Uint8Array): Promise<Outcome> {
+export function run(
+  command: string,
+  args: string[],
+  { input, signal }: { input?: Uint8Array; signal?: AbortSignal } = {},
+): Promise<Outcome> {
   return new Promise((resolve) => {
     const child = spawn(command, args, {
       env: { ...process.env, LC_ALL: 'C.UTF-8' },
       stdio: [input ? 'pipe' : 'ignore', 'pipe', 'pipe'],
+      signal,
     });
     const output: Buffer[] = [];
     const complaint: Buffer[] = [];

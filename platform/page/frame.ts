@@ -85,7 +85,15 @@ function prepareFrame(
     },
     true,
   );
-  addEventListener('contextmenu', (event) => event.preventDefault(), true);
+  // Some people paste only with the mouse. Everywhere else the browser's menu is about pages.
+  const TYPED_INTO = 'textarea, input:not([type]), input[type=text], input[type=search]';
+  addEventListener(
+    'contextmenu',
+    (event) => {
+      if (!(event.target as Element).matches?.(TYPED_INTO)) event.preventDefault();
+    },
+    true,
+  );
   // Dropped where no screen takes it, a file would open in a window of the browser.
   addEventListener('dragover', (event) => {
     if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return;

@@ -21,3 +21,9 @@ export function useUnsavedMarks(sectionId: string, date: string) {
   );
   return [unsaved.get(key) ?? NONE, change] as const;
 }
+
+/** The dates that have marks which are in no register yet. */
+export const unsavedDates = (): string[] =>
+  [
+    ...new Set([...unsaved].flatMap(([key, marks]) => (marks.size > 0 ? key.split(' ').slice(-1) : []))),
+  ].sort();

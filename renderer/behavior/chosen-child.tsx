@@ -21,17 +21,7 @@ interface ChosenChildProps extends Involved {
 export function ChosenChild({ student, note, contacted, roster, onChange, onRemove }: ChosenChildProps) {
   return (
     <fieldset className="chosen-child form" aria-label={displayName(student)}>
-      <div>
-        <b>{displayName(student)}</b>{' '}
-        <button
-          type="button"
-          className="link"
-          aria-label={`remove ${displayName(student)}`}
-          onClick={onRemove}
-        >
-          remove
-        </button>
-      </div>
+      <b>{displayName(student)}</b>
       <MentionField
         id={`log-note-${student.id}`}
         label="This student’s part in it"
@@ -47,6 +37,10 @@ export function ChosenChild({ student, note, contacted, roster, onChange, onRemo
         checked={contacted}
         onChange={(ticked) => onChange({ contacted: ticked })}
       />
+      {/* Shown beside the name, but reached last: whoever types on after choosing a child must not take the child off again. */}
+      <button type="button" className="link" aria-label={`remove ${displayName(student)}`} onClick={onRemove}>
+        remove
+      </button>
     </fieldset>
   );
 }

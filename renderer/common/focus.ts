@@ -41,8 +41,11 @@ export function focusHeading(before = document.activeElement, triesLeft = 120): 
 
 /** Where to go on when a control goes: asked while it is still there, and called once it is gone. */
 export function focusNear(control: Element | null | undefined): () => void {
+  // A grid takes the keys of its cells, and knows where its cursor is.
+  const grid = control?.closest<HTMLElement>('[role="grid"]');
   const around = ['.record, tr', '.card'].map((place) => control?.parentElement?.closest(place));
   return () => {
+    if (grid?.isConnected) return grid.focus();
     const left = around.find((place) => place?.isConnected);
     left?.querySelector<HTMLElement>(':is(button, input, select):enabled')?.focus();
   };

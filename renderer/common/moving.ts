@@ -40,6 +40,7 @@ export function useMoving<Place>(
   const [held, setHeld] = useState<string | null>(null);
   const [dragged, setDragged] = useState<string | null>(null);
   const follow = useFocusOnMoved();
+  useTakenEverywhere(dragged !== null);
 
   const take = (thing: string, place: Place) => {
     setHeld(null);
@@ -105,6 +106,23 @@ export function useMoving<Place>(
       },
     }),
   };
+}
+
+/**
+ * The browser hears late that a place takes what is dragged, and gives up a drop that comes before it. So the whole page
+ * takes it, and whatever is let go beside a place stays where it was.
+ */
+function useTakenEverywhere(dragging: boolean): void {
+  useEffect(() => {
+    if (!dragging) return;
+    const take = (event: Event) => event.preventDefault();
+    window.addEventListener('dragover', take);
+    window.addEventListener('drop', take);
+    return () => {
+      window.removeEventListener('dragover', take);
+      window.removeEventListener('drop', take);
+    };
+  }, [dragging]);
 }
 
 /** In its new place a thing is often drawn anew, and would lose the focus that it had. */

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { ReasonLineToolbar } from './buttons';
 import { CheckedForm, SendButton, sendByControlEnter } from './checked-form';
+import { useAskBeforeClosing } from './closing';
 import { FocusInside } from './focus-inside';
 import { LeaveCheck, type LeaveCheckProps } from './leave-check';
 import { usePress } from './press';
@@ -52,6 +53,11 @@ export function Panel(props: PanelProps) {
     if (focused?.matches('input, select, textarea')) goOnAt.current = focused.id;
     setLeaving(true);
   };
+  const closing = useAskBeforeClosing(() => {
+    const asks = changed && !running && !leaving;
+    if (asks) leave();
+    return asks;
+  });
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only leaves the focus where it is.
@@ -75,7 +81,17 @@ export function Panel(props: PanelProps) {
         }}
       >
         {leaving ? (
-          <LeaveCheck {...props.leaveCheck} onKeep={() => setLeaving(false)} onLeave={onCancel} />
+          <LeaveCheck
+            {...props.leaveCheck}
+            onKeep={() => {
+              closing.stay();
+              setLeaving(false);
+            }}
+            onLeave={() => {
+              onCancel();
+              closing.goOn();
+            }}
+          />
         ) : (
           <>
             <h2>{props.heading}</h2>

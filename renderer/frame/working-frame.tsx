@@ -1,6 +1,7 @@
 import { memo, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { AppStatusReply } from '#shared/shell/replies';
+import { UnsavedRegisters } from '../attendance';
 import { invokeMain } from '../common/client';
 import { focusById, focusHeading } from '../common/focus';
 import type { LoggerStart } from '../common/frame';
@@ -114,6 +115,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
         </main>
       </div>
       {panels.drawn}
+      <UnsavedRegisters />
     </FrameContext>
   );
 }

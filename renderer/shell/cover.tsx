@@ -10,7 +10,15 @@ export function ConcealCover({ covers, onReveal }: { covers: 'class-data' | 'set
     return () => holdKeys(false);
   }, []);
   return (
-    <FocusInside takesFocus className="cover" role="dialog" aria-modal="true" aria-label="Screen hidden">
+    <FocusInside
+      takesFocus
+      className="cover"
+      role="dialog"
+      aria-modal="true"
+      aria-label="Screen hidden"
+      // A click anywhere leaves the focus on the button, so that Enter still shows the screen.
+      onMouseDown={(event) => event.preventDefault()}
+    >
       <h1>Screen hidden</h1>
       <p>
         {covers === 'class-data'

@@ -1,0 +1,1 @@
+export { UnsavedRegisters } from './unsaved-registers';
