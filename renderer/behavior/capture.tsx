@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { sendByKey } from '../common/checked-form';
+import { holdEnter } from '../common/checked-form';
 
 interface CaptureProps {
   className?: string;
@@ -17,7 +17,7 @@ export function Capture({ className = '', onLogBehavior, children }: CaptureProp
       onKeyDown={(event) => {
         const key = (event.ctrlKey || event.metaKey) && event.key.toLowerCase();
         if (key !== 'b' && key !== 'k') {
-          sendByKey(event);
+          holdEnter(event);
           return;
         }
         // Or a second panel would open under this one, and take what is typed next.

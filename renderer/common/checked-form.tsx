@@ -38,9 +38,16 @@ interface CheckedFormProps extends Omit<ComponentProps<'form'>, 'onSubmit' | 'on
 
 /**
  * A form that looks at its fields before anything is sent, and says under each one what is wrong.
- * Enter in a field does what its `SendButton` does, a refusal included.
+ * Enter in a field does what its `SendButton` does, a refusal included; with Ctrl or Cmd also where it begins a new line.
  */
-export function CheckedForm({ refusal = null, busy, onSend, children, ...attributes }: CheckedFormProps) {
+export function CheckedForm({
+  refusal = null,
+  busy,
+  onSend,
+  onKeyDown,
+  children,
+  ...attributes
+}: CheckedFormProps) {
   const form = useRef<HTMLFormElement>(null);
   const [faults, setFaults] = useState(NONE);
   const [, lookAgain] = useReducer((looks: number) => looks + 1, 0);
@@ -73,6 +80,10 @@ export function CheckedForm({ refusal = null, busy, onSend, children, ...attribu
         {...attributes}
         ref={form}
         noValidate
+        onKeyDown={(event) => {
+          onKeyDown?.(event);
+          sendByControlEnter(event);
+        }}
         onChange={() => {
           if (faults.size > 0) lookAgain();
         }}
@@ -114,16 +125,14 @@ export function SendButton(props: Omit<ReasonedButtonProps, 'type' | 'reason' | 
 const isField = (target: EventTarget): target is HTMLElement =>
   target instanceof HTMLElement && target.matches('input, select, textarea');
 
-/** Ctrl or Cmd with Enter does what the button does, also where Enter begins a new line. */
-export function sendByControlEnter(event: KeyboardEvent): void {
-  const { key, ctrlKey, metaKey, target, defaultPrevented } = event;
+function sendByControlEnter(event: KeyboardEvent<HTMLFormElement>): void {
+  const { key, ctrlKey, metaKey, target, currentTarget, defaultPrevented } = event;
   if (key !== 'Enter' || !(ctrlKey || metaKey) || defaultPrevented || !isField(target)) return;
-  target.closest('form')?.requestSubmit();
+  currentTarget.requestSubmit();
   event.preventDefault();
 }
 
-/** The same, where Enter alone, pressed once too often, must file nothing. */
-export function sendByKey(event: KeyboardEvent): void {
-  sendByControlEnter(event);
+/** Around a form in which Enter alone, pressed once too often, must file nothing. */
+export function holdEnter(event: KeyboardEvent): void {
   if (event.key === 'Enter' && isField(event.target) && event.target.matches('input')) event.preventDefault();
 }

@@ -163,6 +163,10 @@ test('half a date stays in its field', async () => {
 
   await date.focus();
   await page.keyboard.type('10142026');
+  // It was refused, and she types a whole new one.
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('11052026');
+  await works('2026-11-05');
   await page.keyboard.press('Tab');
   expect(await page.evaluate(() => document.activeElement?.matches('[type=checkbox]'))).toBe(true);
   const { x, y, width } = (await date.boundingBox()) ?? { x: 0, y: 0, width: 0 };

@@ -38,8 +38,11 @@ function InputInParts({ value, onChange, isWhole, onBlur, onKeyDown, ...attribut
         if (isWhole(now) || isEmpty(event.target)) tell(now);
       }}
       onKeyDown={(event) => {
-        if (event.key === 'Enter' && wasCleared(event.currentTarget)) tell('');
         onKeyDown?.(event);
+        if (event.key !== 'Enter') return;
+        // It goes on at its first part: if the date is refused, she types a whole new one. Leaving tells that it was emptied.
+        event.currentTarget.blur();
+        event.currentTarget.focus({ preventScroll: true });
       }}
       onBlur={(event) => {
         if (wasCleared(event.currentTarget)) tell('');

@@ -86,19 +86,29 @@ export function DocumentExit({
   onFinished,
   ...pair
 }: DocumentExitProps) {
-  const answers = usePress<Destination>();
+  const answers = usePress();
+  const wanted = () => (typeof params === 'function' ? params() : params);
+  // What became of one child's document is not said beside the next one's.
+  const about = JSON.stringify(wanted());
 
   const deliver = (destination: Destination) => {
-    const asked = typeof params === 'function' ? params() : params;
+    const asked = wanted();
     if (!asked) return;
-    void answers.press(destination, async () => {
+    void answers.press(destination + about, async () => {
       const reply = await deliverTemplate(destination, templateId, asked);
       const sentence = describeDelivery(reply, suffix);
       if (onDelivered && wasDelivered(reply)) onDelivered(sentence, reply, destination);
-      else answers.say(destination, sentence);
+      else answers.say(destination + about, sentence);
       onFinished?.(reply, destination);
     });
   };
 
-  return <ExitPair {...pair} busy={busy || answers.busy()} answerFor={answers.answerFor} onPress={deliver} />;
+  return (
+    <ExitPair
+      {...pair}
+      busy={busy || answers.busy()}
+      answerFor={(destination) => answers.answerFor(destination + about)}
+      onPress={deliver}
+    />
+  );
 }

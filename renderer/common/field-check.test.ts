@@ -29,7 +29,7 @@ test('every field says what is wrong with it, once the form is sent, and the fir
   }).toEqual({
     topic: 'A lesson needs a topic.',
     seats: 'Type a whole number from 0 to 40.',
-    date: 'That date is not complete. It needs a month, a day and a year of four digits.',
+    date: 'That is not a whole date. It needs a month, a day that this month has, and a year of four digits.',
     end: '“Ends” has to be later than “Starts”.',
   });
   expect(await saidUnder('start').count()).toBe(0);

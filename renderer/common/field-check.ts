@@ -60,7 +60,7 @@ export function typedFault(control: Control): string | undefined {
   const { type, value, dataset, validity } = control;
   if (dataset.fault) return dataset.fault;
   if (type === 'date' && (validity.badInput || (value && value < FIRST_DATE)))
-    return 'That date is not complete. It needs a month, a day and a year of four digits.';
+    return 'That is not a whole date. It needs a month, a day that this month has, and a year of four digits.';
   if (type === 'time' && validity.badInput)
     return 'That time is not complete. It needs the hour, the minutes, and AM or PM.';
   if (type === 'number') return numberFault(control as HTMLInputElement);

@@ -1,5 +1,5 @@
-import { type ComponentProps, useCallback, useEffect, useRef } from 'react';
-import { focusNear } from './focus';
+import { type ComponentProps, useCallback, useEffect, useLayoutEffect, useRef } from 'react';
+import { focusNear, onceDrawn } from './focus';
 
 const CAN_HAVE_FOCUS =
   'button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), a[href], summary, [tabindex="0"]:not([data-edge])';
@@ -43,18 +43,23 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
       event.preventDefault();
       focusAt(event.shiftKey ? -1 : 0);
     };
-    const cameFrom = before.current;
-    const goOnNearby = focusNear(cameFrom);
     document.addEventListener('keydown', leadInside);
     return () => {
       document.removeEventListener('keydown', leadInside);
       if (own) open.splice(open.indexOf(own), 1);
+    };
+  }, [focusAt]);
+
+  useLayoutEffect(() => {
+    const cameFrom = before.current;
+    const goOnNearby = focusNear(cameFrom);
+    return onceDrawn(() => {
       if (document.activeElement !== document.body || !(cameFrom instanceof HTMLElement)) return;
       cameFrom.focus();
       // It has gone, or is at work on what was asked for here.
       if (document.activeElement === document.body) goOnNearby();
-    };
-  }, [focusAt]);
+    });
+  }, []);
 
   return (
     <section {...attributes} ref={box}>

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
 
 /** Ids of fields that another screen sends the focus to. */
 export const FIELD = {
@@ -17,6 +17,12 @@ export function focusById(id: string, triesLeft = 120): void {
   } else if (triesLeft > 0) {
     requestAnimationFrame(() => focusById(id, triesLeft - 1));
   }
+}
+
+/** Words that are there to be corrected are gone on with at their end, as they are in a field of one line. */
+export function beginIn(field: HTMLElement | null): void {
+  field?.focus();
+  if (field instanceof HTMLTextAreaElement) field.setSelectionRange(field.value.length, field.value.length);
 }
 
 /** Puts the focus on something that takes no keys itself: the next Tab leads on from there. */
@@ -58,6 +64,12 @@ function pressedLast(): Element | null {
 }
 
 /**
+ * What a layout effect does as its component goes, as soon as the page stands without it. A plain effect can be frames
+ * later, and by then the net of the frame has caught the focus.
+ */
+export const onceDrawn = (act: () => void) => () => queueMicrotask(act);
+
+/**
  * For what opens in the place of something else: the control of this id gets the focus once it is there,
  * and whatever had it before gets it back in the end, also when it was drawn anew meanwhile.
  */
@@ -71,15 +83,15 @@ export function useBorrowedFocus(id: string | undefined): void {
     taken.current = true;
     const start = document.getElementById(id);
     start?.closest('form')?.scrollIntoView({ block: 'nearest' });
-    start?.focus();
+    beginIn(start);
   }, [id]);
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     const cameFrom = before.current;
-    return () => {
+    return onceDrawn(() => {
       if (!taken.current || document.activeElement !== document.body || !cameFrom) return;
       const back = cameFrom.isConnected ? cameFrom : document.getElementById(cameFrom.id);
       if (back instanceof HTMLElement) back.focus();
-    };
+    });
   }, []);
 }

@@ -10,7 +10,10 @@ interface Keeping {
   place?: string;
   /** What is on file. While it is undefined, nothing can be written over it. */
   stored: string | undefined;
-  /** Called with another text than the stored one. With a fault there is only that to say. `putBack` drops what was typed. */
+  /**
+   * Called with another text than the stored one; with true it was kept. With a fault there is only that to say.
+   * `putBack` drops what was typed.
+   */
   keep: (text: string, fault: string | undefined, putBack: () => void) => Promise<unknown>;
 }
 
@@ -21,6 +24,7 @@ export function useKeptText({ place = '', stored, keep }: Keeping) {
   const [typed, setTyped] = useState<Readonly<Record<string, string | undefined>>>({});
   const box = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const onItsWay = useRef<string | undefined>(undefined);
+  const [keptPlace, setKeptPlace] = useState<string | null>(null);
   const text = typed[place];
   const type = (next: string | undefined) => setTyped((now) => ({ ...now, [place]: next }));
 
@@ -33,14 +37,18 @@ export function useKeptText({ place = '', stored, keep }: Keeping) {
     if (text === undefined || stored === undefined || `${place} ${text}` === onItsWay.current) return;
     if (sameText(text, stored)) return type(undefined);
     onItsWay.current = `${place} ${text}`;
-    await keep(text, box.current ? typedFault(box.current) : undefined, () => type(undefined));
+    const kept = await keep(text, box.current ? typedFault(box.current) : undefined, () => type(undefined));
+    setKeptPlace(kept === true ? place : null);
     onItsWay.current = undefined;
   };
   useWhenLeft(leave, place);
 
+  const pending = text !== undefined && !sameText(text, stored);
   return {
     /** Something stands in the box that is not on file. */
-    pending: text !== undefined && !sameText(text, stored),
+    pending,
+    /** What stands in the box was typed just now, and is on file. */
+    justKept: keptPlace === place && !pending,
     attributes: {
       ref: box,
       value: text ?? stored ?? '',

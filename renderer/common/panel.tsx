@@ -1,7 +1,8 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { ReasonLineToolbar } from './buttons';
-import { CheckedForm, SendButton, sendByControlEnter } from './checked-form';
+import { CheckedForm, SendButton } from './checked-form';
 import { useAskBeforeClosing } from './closing';
+import { beginIn } from './focus';
 import { FocusInside } from './focus-inside';
 import { LeaveCheck, type LeaveCheckProps } from './leave-check';
 import { usePress } from './press';
@@ -37,10 +38,8 @@ export function Panel(props: PanelProps) {
     if (leaving) return;
     const start = goOnAt.current === undefined ? null : document.getElementById(goOnAt.current);
     // Without fields it leaves the focus where it was, unless what had it has gone.
-    if (start) start.focus();
+    if (start) beginIn(start);
     else if (document.activeElement === document.body) document.getElementById(panelId)?.focus();
-    // Words that are there to be corrected are gone on with at their end.
-    if (start instanceof HTMLTextAreaElement) start.setSelectionRange(start.value.length, start.value.length);
   }, [leaving, panelId]);
 
   const running = busy();
@@ -74,7 +73,6 @@ export function Panel(props: PanelProps) {
         aria-modal="true"
         aria-label={props.label}
         onKeyDown={(event) => {
-          sendByControlEnter(event);
           if (event.key !== 'Escape' || running || leaving) return;
           event.stopPropagation();
           leave();

@@ -55,13 +55,17 @@ export function useNeighbourTakesFocus<Row extends HTMLElement>() {
       const focused = document.activeElement;
       const elsewhere = focused !== document.body && !focused?.matches(':disabled');
       if (elsewhere && !leaving?.contains(focused)) return;
-      const neighbour = leaving?.nextElementSibling ?? leaving?.previousElementSibling;
+      const list = leaving?.parentElement;
+      const [before, after] = [leaving?.previousElementSibling, leaving?.nextElementSibling];
       const goOnNearby = focusNear(leaving);
       queueMicrotask(() => {
         // It may only be out of sight, under what was opened from it.
         if (leaving?.isConnected) return;
-        const next = neighbour?.querySelector('button');
-        if (next) next.focus();
+        // What stands there now may be the same thing in another state, such as a slot that is free again.
+        const inItsPlace = after ? after.previousElementSibling : list?.lastElementChild;
+        const next = inItsPlace === before ? (after ?? before) : inItsPlace;
+        const button = next?.querySelector('button');
+        if (button) button.focus();
         else goOnNearby();
       });
     };

@@ -24,11 +24,9 @@ export function ReportComments({
     child && gradingPeriodId ? ({ studentId: child.studentId, gradingPeriodId, kind: KIND } as const) : null;
   const { data, error, reload } = useLoad(IPC.documentsComment, about);
   const { press, answerFor } = usePress<'comment'>(reload);
-  const place = JSON.stringify(about);
-  const [savedPlace, setSavedPlace] = useState('');
 
-  const { attributes, pending } = useKeptText({
-    place,
+  const { justKept, attributes } = useKeptText({
+    place: JSON.stringify(about),
     stored: data && (data.comment?.body ?? ''),
     keep: (body, fault) =>
       press('comment', async () => {
@@ -39,7 +37,6 @@ export function ReportComments({
         } catch (refusal) {
           throw new Error(`The comment for ${child?.goesBy} is not saved. ${errorMessage(refusal)}`);
         }
-        setSavedPlace(place);
       }),
   });
 
@@ -63,7 +60,7 @@ export function ReportComments({
         control={(described) => <textarea rows={10} {...described} {...attributes} />}
       />
       <p className="reason-line" role="status">
-        {savedPlace === place && !pending && !refused && 'Comment saved.'}
+        {justKept && !refused && 'Comment saved.'}
         {refused && <span className="reason">{refused}</span>}
       </p>
     </section>

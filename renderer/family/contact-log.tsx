@@ -8,7 +8,7 @@ import {
 } from '#shared/family/kinds';
 import type { AdultRecord, ContactEntry } from '#shared/family/replies';
 import { IPC } from '#shared/ipc/channels';
-import { sendByKey } from '../common/checked-form';
+import { holdEnter } from '../common/checked-form';
 import { Chips } from '../common/chips';
 import { invokeMain } from '../common/client';
 import { useDraft } from '../common/draft';
@@ -106,7 +106,7 @@ function LogContact({
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of the form inside it.
-    <div onKeyDown={sendByKey}>
+    <div onKeyDown={holdEnter}>
       <EntryForm
         inCard
         refusal={

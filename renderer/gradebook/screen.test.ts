@@ -176,14 +176,19 @@ test('weights are percentages with two decimals, and each rule is kept as it is 
 });
 
 test('another class opens at its first subject, with the same period and view', async () => {
-  const { page, button, sees } = await openGradebook(({ db, yearId, sectionId }) => {
+  const { page, answers, button, sees } = await openGradebook(({ db, yearId, sectionId }) => {
     db.prepare(
       "INSERT INTO subject (id, section_id, name, sort, created_at, updated_at) VALUES ('science', ?, 'Science', 1, 'x', 'x')",
     ).run(sectionId);
     createSection(db, { yearId, name: 'Room 14', gradeLevel: '4', isHomeroom: false });
   });
   await page.getByRole('tab', { name: 'Science' }).click();
+  answers['print:template'] = () => ({ cancelled: true, delivery: null });
+  await button('Save the class summary as a PDF…').click();
+  await sees('Cancelled — nothing was saved.');
   await page.getByLabel('Grading period').selectOption('Q2');
+  // That was about another paper.
+  await expect.poll(() => page.getByText('Cancelled').count()).toBe(0);
   await page.getByLabel('Class', { exact: true }).selectOption('Room 14');
   const [first] = await page.getByRole('tablist', { name: 'Subjects' }).getByRole('tab').all();
   await expect.poll(() => first?.getAttribute('aria-selected')).toBe('true');

@@ -30,7 +30,7 @@ test('a pasted list is refused for the first thing to put right', () => {
 
 test('of a long list the rows with problems are shown wherever they stand', () => {
   const list = read('paste', 'Mia Chen', 'Ana Diaz', 'Tim Tam', 'Total: 3', 'Mia Chen', 'Zoe Zell');
-  expect(rowsToShow(list.candidates, 4).map(({ line }) => line)).toEqual([2, 3, 5, 6]);
+  expect(rowsToShow(list.candidates, 4).map(({ line }) => line)).toEqual([1, 2, 4, 5]);
 });
 
 test('what stays on a record is counted in words', () => {

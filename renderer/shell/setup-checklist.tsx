@@ -7,6 +7,7 @@ export function SetupChecklist() {
   const { setup: items } = useFrame();
   if (!items) return <Waiting>Reading what is set up…</Waiting>;
   const open = requiredLeft(items) > 0;
+  const next = items.find(({ done }) => !done);
   return (
     <>
       <header className="screen-head">
@@ -20,28 +21,28 @@ export function SetupChecklist() {
       <div className="beside">
         <section className="card">
           <h2>{open ? 'Needed before you can start' : 'Set up'}</h2>
-          <Items items={items.filter((item) => item.required)} />
+          <Items items={items.filter((item) => item.required)} next={next} />
         </section>
         <section className="card">
           <h2>Worth doing</h2>
-          <Items items={items.filter((item) => !item.required)} />
+          <Items items={items.filter((item) => !item.required)} next={next} />
         </section>
       </div>
     </>
   );
 }
 
-function Items({ items }: { items: ChecklistItem[] }) {
+function Items({ items, next }: { items: ChecklistItem[]; next: ChecklistItem | undefined }) {
   return (
     <ul className="rows">
       {items.map((item) => (
-        <SetupItem key={item.id} item={item} />
+        <SetupItem key={item.id} item={item} isNext={item === next} />
       ))}
     </ul>
   );
 }
 
-function SetupItem({ item }: { item: ChecklistItem }) {
+function SetupItem({ item, isNext }: { item: ChecklistItem; isNext: boolean }) {
   const { goTo } = useFrame();
   return (
     <li className={item.done ? 'setup-item done' : 'setup-item'}>
@@ -49,7 +50,7 @@ function SetupItem({ item }: { item: ChecklistItem }) {
       <div>
         <button
           type="button"
-          className={item.done ? 'link' : 'btn main'}
+          className={item.done ? 'link' : isNext ? 'btn main' : 'btn'}
           aria-label={`${item.done ? 'Done' : 'Not done'} · ${item.title}`}
           onClick={() => goTo(item.screen, item.focus)}
         >

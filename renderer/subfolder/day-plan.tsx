@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
@@ -14,15 +13,14 @@ interface DayPlanProps extends Folder {
 
 export function DayPlan({ yearId, sectionId, date, press: { press, say, answerFor }, stored }: DayPlanProps) {
   const place = `plan ${sectionId} ${date}`;
-  const [savedPlace, setSavedPlace] = useState<string | null>(null);
-  const { pending, attributes } = useKeptText({
+  const { justKept, attributes } = useKeptText({
     place,
     stored,
     keep: async (body, fault) => {
       if (fault) return say(place, fault);
       if (sectionId === undefined) return;
       const plan = { sectionId, yearId, targetDate: date, body };
-      if (await press(place, () => invokeMain(IPC.subSavePlan, plan))) setSavedPlace(place);
+      return press(place, () => invokeMain(IPC.subSavePlan, plan));
     },
   });
   return (
@@ -30,7 +28,7 @@ export function DayPlan({ yearId, sectionId, date, press: { press, say, answerFo
       <div className="card-head">
         <h2>Today’s plan for {date}</h2>
         <span className="hint" role="status">
-          {savedPlace === place && !pending && 'Plan saved.'}
+          {justKept && 'Plan saved.'}
         </span>
       </div>
       <textarea

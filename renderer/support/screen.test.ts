@@ -86,7 +86,7 @@ test('stores what a date field shows: none once it is emptied, and never half a 
   await field('Review date').focus();
   await page.keyboard.type('121527');
   await button('Save the designation').click();
-  await sees('That date is not complete.');
+  await sees('That is not a whole date.');
   expect(await field('Review date').inputValue()).toBe('0027-12-15');
   for (const key of 'Backspace ArrowRight Backspace ArrowRight Backspace Enter'.split(' '))
     await page.keyboard.press(key);
@@ -95,7 +95,7 @@ test('stores what a date field shows: none once it is emptied, and never half a 
   await field('Category').selectOption('testing');
   await field('Detail').fill('Extra time');
   await field('Until (exclusive)').pressSequentially('1215\n');
-  await sees('That date is not complete.');
+  await sees('That is not a whole date.');
   expect(listAccommodations(db, studentId)).toHaveLength(1);
 });
 

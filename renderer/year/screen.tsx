@@ -20,7 +20,11 @@ export function YearSetup() {
       </header>
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
-        <Answer sentence={actions.outcome} />
+        {actions.outcome && (
+          <div className="answer">
+            <Answer sentence={actions.outcome} />
+          </div>
+        )}
         {data && (
           <div className="beside">
             <div className="stack">

@@ -147,5 +147,6 @@ test('a pasted list has one name a line and no quoting', () => {
   expect(parseNameList('\uFEFFAna Ruiz\r\n\r\n  "Bo", Li \rMia')).toMatchObject({
     header: ['name'],
     rows: [['Ana Ruiz'], ['"Bo", Li'], ['Mia']],
+    lines: [1, 3, 4],
   });
 });

@@ -53,6 +53,8 @@ export interface ParsedTable {
   rows: string[][];
   /** Rows with more or fewer cells than the header, which is line 1. */
   raggedRows: { line: number; got: number; expected: number }[];
+  /** Where each row stands in a text without a header. */
+  lines?: number[];
 }
 
 export type ColumnMapping = { [K in ImportField]?: number };
@@ -159,9 +161,14 @@ function delimiterOf(text: string): string {
 export function parseNameList(text: string): ParsedTable {
   const names = text
     .split(/\r\n|\r|\n/)
-    .map((line) => line.trim())
-    .filter((line) => line !== '');
-  return { header: ['name'], rows: names.map((name) => [name]), raggedRows: [] };
+    .map((text, i) => ({ name: text.trim(), line: i + 1 }))
+    .filter(({ name }) => name !== '');
+  return {
+    header: ['name'],
+    rows: names.map(({ name }) => [name]),
+    raggedRows: [],
+    lines: names.map(({ line }) => line),
+  };
 }
 
 /** A guess from the header row, which the teacher confirms. */
@@ -246,7 +253,7 @@ export function buildCandidates({
     const whole = splitNames ? splitFullName(cell('first_name')) : undefined;
     const birthday = normalizeDate(cell('date_of_birth'));
     const candidate: ImportCandidate = {
-      line: i + 2,
+      line: parsed.lines?.[i] ?? i + 2,
       first_name: whole?.first ?? cell('first_name'),
       last_name: whole?.last ?? cell('last_name'),
       errors: [],

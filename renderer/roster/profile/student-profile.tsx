@@ -55,7 +55,11 @@ export function StudentProfile({ studentId, yearId, periodId, onBack }: StudentP
           <Particulars profile={profile} />
         </div>
       </StudentDetailsPanel>
-      <Answer sentence={done} />
+      {done && (
+        <div className="answer">
+          <Answer sentence={done} />
+        </div>
+      )}
       <HealthBanner {...healthBanner} />
       {duplicateEra && (
         <Notice kind="warn">
