@@ -10,7 +10,6 @@ import {
   useState,
 } from 'react';
 import { createPortal } from 'react-dom';
-import { focusNear } from './focus';
 
 /** The reason line of the toolbar around a control: null until it is drawn, undefined without a toolbar. */
 const ReasonLineContext = createContext<HTMLElement | null | undefined>(undefined);
@@ -105,29 +104,18 @@ export function ReasonedButton({
   );
 }
 
-/**
- * A disabled button loses the focus; whoever pressed it with the keyboard gets it back afterwards, or goes on beside it
- * when its work has taken it away.
- */
+/** A disabled button loses the focus; whoever pressed it with the keyboard gets it back afterwards. */
 function useFocusKeptWhileBusy(busy: boolean) {
   const button = useRef<HTMLButtonElement>(null);
-  const goOnNearby = useRef<(() => void) | null>(null);
+  const had = useRef(false);
   useLayoutEffect(() => {
     if (busy) {
-      const { activeElement } = document;
-      goOnNearby.current = activeElement === button.current ? focusNear(activeElement) : null;
-    } else if (goOnNearby.current) {
-      goOnNearby.current = null;
+      had.current = document.activeElement === button.current;
+    } else if (had.current) {
+      had.current = false;
       if (document.activeElement === document.body) button.current?.focus();
     }
   }, [busy]);
-  // Not earlier: a panel that goes with it has a place of its own to lead back to.
-  useEffect(
-    () => () => {
-      if (document.activeElement === document.body) goOnNearby.current?.();
-    },
-    [],
-  );
   return button;
 }
 

@@ -16,9 +16,14 @@ export function useFocusNet(): void {
     const hasFallen = () => document.activeElement === document.body && path[0]?.isConnected === false;
     const goOnNearby = () => {
       if (!hasFallen()) return;
-      // A heading, since her finger may still rest on Enter.
-      const card = path.find((each) => each.isConnected)?.closest('.card');
-      const heading = card?.querySelector<HTMLElement>('h2, h3');
+      const left = path.find((each) => each.isConnected);
+      const besideIt = left?.closest('.record, tr')?.querySelector<HTMLElement>('button:enabled');
+      if (besideIt) {
+        besideIt.focus();
+        return;
+      }
+      // Outside a row a heading, since her finger may still rest on Enter.
+      const heading = left?.closest('.card')?.querySelector<HTMLElement>('h2, h3');
       if (heading) goOnFrom(heading);
       else focusHeading();
     };
