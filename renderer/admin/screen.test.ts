@@ -38,7 +38,7 @@ async function openAdmin(tab?: string) {
     },
     field: (name: string) => page.getByLabel(name, { exact: true }),
     sees: (text: string | RegExp) => page.getByText(text).filter({ visible: true }).first().waitFor(),
-    rows: () => page.locator('.record-line').allInnerTexts(),
+    rows: () => page.locator('.record-line').filter({ visible: true }).allInnerTexts(),
     /** Everybody can use what is on the page now, in both palettes. */
     async suitsEverybody() {
       const faults = await accessibilityFaults(page);

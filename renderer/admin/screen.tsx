@@ -2,16 +2,16 @@ import './admin.css';
 import { useState } from 'react';
 import { ScreenWithoutYear, useYearAndClass } from '../common/classes';
 import { Answer, Notice } from '../common/notice';
-import { Tabs } from '../common/tabs';
+import { TabPanels, Tabs } from '../common/tabs';
 import type { Desk } from './desk';
 import { MoneyTab } from './money-tab';
 import { PdTab } from './pd-tab';
 import { TodoTab } from './todo-tab';
 
 const TABS = [
-  { key: 'todo', label: 'To do', Tab: TodoTab },
-  { key: 'money', label: 'Money', Tab: MoneyTab },
-  { key: 'pd', label: 'PD hours', Tab: PdTab },
+  { key: 'todo', label: 'To do' },
+  { key: 'money', label: 'Money' },
+  { key: 'pd', label: 'PD hours' },
 ] as const;
 
 /** The teacher's own desk. */
@@ -45,14 +45,11 @@ export function Admin() {
           </div>
         )}
         <Tabs label="Admin" tabs={TABS} chosen={chosen} onChoose={setChosen} />
-        {TABS.map(
-          ({ key, label, Tab }) =>
-            key === chosen && (
-              <div key={key} className="stack" role="tabpanel" aria-label={label}>
-                <Tab {...desk} />
-              </div>
-            ),
-        )}
+        <TabPanels
+          tabs={TABS}
+          chosen={chosen}
+          shown={{ todo: <TodoTab {...desk} />, money: <MoneyTab {...desk} />, pd: <PdTab {...desk} /> }}
+        />
       </div>
     </>
   );

@@ -1,1 +1,1 @@
-export { UnsavedRegisters } from './unsaved-registers';
+export { unsavedDates } from './unsaved';

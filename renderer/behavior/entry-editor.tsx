@@ -49,11 +49,7 @@ export function BehaviorEntryEditor({
   onStored,
   onClose,
 }: BehaviorEntryEditorProps) {
-  const { draft, field, forget } = useDraft(`correct-${entry.id}`, correctionOf(entry, studentId), studentId);
-  const close = () => {
-    forget();
-    onClose();
-  };
+  const { draft, field } = useDraft(`correct-${entry.id}`, correctionOf(entry, studentId));
   const categories = useLoad(IPC.behaviorCategories, { yearId: entry.year_id, kind: entry.kind });
   const classes = useLoad(IPC.sectionList, { yearId: entry.year_id });
   const { press, answerFor, busy } = usePress<'save'>();
@@ -83,7 +79,7 @@ export function BehaviorEntryEditor({
         }
       }
       await onStored();
-      close();
+      onClose();
       return true;
     });
   /** To the text that holds the name. */
@@ -103,7 +99,7 @@ export function BehaviorEntryEditor({
         busy={busy()}
         afterPress={answerFor('save')}
         onSubmit={() => void press('save', () => run(steps, false))}
-        opened={{ startAt: field('date').id, leave: 'Leave it as it is', onLeave: close }}
+        opened={{ startAt: field('date').id, leave: 'Leave it as it is', onLeave: onClose }}
       >
         <p className="hint">
           Corrections are added, never written over. What the entry said before stays underneath it and shows

@@ -90,7 +90,10 @@ export function CheckedForm({
         onSubmit={(event) => {
           event.preventDefault();
           if (refusal) event.currentTarget.querySelector<HTMLElement>('[data-sends]')?.click();
-          else if (!busy && !refuse(faultOf)) onSend();
+          else if (!busy && !refuse(faultOf)) {
+            event.currentTarget.dataset.sent = '';
+            onSend();
+          }
         }}
       >
         {children}
@@ -112,6 +115,7 @@ export function SendButton(props: Omit<ReasonedButtonProps, 'type' | 'reason' | 
       afterPress={faults.size > 0 ? null : props.afterPress}
       type="submit"
       data-sends
+      data-refused={props.afterPress ? '' : undefined}
       reason={refusal?.sentence ?? null}
       focusOnRefusal={refusal?.focus}
       // What is half typed is better explained than missed.

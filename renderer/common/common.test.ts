@@ -93,11 +93,6 @@ test('typed work is lost only to the button that says so', async () => {
   await panel.getByRole('button', { name: 'Leave it' }).click();
   await open();
   expect(await panel.getByLabel('Why?').inputValue()).toBe('');
-
-  await page.keyboard.type('moved');
-  page.on('dialog', (browserAsks) => browserAsks.dismiss());
-  await page.close({ runBeforeUnload: true });
-  await panel.getByText('What you typed here goes with it. Nothing has been saved.').waitFor();
 });
 
 test('a panel without fields leaves the focus, Tab leads into it, and it may ask the next question', async () => {

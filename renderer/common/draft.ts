@@ -1,28 +1,20 @@
-import { useEffect, useState } from 'react';
-
-/** What was typed into forms that were left half way, until the program closes. */
-const leftHalfWay = new Map<string, object>();
+import { useState } from 'react';
 
 /**
- * What is typed into a form. `field` gives a control its id, its value and its way to change it. With `about`, the id of
- * what it belongs to, the draft outlives the screen, as long as the form would start with the same: she looks something
- * up and goes on writing. `forget` ends that.
+ * What is typed into a form. `field` gives a control its id, its value and its way to change it. A form that stays while
+ * another class or child is chosen says whom it is about, and has a draft for each.
  */
-export function useDraft<Draft extends object>(form: string, start: Draft, about?: string) {
-  const [place] = useState(() => about && JSON.stringify([form, about, start]));
-  const [first] = useState(() => (place && (leftHalfWay.get(place) as Draft | undefined)) || start);
-  const [draft, setDraft] = useState(first);
-  useEffect(() => {
-    if (place && draft !== first) leftHalfWay.set(place, draft);
-  }, [place, first, draft]);
-  const change = (changes: Partial<Draft>) => setDraft((now) => ({ ...now, ...changes }));
+export function useDraft<Draft extends object>(form: string, start: Draft, about = '') {
+  const [drafts, setDrafts] = useState<Readonly<Record<string, Draft>>>({ [about]: start });
+  const draft = drafts[about] ?? start;
+  const change = (changes: Partial<Draft>) =>
+    setDrafts((all) => ({ ...all, [about]: { ...(all[about] ?? start), ...changes } }));
   const field = <Name extends keyof Draft & string>(name: Name) => ({
     id: `${form}-${name}`,
     value: draft[name],
-    onChange: (value: Draft[Name]) => setDraft((now) => ({ ...now, [name]: value })),
+    onChange: (value: Draft[Name]) => change({ [name]: value } as unknown as Partial<Draft>),
   });
-  const forget = () => void (place && leftHalfWay.delete(place));
-  return { draft, field, change, forget };
+  return { draft, field, change };
 }
 
 /** The optional fields of a request: trimmed, and left out where nothing was typed. */

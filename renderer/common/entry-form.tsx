@@ -1,7 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { ReasonLineToolbar } from './buttons';
 import { CheckedForm, SendButton } from './checked-form';
-import { useAskBeforeClosing } from './closing';
 import { useBorrowedFocus } from './focus';
 import { LeaveCheck } from './leave-check';
 import type { FormRefusal } from './refusal';
@@ -42,7 +41,7 @@ export function EntryForm({
   children,
 }: EntryFormProps) {
   useBorrowedFocus(opened?.startAt);
-  const { leaving, keep, leave, ...leavesByKey } = useEscape(busy ? undefined : opened?.onLeave);
+  const { leaving, keep, ...leavesByKey } = useEscape(busy ? undefined : opened?.onLeave);
 
   const send = (
     <SendButton
@@ -87,12 +86,12 @@ export function EntryForm({
   return (
     <>
       {form}
-      {leaving && <LeaveCheck onKeep={keep} onLeave={leave} />}
+      {leaving && <LeaveCheck onKeep={keep} onLeave={opened.onLeave} />}
     </>
   );
 }
 
-/** Escape closes a form that was opened, and so does closing the window. Both ask first when something was typed into it. */
+/** Escape closes a form that was opened. It asks first when something was typed into it. */
 function useEscape(onLeave: (() => void) | undefined) {
   const typed = useRef(false);
   const goOnAt = useRef<Element | null>(null);
@@ -100,32 +99,17 @@ function useEscape(onLeave: (() => void) | undefined) {
   useEffect(() => {
     if (!leaving && goOnAt.current instanceof HTMLElement) goOnAt.current.focus();
   }, [leaving]);
-  const ask = () => {
-    goOnAt.current = document.activeElement;
-    setLeaving(true);
-  };
-  const closing = useAskBeforeClosing(() => {
-    const asks = typed.current && !leaving && onLeave !== undefined;
-    if (asks) ask();
-    return asks;
-  });
   return {
     leaving,
-    keep: () => {
-      closing.stay();
-      setLeaving(false);
-    },
-    leave: () => {
-      onLeave?.();
-      closing.goOn();
-    },
+    keep: () => setLeaving(false),
     onInput: () => {
       typed.current = true;
     },
     onKeyDown: (event: KeyboardEvent) => {
       if (event.key !== 'Escape' || !onLeave) return;
       event.stopPropagation();
-      if (typed.current) ask();
+      goOnAt.current = document.activeElement;
+      if (typed.current) setLeaving(true);
       else onLeave();
     },
   };

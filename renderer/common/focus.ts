@@ -11,7 +11,8 @@ export const FIELD = {
 /** Focuses a field of a screen that may still be drawing, for some two seconds. */
 export function focusById(id: string, triesLeft = 120): void {
   const element = document.getElementById(id);
-  if (element) {
+  // There may be one out of sight, on a screen that was left.
+  if (element?.checkVisibility()) {
     element.focus();
     element.scrollIntoView({ block: 'center' });
   } else if (triesLeft > 0) {

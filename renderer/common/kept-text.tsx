@@ -25,6 +25,7 @@ export function useKeptText({ place = '', stored, keep }: Keeping) {
   const box = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const onItsWay = useRef<string | undefined>(undefined);
   const [keptPlace, setKeptPlace] = useState<string | null>(null);
+  const [tried, setTried] = useState<string | null>(null);
   const text = typed[place];
   const type = (next: string | undefined) => setTyped((now) => ({ ...now, [place]: next }));
 
@@ -39,6 +40,7 @@ export function useKeptText({ place = '', stored, keep }: Keeping) {
     onItsWay.current = `${place} ${text}`;
     const kept = await keep(text, box.current ? typedFault(box.current) : undefined, () => type(undefined));
     setKeptPlace(kept === true ? place : null);
+    setTried(text);
     onItsWay.current = undefined;
   };
   useWhenLeft(leave, place);
@@ -53,6 +55,8 @@ export function useKeptText({ place = '', stored, keep }: Keeping) {
       ref: box,
       value: text ?? stored ?? '',
       readOnly: stored === undefined,
+      // It needs nobody who keeps it half typed, unless it was refused.
+      'data-kept': pending && text === tried ? undefined : '',
       onChange: ({ target }: { target: { value: string } }) => type(target.value),
       onBlur: () => afterPress(leave),
     },

@@ -1,7 +1,6 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { ReasonLineToolbar } from './buttons';
 import { CheckedForm, SendButton } from './checked-form';
-import { useAskBeforeClosing } from './closing';
 import { beginIn } from './focus';
 import { FocusInside } from './focus-inside';
 import { LeaveCheck, type LeaveCheckProps } from './leave-check';
@@ -52,11 +51,6 @@ export function Panel(props: PanelProps) {
     if (focused?.matches('input, select, textarea')) goOnAt.current = focused.id;
     setLeaving(true);
   };
-  const closing = useAskBeforeClosing(() => {
-    const asks = changed && !running && !leaving;
-    if (asks) leave();
-    return asks;
-  });
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only leaves the focus where it is.
@@ -79,33 +73,26 @@ export function Panel(props: PanelProps) {
         }}
       >
         {leaving ? (
-          <LeaveCheck
-            {...props.leaveCheck}
-            onKeep={() => {
-              closing.stay();
-              setLeaving(false);
-            }}
-            onLeave={() => {
-              onCancel();
-              closing.goOn();
-            }}
-          />
+          <LeaveCheck {...props.leaveCheck} onKeep={() => setLeaving(false)} onLeave={onCancel} />
         ) : (
-          <>
-            <h2>{props.heading}</h2>
-            <CheckedForm refusal={refusal} busy={running} onSend={() => void press('confirm', onConfirm)}>
-              {props.children}
-              <ReasonLineToolbar>
-                <SendButton busy={running} afterPress={answerFor('confirm')}>
-                  {props.confirm}
-                </SendButton>
-                <button type="button" className="btn" disabled={running} onClick={leave}>
-                  {props.cancel}
-                </button>
-              </ReasonLineToolbar>
-            </CheckedForm>
-          </>
+          <h2>{props.heading}</h2>
         )}
+        <CheckedForm
+          hidden={leaving}
+          refusal={refusal}
+          busy={running}
+          onSend={() => void press('confirm', onConfirm)}
+        >
+          {props.children}
+          <ReasonLineToolbar>
+            <SendButton busy={running} afterPress={answerFor('confirm')}>
+              {props.confirm}
+            </SendButton>
+            <button type="button" className="btn" disabled={running} onClick={leave}>
+              {props.cancel}
+            </button>
+          </ReasonLineToolbar>
+        </CheckedForm>
       </FocusInside>
     </div>
   );

@@ -201,7 +201,6 @@ test('keeps what she writes for each child, also when she leaves in the middle o
     .toMatchObject({ location: 'Library', modality: 'phone' });
   await button('Gradebook').click();
   await button('Conferences').click();
-  await button('Open Ana Alvarez, 15:30').click();
   expect(await field('What happened (optional)').inputValue()).toBe('They read');
 
   await openTab('Prep sheets');

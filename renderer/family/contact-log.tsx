@@ -75,7 +75,7 @@ function LogContact({
   adults,
   actions: { press, answerFor, busy },
 }: Omit<ContactLogProps, 'entries'>) {
-  const { draft, field, change } = useDraft('contact', NEW_CONTACT, studentId);
+  const { draft, field, change } = useDraft('contact', NEW_CONTACT);
   const { method, direction, tone, recipientIds, topics, summary } = draft;
   const typed = useRef(summary);
   typed.current = summary;

@@ -16,13 +16,14 @@ interface CorrectionProps {
 
 export function EditForm({ form, onChanged, onDone }: CorrectionProps) {
   const { press, busy, answerFor } = usePress(onChanged);
-  const { title, needsSignature } = form;
-  const start = { title, dueDate: form.dueDate, needsSignature };
-  const { draft, field, change, forget } = useDraft('edit-form', start, form.id);
+  const { draft, field, change } = useDraft('edit-form', {
+    title: form.title,
+    dueDate: form.dueDate,
+    needsSignature: form.needsSignature,
+  });
   const save = () =>
     press('save', async () => {
       await invokeMain(IPC.formsUpdate, { formId: form.id, ...draft });
-      forget();
       onDone('Form updated.');
     });
   const { dueDate } = draft;

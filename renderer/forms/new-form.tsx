@@ -22,24 +22,16 @@ interface NewFormProps {
 
 export function NewForm({ yearId, classes, today, onChanged, onDone, onClose }: NewFormProps) {
   const { press, busy, answerFor } = usePress(onChanged);
-  const { draft, field, change, forget } = useDraft(
-    'form',
-    {
-      title: '',
-      sentDate: today,
-      dueDate: today,
-      sectionIds: classes.slice(0, 1).map(({ id }) => id),
-      needsSignature: false,
-      collectsMoney: false,
-      amount: '',
-      note: '',
-    },
-    yearId,
-  );
-  const close = () => {
-    forget();
-    onClose();
-  };
+  const { draft, field, change } = useDraft('form', {
+    title: '',
+    sentDate: today,
+    dueDate: today,
+    sectionIds: classes.slice(0, 1).map(({ id }) => id),
+    needsSignature: false,
+    collectsMoney: false,
+    amount: '',
+    note: '',
+  });
   const { title, sentDate, dueDate, sectionIds, needsSignature, collectsMoney, amount, note } = draft;
   const needs = stillNeeds('This form', [
     { missing: !title.trim(), words: 'a name', field: field('title').id },
@@ -57,7 +49,7 @@ export function NewForm({ yearId, classes, today, onChanged, onDone, onClose }: 
         ...whereTyped({ note }),
       });
       onDone('Form added.');
-      close();
+      onClose();
     });
 
   return (
@@ -69,7 +61,7 @@ export function NewForm({ yearId, classes, today, onChanged, onDone, onClose }: 
       busy={busy('add')}
       afterPress={answerFor('add')}
       onSubmit={add}
-      opened={{ startAt: field('title').id, leave: 'Never mind', onLeave: close }}
+      opened={{ startAt: field('title').id, leave: 'Never mind', onLeave: onClose }}
     >
       <div className="field-row">
         <TextField

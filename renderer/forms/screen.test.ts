@@ -148,9 +148,7 @@ test('adds a form, corrects it, sends its slips and removes it; the profile know
   // She looks something up, and goes on where she was.
   await button('Roster').click();
   await button(/^Forms/).click();
-  await button('Open Recorders').click();
-  await page.getByText('Change this form').click();
-  await field('Title').press('Enter');
+  await page.locator('#edit-form-title:focus').press('Enter');
   await sees('Form updated.');
   await page.getByRole('heading', { name: 'Recorder order' }).waitFor();
   await button('Remove this form…').click();

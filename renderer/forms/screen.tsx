@@ -2,6 +2,7 @@ import './forms.css';
 import { Activity, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { type SchoolClass, ScreenWithoutYear, useYearAndClass } from '../common/classes';
+import { ComesBack } from '../common/comes-back';
 import { useFrame } from '../common/frame';
 import { useKept, useLoad } from '../common/load';
 import { useMinute } from '../common/minute';
@@ -54,17 +55,13 @@ function FormsOfYear({ yearId, classes }: { yearId: string; classes: SchoolClass
           )}
         </div>
       </Activity>
-      {opened && (
-        <OpenForm
-          key={opened.id}
-          form={opened}
-          onChanged={onChanged}
-          onDone={setMessage}
-          onBack={() => go(null)}
-        >
-          {said}
-        </OpenForm>
-      )}
+      <ComesBack at={opened?.id ?? ''}>
+        {opened && (
+          <OpenForm form={opened} onChanged={onChanged} onDone={setMessage} onBack={() => go(null)}>
+            {said}
+          </OpenForm>
+        )}
+      </ComesBack>
     </>
   );
 }

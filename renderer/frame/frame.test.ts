@@ -149,6 +149,20 @@ test('the quick note takes Escape, comes back empty after the cover, and hands o
   await page.getByRole('dialog', { name: 'Behavior' }).getByText('for ify').waitFor();
 });
 
+test('closing the window asks about what is half typed on another screen, and leads back to it', async () => {
+  const { page, nav, heading, focused } = await start();
+  await page.locator('#add-first').fill('If');
+  await nav('Settings').click();
+  await heading('Settings');
+  page.on('dialog', (browserAsks) => browserAsks.dismiss());
+  await page.close({ runBeforeUnload: true });
+  await page.getByText('What you typed goes with it. Nothing has been saved.').waitFor();
+  await page.keyboard.press('Enter');
+  await heading('Roster');
+  await expect.poll(focused).toBe('add-first');
+  expect(await page.locator('#add-first').inputValue()).toBe('If');
+});
+
 test('a screen that fails leaves the rest standing', async () => {
   const { page, nav, heading } = await start();
   await nav('Insights').click();

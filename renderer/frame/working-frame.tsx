@@ -1,14 +1,15 @@
 import { memo, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { AppStatusReply } from '#shared/shell/replies';
-import { UnsavedRegisters } from '../attendance';
 import { invokeMain } from '../common/client';
+import { ComesBack } from '../common/comes-back';
 import { focusById, focusHeading } from '../common/focus';
 import type { LoggerStart } from '../common/frame';
 import { type ChecklistItem, type Frame, FrameContext, type ScreenKey } from '../common/frame';
 import { applyTheme } from '../common/theme';
 import { PANELS, SCREENS } from '../screens';
 import { notSetUpCount, readSetupFacts, requiredLeft, setupChecklistItems } from '../shell';
+import { BeforeClosing } from './before-closing';
 import { ScreenBoundary } from './boundary';
 import { useWindowKeys } from './keys';
 import { useOverdueCount } from './overdue';
@@ -24,13 +25,13 @@ interface WorkingFrameProps {
 /** The sidebar, the current screen, and the panels that open over any screen. */
 export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrameProps) {
   const ready = status.status === 'ready';
-  // A new visit draws the screen afresh, and makes the frame read again what the sidebar tells.
+  // A new visit makes the frame read again what the sidebar tells.
   const [{ screen, visit }, setPlace] = useState<{ screen: ScreenKey; visit: number }>({
     screen: 'roster',
     visit: 0,
   });
   const [setup, setSetup] = useState<ChecklistItem[] | null>(null);
-  const [yearId, setYearId] = useState<string | null>(null);
+  const [{ yearId, yearsBefore }, setYear] = useState({ yearId: null as string | null, yearsBefore: 0 });
   const [formsOverdue, countForms] = useOverdueCount('forms', yearId, visit);
   const [todosOverdue, countTodos] = useOverdueCount('admin', yearId, visit);
   const setupConsidered = useRef(false);
@@ -51,7 +52,12 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
       setupConsidered.current = true;
     });
     invokeMain(IPC.yearList).then(
-      ({ active }) => setYearId(active?.id ?? null),
+      ({ active }) =>
+        setYear((now) => {
+          const next = active?.id ?? null;
+          if (next === now.yearId) return now;
+          return { yearId: next, yearsBefore: now.yearsBefore + (now.yearId ? 1 : 0) };
+        }),
       () => {},
     );
   }, [ready, visit, goTo]);
@@ -105,17 +111,19 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
           onLogBehavior={panels.askLogger}
           onHide={onHide}
         />
-        {/* Drawn anew with each screen, or the new one would start where the last one was scrolled to.
-            The first one waits for what is set up, or the roster would flash by on the way to the checklist. */}
-        <main className={setup ? 'content' : 'content waiting'} key={visit}>
-          <div className={`page in-${screen}`}>
-            {notice}
-            <CurrentScreen screen={screen} />
-          </div>
-        </main>
+        {/* What was half typed belongs to its year. */}
+        <ComesBack key={yearsBefore} at={screen}>
+          {/* The first one waits for what is set up, or the roster would flash by on the way to the checklist. */}
+          <main className={setup ? 'content' : 'content waiting'}>
+            <div className={`page in-${screen}`}>
+              {notice}
+              <CurrentScreen screen={screen} />
+            </div>
+          </main>
+        </ComesBack>
       </div>
       {panels.drawn}
-      <UnsavedRegisters />
+      <BeforeClosing />
     </FrameContext>
   );
 }

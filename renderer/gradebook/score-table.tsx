@@ -77,6 +77,7 @@ export function ScoreTable({
         aria-description="F6 leaves the grid."
         aria-activedescendant={inside ? cursorCell : undefined}
         tabIndex={0}
+        data-half-typed={unsaved.size > 0 || undefined}
         onKeyDown={(event) => {
           const { key, ctrlKey, metaKey, shiftKey: shift, repeat: held } = event;
           if (event.target === event.currentTarget) grid.leaveEditor();

@@ -6,6 +6,7 @@ import { NO_CLASS_YET_FOR_GRADES } from '#shared/year/classes';
 import type { GradingPeriod, SchoolYear, Section } from '#shared/year/replies';
 import { NoYearNotice } from '../common/classes';
 import { invokeMain } from '../common/client';
+import { ComesBack } from '../common/comes-back';
 import { ChoiceField } from '../common/fields';
 import { useAnswer, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
@@ -129,12 +130,14 @@ function Gradebook({ year, classes, firstClass, periods }: GradebookProps) {
         </>
       )}
       {view === 'missing' && <MissingWork sectionId={sectionId} yearId={year.id} />}
-      {view === 'setup' && (
-        <>
-          {subjectId && <SubjectSetup subjectId={subjectId} />}
-          <RememberedMatches onOpened={setResults} />
-        </>
-      )}
+      <ComesBack at={view === 'setup' ? view : ''}>
+        {view === 'setup' && (
+          <>
+            {subjectId && <SubjectSetup subjectId={subjectId} />}
+            <RememberedMatches onOpened={setResults} />
+          </>
+        )}
+      </ComesBack>
     </>
   );
 }
@@ -175,6 +178,8 @@ function useOpenedResults() {
     return () => {
       hasLeft.current = true;
       letGo(open.current);
+      open.current = null;
+      setResults(null);
     };
   }, []);
   return [results, hold] as const;

@@ -4,6 +4,7 @@ import { IPC } from '#shared/ipc/channels';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
+import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
@@ -38,7 +39,7 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
   const { press, answerFor, busy } = actions;
   const [notice, setNotice] = useState<string | null>(null);
   const [onTheWall, setOnTheWall] = useState(false);
-  const [newJob, setNewJob] = useState('');
+  const { draft, field, change } = useDraft('new', { job: '' }, sectionId);
 
   const fill = () =>
     press('fill', async () => {
@@ -52,8 +53,8 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
     });
   const add = () =>
     press('add', async () => {
-      await invokeMain(IPC.jobsCreate, { sectionId, name: newJob.trim() });
-      setNewJob('');
+      await invokeMain(IPC.jobsCreate, { sectionId, name: draft.job.trim() });
+      change({ job: '' });
     });
   const assign = async (jobId: string, studentId: string) => {
     await invokeMain(IPC.jobsSetAssignment, { sectionId, jobId, week, studentId });
@@ -150,12 +151,10 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
       </section>
       <EntryForm quiet confirm="Add job" busy={busy('add')} afterPress={answerFor('add')} onSubmit={add}>
         <TextField
-          id="new-job"
           label="Add a job"
           hint="Example: Line leader"
           {...limitsOf(IPC.jobsCreate, 'name')}
-          value={newJob}
-          onChange={setNewJob}
+          {...field('job')}
         />
       </EntryForm>
       {onTheWall && (

@@ -26,12 +26,8 @@ export function ColdCallFree({
   const actions = usePress(() => Promise.all([reload(), onSpared()]));
   const { press, answerFor, busy } = actions;
   const [correcting, setCorrecting] = useState<string | null>(null);
-  const { draft, field, change } = useDraft('spared', {
-    studentId: '',
-    from: todayIso(),
-    until: '',
-    note: '',
-  });
+  const nobody = { studentId: '', from: todayIso(), until: '', note: '' };
+  const { draft, field, change } = useDraft('spared', nobody, sectionId);
   const { studentId, from, until, note } = draft;
 
   const add = () =>

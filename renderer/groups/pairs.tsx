@@ -23,7 +23,7 @@ const EMPTY = { first: '', kind: '' as ConstraintKind | '', second: '', note: ''
 export function Pairs({ sectionId, roster, nameOf }: ClassInView) {
   const { data, error, reload } = useLoad(IPC.groupsConstraints, { sectionId });
   const { press, answerFor, busy } = usePress(reload);
-  const { draft, field, change } = useDraft('pair', EMPTY);
+  const { draft, field, change } = useDraft('pair', EMPTY, sectionId);
   const { first, kind, second, note } = draft;
 
   const refusal = () => {

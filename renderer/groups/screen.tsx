@@ -7,7 +7,7 @@ import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } fr
 import { DateField } from '../common/fields';
 import { useLoad, useSteady } from '../common/load';
 import { Notice } from '../common/notice';
-import { Tabs } from '../common/tabs';
+import { TabPanels, Tabs } from '../common/tabs';
 import { ClassJobs } from './class-jobs';
 import { GroupMaker } from './group-maker';
 import { GroupSettings } from './group-settings';
@@ -60,12 +60,16 @@ function GroupsOfYear({ year, where }: { year: NonNullable<YearAndClass['year']>
         {error && <Notice kind="error">{error}</Notice>}
         <Tabs label={NAME} tabs={TABS} chosen={tab} onChoose={setTab} />
         {inView ? (
-          <div className="stack" role="tabpanel" aria-label={TABS.find(({ key }) => key === tab)?.label}>
-            {tab === 'groups' && <GroupMaker {...inView} />}
-            {tab === 'picker' && <PickerTab {...inView} />}
-            {tab === 'jobs' && <ClassJobs {...inView} />}
-            {tab === 'settings' && <GroupSettings {...inView} onSpared={loaded.reload} />}
-          </div>
+          <TabPanels
+            tabs={TABS}
+            chosen={tab}
+            shown={{
+              groups: <GroupMaker {...inView} />,
+              picker: <PickerTab {...inView} />,
+              jobs: <ClassJobs {...inView} />,
+              settings: <GroupSettings {...inView} onSpared={loaded.reload} />,
+            }}
+          />
         ) : (
           <p>Add a class on the “Year & classes” screen first.</p>
         )}

@@ -106,7 +106,11 @@ export function MergeRecords({ survivorId, mergedId, onDone, onCancel }: MergeRe
     });
 
   return (
-    <section className="stack" aria-label="Merge two records">
+    <section
+      className="stack"
+      aria-label="Merge two records"
+      data-half-typed={Object.keys(overrides).length > 0 || undefined}
+    >
       <button type="button" className="link" id="merge-back" onClick={onCancel}>
         ← Cancel
       </button>

@@ -3,6 +3,7 @@ import { Activity, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
 import { useYearAndClass } from '../common/classes';
+import { ComesBack } from '../common/comes-back';
 import { useLoad } from '../common/load';
 import { ClassList } from './class-list';
 import { ImportStudents } from './import-students';
@@ -37,9 +38,11 @@ export function Roster() {
           onImport={() => setOpened({ what: 'import' })}
         />
       </Activity>
-      {opened?.what === 'profile' && (
-        <StudentProfile studentId={opened.studentId} yearId={yearId} periodId={latest?.id} onBack={close} />
-      )}
+      <ComesBack at={opened?.what === 'profile' ? opened.studentId : ''}>
+        {opened?.what === 'profile' && (
+          <StudentProfile studentId={opened.studentId} yearId={yearId} periodId={latest?.id} onBack={close} />
+        )}
+      </ComesBack>
       {opened?.what === 'merge' && (
         <MergeRecords
           survivorId={opened.survivorId}

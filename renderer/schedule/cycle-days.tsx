@@ -80,6 +80,7 @@ export function CycleDays({ cycle, templates, ...setup }: CycleDaysProps) {
           className="day-name"
           aria-label={`Name of cycle day ${label}`}
           maxLength={60}
+          data-half-typed={id in names || undefined}
           value={names[id] ?? label}
           onChange={(event) => setNames({ ...names, [id]: event.target.value })}
           onKeyDown={(event) => {

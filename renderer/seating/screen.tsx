@@ -6,6 +6,7 @@ import { todayIso } from '#shared/time';
 import { useAskPanel } from '../common/ask-panel';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
 import { invokeMain } from '../common/client';
+import { ComesBack } from '../common/comes-back';
 import { EmptyState } from '../common/empty-state';
 import { ChoiceField, DateField } from '../common/fields';
 import { limitsOf } from '../common/limits';
@@ -142,17 +143,19 @@ function SeatingOfYear({ yearId, where }: { yearId: string; where: YearAndClass 
         )}
         {room && (
           <div className="stack" role="tabpanel" aria-label={TABS.find(({ key }) => key === tab)?.label}>
-            {tab === 'seating' &&
-              (chartId ? (
-                <ChartEditor key={chartId} {...room} chartId={chartId} start={start} />
-              ) : (
-                <NoChart {...room} start={start} />
-              ))}
-            {tab === 'designer' && (
-              <LayoutDesigner key={room.layout.id} layout={room.layout} reload={read.reload} />
-            )}
-            {tab === 'needs' && <SeatNeeds key={room.sectionId} {...room} />}
-            {tab === 'history' && <SeatingHistory sectionId={room.sectionId} />}
+            <ComesBack at={tab}>
+              {tab === 'seating' &&
+                (chartId ? (
+                  <ChartEditor key={chartId} {...room} chartId={chartId} start={start} />
+                ) : (
+                  <NoChart {...room} start={start} />
+                ))}
+              {tab === 'designer' && (
+                <LayoutDesigner key={room.layout.id} layout={room.layout} reload={read.reload} />
+              )}
+              {tab === 'needs' && <SeatNeeds key={room.sectionId} {...room} />}
+              {tab === 'history' && <SeatingHistory sectionId={room.sectionId} />}
+            </ComesBack>
           </div>
         )}
       </div>

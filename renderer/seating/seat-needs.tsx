@@ -33,7 +33,7 @@ export function SeatNeeds({ sectionId, date, roster, nameOf }: ClassInRoom) {
   const { data, error, reload } = useLoad(IPC.seatingNeeds, { sectionId });
   const needs = data?.needs ?? [];
   const { press, answerFor, busy } = usePress(reload);
-  const { draft, field, change } = useDraft('sn', EMPTY);
+  const { draft, field, change } = useDraft('sn', EMPTY, sectionId);
   const { student, kind, note } = draft;
 
   const studentIds = roster.map(({ id }) => id);

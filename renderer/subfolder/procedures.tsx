@@ -12,17 +12,15 @@ import { RecordRow } from '../common/record-row';
 import { stillNeeds } from '../common/refusal';
 import type { Folder } from './folder';
 
+const FIRST = { kind: 'arrival' as ProcedureKind | '', title: '', body: '' };
+
 export function Procedures({
   yearId,
   sectionId,
   press: { press, busy, answerFor },
   procedures,
 }: Folder & { procedures: Procedure[] | undefined }) {
-  const { draft, field, change } = useDraft('procedure', {
-    kind: 'arrival' as ProcedureKind | '',
-    title: '',
-    body: '',
-  });
+  const { draft, field, change } = useDraft('procedure', FIRST, sectionId);
   const { kind, title, body } = draft;
 
   const add = () =>

@@ -12,12 +12,12 @@ function Failing(): never {
 
 function Form({ title, ids }: { title: string; ids: string[] }) {
   return (
-    <>
+    <form>
       <h1>{title}</h1>
       {ids.map((id) => (
         <input key={id} id={id} aria-label={id} />
       ))}
-    </>
+    </form>
   );
 }
 

@@ -1,0 +1,40 @@
+import { afterAll, expect, test } from 'vitest';
+import { closeBrowser, openScreen } from '../testing/page';
+
+afterAll(closeBrowser);
+
+test('what was left half typed comes back with its child, until it is sent; a passphrase never does', async () => {
+  let refusal: string | null = 'The disk is full.';
+  const { page, calls } = await openScreen('testing/notes', 'Notes', {
+    'note:add': () => {
+      if (refusal) throw new Error(refusal);
+    },
+  });
+  const turnTo = (child: string) => page.getByRole('button', { name: child, exact: true }).click();
+  const note = page.getByLabel('Note').filter({ visible: true });
+  /** What stands in the note after a look at the other child, whose note is her own. */
+  const afterALook = async () => {
+    await turnTo('Benny');
+    expect(await note.inputValue()).toBe('');
+    await turnTo('Ana');
+    return note.inputValue();
+  };
+
+  await note.fill('Reads to her br');
+  expect(await afterALook()).toBe('Reads to her br');
+  // She goes on where she was.
+  await page.keyboard.type('other');
+  await page.keyboard.press('Enter');
+  await page.getByText('The disk is full.').waitFor();
+  expect(await afterALook()).toBe('Reads to her brother');
+
+  refusal = null;
+  await page.keyboard.press('Enter');
+  await page.getByText('The disk is full.').waitFor({ state: 'detached' });
+  await expect.poll(() => calls.length).toBe(2);
+  expect(await afterALook()).toBe('');
+
+  await note.fill('secret');
+  await page.getByLabel('Passphrase').fill('correct horse');
+  expect(await afterALook()).toBe('');
+});

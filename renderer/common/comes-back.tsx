@@ -1,0 +1,55 @@
+import { Activity, type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
+import { lastHalfTyped } from './half-typed';
+
+interface ComesBackProps {
+  /** Which place is shown: a screen, a child. */
+  at: string;
+  children: ReactNode;
+}
+
+/**
+ * Shows one place at a time. One that she left with something half typed in it is as it was when she comes back, and she
+ * goes on in the same field. Every other one is drawn anew.
+ */
+export function ComesBack({ at, children }: ComesBackProps) {
+  // The one on screen stands last.
+  const places = useRef(new Map<string, { shown: ReactNode; goOnAt?: HTMLElement }>()).current;
+  const box = useRef<HTMLDivElement>(null);
+
+  const left = [...places.keys()].at(-1);
+  if (left !== undefined && left !== at) {
+    // A passphrase is never kept.
+    const mayStay = !box.current?.querySelector('[type="password"]');
+    const goOnAt = mayStay && box.current && lastHalfTyped(box.current);
+    if (goOnAt) places.set(left, { shown: places.get(left)?.shown, goOnAt });
+    else places.delete(left);
+  }
+  const place = { ...places.get(at), shown: children };
+  places.delete(at);
+  places.set(at, place);
+
+  const { goOnAt } = place;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only as she comes and goes.
+  useLayoutEffect(() => {
+    const here = box.current;
+    return () => {
+      // Out of sight it would keep the focus for a moment, and nobody else could see that it is free.
+      const focused = document.activeElement;
+      if (here?.contains(focused)) (focused as HTMLElement).blur();
+    };
+  }, [at]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only as she comes and goes.
+  useEffect(() => {
+    // After whoever puts the focus on the heading of what is new.
+    if (goOnAt) queueMicrotask(() => goOnAt.focus());
+  }, [at]);
+
+  // What is on screen comes first: fields of two places can have the same id.
+  return [...places].reverse().map(([key, { shown }]) => (
+    <Activity key={key} mode={key === at ? 'visible' : 'hidden'}>
+      <div className="comes-back" data-at={key} ref={key === at ? box : undefined}>
+        {shown}
+      </div>
+    </Activity>
+  ));
+}

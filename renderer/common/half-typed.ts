@@ -1,0 +1,38 @@
+import { type Control, typedFault } from './field-check';
+
+/** Beside forms only what is typed: a choice outside a form mostly counts at once. */
+const FIELDS =
+  'form :is(input, select), .form input:not([type="checkbox"], [type="radio"], [type="date"]), textarea';
+
+/** What each field held before she first went to it. The one she was in last stands last. */
+const before = new Map<Control, string>();
+
+const heldBy = (field: Control) =>
+  field instanceof HTMLInputElement && /checkbox|radio/.test(field.type)
+    ? String(field.checked)
+    : field.value;
+
+document.addEventListener('focusin', ({ target }) => {
+  if (!(target as Element).matches(FIELDS)) return;
+  const field = target as Control;
+  const held = before.get(field) ?? heldBy(field);
+  before.delete(field);
+  before.set(field, held);
+});
+
+// Whoever types on in a form that was sent begins anew.
+document.addEventListener('input', ({ target }) => (target as Control).form?.removeAttribute('data-sent'));
+
+/** Its form was sent and not refused, or it is a text that is kept as it is left. */
+const isTakenCareOf = (field: Control) =>
+  field.form?.matches('[data-sent]:not(:has([data-refused]))') ||
+  (field.matches('[data-kept]') && typedFault(field) === undefined);
+
+/** Where to go on in this place, if something in it was typed and has gone nowhere yet. */
+export function lastHalfTyped(place: Element): HTMLElement | null {
+  for (const field of before.keys()) if (!field.isConnected) before.delete(field);
+  const typed = [...before.keys()].findLast(
+    (field) => place.contains(field) && heldBy(field) !== before.get(field) && !isTakenCareOf(field),
+  );
+  return typed ?? place.querySelector<HTMLElement>('[data-half-typed]');
+}

@@ -1,0 +1,59 @@
+import { useEffect, useState } from 'react';
+import { joinWithAnd } from '#shared/text/sentence';
+import { unsavedDates } from '../attendance';
+import { FocusInside } from '../common/focus-inside';
+import { type ScreenKey, useFrame } from '../common/frame';
+import { lastHalfTyped } from '../common/half-typed';
+import { LeaveCheck } from '../common/leave-check';
+
+/** What was typed waits on every screen, but not beyond the program: closing the window asks first. */
+export function BeforeClosing() {
+  const { goTo } = useFrame();
+  const [left, setLeft] = useState<ReturnType<typeof whatWouldGo>>(null);
+  useEffect(() => {
+    const onClosing = (event: Event) => {
+      // Whoever closes the window twice has answered.
+      const found = left ? null : whatWouldGo();
+      if (!found) return;
+      event.preventDefault();
+      setLeft(found);
+    };
+    window.addEventListener('beforeunload', onClosing);
+    return () => window.removeEventListener('beforeunload', onClosing);
+  }, [left]);
+
+  if (!left) return null;
+  return (
+    <div className="scrim">
+      <FocusInside className="panel" role="dialog" aria-modal="true" aria-label="Before Orvane closes">
+        <LeaveCheck
+          {...left}
+          leaveLabel="Close Orvane"
+          onKeep={() => {
+            setLeft(null);
+            if (left.screen) goTo(left.screen);
+          }}
+          onLeave={() => window.close()}
+        />
+      </FocusInside>
+    </div>
+  );
+}
+
+/** And the screen it is on; a panel over the screens has none. */
+function whatWouldGo() {
+  const dates = unsavedDates();
+  const field = lastHalfTyped(document.body);
+  if (dates.length > 0)
+    return {
+      title: 'Close without saving the register?',
+      detail: `What you marked for ${joinWithAnd(dates)} goes with it${field ? ', and so does what is half typed' : ''}.`,
+      screen: 'attendance' as ScreenKey,
+    };
+  if (!field) return null;
+  return {
+    title: 'Close with something half typed?',
+    detail: 'What you typed goes with it.',
+    screen: field.closest<HTMLElement>('.frame > .comes-back')?.dataset.at as ScreenKey | undefined,
+  };
+}

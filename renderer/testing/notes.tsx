@@ -1,0 +1,40 @@
+import { useState } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { invokeMain } from '../common/client';
+import { ComesBack } from '../common/comes-back';
+import { useDraft } from '../common/draft';
+import { EntryForm } from '../common/entry-form';
+import { TextField } from '../common/fields';
+import { usePress } from '../common/press';
+
+/** The smallest profile: a child to choose, and a note to write. */
+export function Notes() {
+  const [child, choose] = useState('Ana');
+  return (
+    <>
+      {['Ana', 'Benny'].map((name) => (
+        <button type="button" key={name} onClick={() => choose(name)}>
+          {name}
+        </button>
+      ))}
+      <ComesBack at={child}>
+        <Note studentId={child} />
+      </ComesBack>
+    </>
+  );
+}
+
+function Note({ studentId }: { studentId: string }) {
+  const { press, answerFor, busy } = usePress<'add'>();
+  const { draft, field } = useDraft('note', { body: '', passphrase: '' });
+  const add = () =>
+    press('add', () =>
+      invokeMain(IPC.noteAdd, { studentId, yearId: 'y', kind: 'private', body: draft.body }),
+    );
+  return (
+    <EntryForm confirm="Add" busy={busy()} afterPress={answerFor('add')} onSubmit={add}>
+      <TextField label="Note" {...field('body')} />
+      {draft.body === 'secret' && <TextField label="Passphrase" type="password" {...field('passphrase')} />}
+    </EntryForm>
+  );
+}
