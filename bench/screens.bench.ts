@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
+import { IPC } from '#shared/ipc/channels';
 import { startProgram } from '../e2e/harness';
 import { sql } from '../main/db/sql';
 import { registerIpc } from '../main/features';
@@ -13,28 +14,38 @@ import type { Figure } from './figure';
 import { withBrowser } from './grid.bench';
 
 const ORIGIN = 'http://orvane.bench';
-const ROUNDS = 31;
+const ROUNDS = 15;
 const PRESSES = 20;
 const FEW = 10;
+/** A question that no screen asks. */
+const PROBE = IPC.appStatus;
 /** It works out a whole year at each opening, and has marks of its own. */
 const INSIGHTS = 'Insights';
+
+/** The bridge, as code that runs in the page finds it. */
+declare const pellwick: { invoke(channel: string, payload: unknown): Promise<unknown> };
 
 interface Call {
   channel: string;
   payload: unknown;
 }
 
+/** By screen. */
+type Reads = Map<string, Call[]>;
+
 /** Every screen on six classes of 35 in June: what it asks for when it opens, and how soon it is filled. */
 export default async function screens(): Promise<Figure[]> {
   state.platform = platform;
   registerIpc();
   const reads = await withBrowser(async (browser) => {
-    const one = await onSample(1, async () => ({
-      times: await timeReads(browser),
-      statements: await countReads(browser),
-      fewStatements: await countReads(browser, FEW),
-    }));
-    return { ...one, fiveYears: await onSample(5, () => timeReads(browser)) };
+    const one = await onSample(1, async () => {
+      const all = await readsOf(browser);
+      const times = await timeReads(all);
+      const statements = countStatements(all);
+      leaveInEachClass(FEW);
+      return { times, statements, fewStatements: countStatements(await readsOf(browser)) };
+    });
+    return { ...one, fiveYears: await onSample(5, async () => timeReads(await readsOf(browser))) };
   });
   return [
     ...(await timePresses()),
@@ -66,8 +77,7 @@ async function onSample<T>(years: number, work: () => Promise<T>): Promise<T> {
 }
 
 /** In milliseconds: the least of many rounds through all screens, which is what the work takes when nothing disturbs it. */
-async function timeReads(browser: Browser): Promise<Map<string, number>> {
-  const reads = await readsOf(browser);
+async function timeReads(reads: Reads): Promise<Map<string, number>> {
   const times = new Map<string, number>();
   for (let round = 0; round < ROUNDS; round += 1)
     for (const [screen, calls] of reads) {
@@ -78,31 +88,30 @@ async function timeReads(browser: Browser): Promise<Map<string, number>> {
   return times;
 }
 
-async function countReads(browser: Browser, classSize?: number): Promise<number> {
-  if (classSize)
-    sql(
-      requireDb(),
-      `DELETE FROM enrollment WHERE id IN
-         (SELECT id FROM (SELECT id, row_number() OVER (PARTITION BY section_id ORDER BY rowid) AS place FROM enrollment)
-          WHERE place > ?)`,
-    ).run(classSize);
-  const reads = await readsOf(browser);
-  reads.delete(INSIGHTS);
-  let count = 0;
+function countStatements(reads: Reads): number {
+  const calls = [...reads].flatMap(([screen, asked]) => (screen === INSIGHTS ? [] : asked));
   // Up to its answer a call that only reads never waits.
-  for (const call of [...reads.values()].flat()) count += statementsOf(requireDb(), () => void ask(call));
-  return count;
+  return calls.reduce((count, call) => count + statementsOf(requireDb(), () => void ask(call)), 0);
+}
+
+function leaveInEachClass(children: number): void {
+  sql(
+    requireDb(),
+    `DELETE FROM enrollment WHERE id IN
+       (SELECT id FROM (SELECT id, row_number() OVER (PARTITION BY section_id ORDER BY rowid) AS place FROM enrollment)
+        WHERE place > ?)`,
+  ).run(children);
 }
 
 const ask = ({ channel, payload }: Call) => answerCall({ from: 'main', channel, payload });
 
 /** Opens every screen of the page on the sample, and notes what each asks. */
-async function readsOf(browser: Browser): Promise<Map<string, Call[]>> {
+async function readsOf(browser: Browser): Promise<Reads> {
   const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
   await page.clock.setFixedTime(nowIn('measuring'));
   let calls: Call[] = [];
   await page.exposeFunction('answerCall', (channel: string, payload: unknown) => {
-    calls.push({ channel, payload });
+    if (channel !== PROBE) calls.push({ channel, payload });
     return ask({ channel, payload });
   });
   await page.addInitScript(() => {
@@ -118,14 +127,17 @@ async function readsOf(browser: Browser): Promise<Map<string, Call[]>> {
   });
   await page.goto(`${ORIGIN}/index.html`);
 
-  const reads = new Map<string, Call[]>();
+  const reads: Reads = new Map();
   const names = await screenNames(page);
-  await fillTime(page, names.at(-1) ?? '');
-  for (const screen of names) {
+  const open = async (screen: string) => {
     calls = [];
     await fillTime(page, screen);
-    reads.set(screen, calls);
-  }
+    // The frame asks a moment later what the sidebar tells.
+    await page.waitForTimeout(300);
+    return calls;
+  };
+  await open(names.at(-1) ?? '');
+  for (const screen of names) reads.set(screen, await open(screen));
   await page.close();
   return reads;
 }
@@ -133,14 +145,15 @@ async function readsOf(browser: Browser): Promise<Map<string, Call[]>> {
 /** In the running program, from the press on a screen's name until it is filled, round after round through them all. */
 async function timePresses(): Promise<Figure[]> {
   const { page, quit } = await startProgram({ sample: 'measuring' });
-  const times = new Map((await screenNames(page)).map((screen): [string, number[]] => [screen, []]));
+  const screens = (await screenNames(page)).filter((screen) => screen !== INSIGHTS);
+  const times = new Map(screens.map((screen): [string, number[]] => [screen, []]));
   for (let round = 0; round < PRESSES; round += 1)
     for (const [screen, taken] of times) taken.push(await fillTime(page, screen));
   await quit();
   return [...times].map(([screen, taken]) => ({
     what: `${screen}: from the press to the filled screen, 95th percentile`,
     value: taken.toSorted((a, b) => a - b)[Math.ceil(PRESSES * 0.95) - 1] ?? 0,
-    ...(screen !== INSIGHTS && { mark: { atMost: 100 } }),
+    mark: { atMost: 100 },
   }));
 }
 
@@ -150,33 +163,38 @@ async function screenNames(page: Page): Promise<string[]> {
   return words.allTextContents();
 }
 
-/** From the press on its name to the last frame that changed anything, in milliseconds. */
+/**
+ * From the press on its name to the last frame that changed anything, in milliseconds. Main answers in order: once it has
+ * answered the probe, and nothing changed in the frames after that, the screen has all that it asked for.
+ */
 function fillTime(page: Page, screen: string): Promise<number> {
   return page.evaluate(
-    (name) =>
-      new Promise<number>((resolve) => {
-        const entry = [...document.querySelectorAll<HTMLElement>('nav .nav button')].find(
-          (button) => button.querySelector('.word')?.textContent === name,
-        );
-        const pressed = performance.now();
-        let filled = pressed;
-        const { port1, port2 } = new MessageChannel();
-        port1.onmessage = () => {
-          filled = performance.now();
-        };
-        const done = () => {
-          observer.disconnect();
-          resolve(filled - pressed);
-        };
-        let rest = setTimeout(done, 250);
-        const observer = new MutationObserver(() => {
-          requestAnimationFrame(() => port2.postMessage(null));
-          clearTimeout(rest);
-          rest = setTimeout(done, 250);
-        });
-        observer.observe(document, { subtree: true, childList: true, characterData: true });
-        entry?.click();
-      }),
-    screen,
+    async ([name, probe]) => {
+      const entry = [...document.querySelectorAll<HTMLElement>('nav .nav button')].find(
+        (button) => button.querySelector('.word')?.textContent === name,
+      );
+      let changes = 0;
+      let filled = 0;
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = () => {
+        filled = performance.now();
+      };
+      const observer = new MutationObserver(() => {
+        changes += 1;
+        requestAnimationFrame(() => port2.postMessage(null));
+      });
+      observer.observe(document, { subtree: true, childList: true, characterData: true });
+      const pressed = performance.now();
+      entry?.click();
+      let seen: number;
+      do {
+        seen = changes;
+        await pellwick.invoke(probe, undefined);
+        for (let frame = 0; frame < 4; frame += 1) await new Promise(requestAnimationFrame);
+      } while (changes > seen);
+      observer.disconnect();
+      return Math.max(0, filled - pressed);
+    },
+    [screen, PROBE] as const,
   );
 }

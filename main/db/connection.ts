@@ -59,6 +59,8 @@ export function applyPinnedPragmas(db: Db, key: Uint8Array, journalMode: Journal
   db.pragma(`journal_mode = ${journalMode}`);
   // What was saved is on the disk before the screen says so; the engine's default could lose it in a power cut.
   db.pragma('synchronous = FULL');
+  // Room for what five years of screens read, in KiB: a page that has to make way is decrypted again.
+  db.pragma('cache_size = -32000');
   assertPinnedPragmas(db);
 }
 

@@ -45,7 +45,7 @@ describe('first run', () => {
     expect(acknowledgeCard({ acknowledged: false })).toEqual({ status: 'first-run' });
     expect(() => acknowledgeCard({ acknowledged: true })).toThrow('No recovery card has been made yet.');
     expect(acknowledgeCard({ acknowledged: true, withoutPrinting: true })).toMatchObject({ status: 'ready' });
-    expect(appStatus()).toMatchObject({ status: 'ready', firstRun: null, schemaVersion: 31 });
+    expect(appStatus()).toMatchObject({ status: 'ready', firstRun: null, schemaVersion: 32 });
     expect(readConfig(requirePaths().configPath).recoveryCardAcknowledgedAt).toBeDefined();
   });
 

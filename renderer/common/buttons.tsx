@@ -2,17 +2,19 @@ import {
   type ComponentProps,
   createContext,
   type ReactNode,
+  type RefObject,
   useContext,
   useEffect,
   useId,
   useLayoutEffect,
+  useReducer,
   useRef,
   useState,
 } from 'react';
 import { createPortal } from 'react-dom';
 
-/** The reason line of the toolbar around a control: null until it is drawn, undefined without a toolbar. */
-const ReasonLineContext = createContext<HTMLElement | null | undefined>(undefined);
+/** The reason line of the toolbar around a control, if there is one. */
+const ReasonLineContext = createContext<RefObject<HTMLElement | null> | null>(null);
 
 export interface ReasonedButtonProps extends Omit<ComponentProps<'button'>, 'onClick' | 'ref' | 'disabled'> {
   /** Why the control cannot act now, or null when it can. */
@@ -86,11 +88,11 @@ export function ReasonedButton({
     </span>
   );
 
-  if (line !== undefined) {
+  if (line) {
     return (
       <>
         {drawn}
-        {line && createPortal(said, line)}
+        {said && <InReasonLine line={line}>{said}</InReasonLine>}
       </>
     );
   }
@@ -102,6 +104,13 @@ export function ReasonedButton({
       </div>
     </div>
   );
+}
+
+function InReasonLine({ line, children }: { line: RefObject<HTMLElement | null>; children: ReactNode }) {
+  // The line stands after its controls, so it is not there yet when both are drawn for the first time.
+  const [, drawAgain] = useReducer((times: number) => times + 1, 0);
+  useLayoutEffect(drawAgain, []);
+  return line.current && createPortal(children, line.current);
 }
 
 /** A disabled button loses the focus; whoever pressed it with the keyboard gets it back afterwards. */
@@ -151,7 +160,7 @@ export function ReasonLineToolbar({
   note?: ReactNode;
   children: ReactNode;
 }) {
-  const [line, setLine] = useState<HTMLElement | null>(null);
+  const line = useRef<HTMLDivElement>(null);
   return (
     <div>
       <div className={className}>
@@ -159,7 +168,7 @@ export function ReasonLineToolbar({
       </div>
       <div className="reason-line" role="status" aria-atomic="false">
         {note !== undefined && note !== null && <span>{note}</span>}
-        <div className="said" ref={setLine} />
+        <div className="said" ref={line} />
       </div>
     </div>
   );

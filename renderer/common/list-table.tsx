@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode } from 'react';
+import { Fragment, type ReactNode, startTransition, useEffect, useState } from 'react';
 
 /** The heading (none over buttons), what stands below it in each row, and whether that is a number. */
 export type ListColumn<Row> = readonly [heading: string, cell: (row: Row) => ReactNode, kind?: 'figure'];
@@ -15,8 +15,14 @@ interface ListTableProps<Row> {
   below?: (row: Row) => ReactNode;
 }
 
+/** Many more than a window shows. */
+const DRAWN_AT_ONCE = 150;
+
 /** The same facts about many, compared down a column. Draws nothing without rows. */
 export function ListTable<Row>({ label, columns, rows, keyOf, isCurrent, below }: ListTableProps<Row>) {
+  // The end of a very long list follows a moment after its beginning.
+  const [isWhole, setWhole] = useState(rows.length <= DRAWN_AT_ONCE);
+  useEffect(() => startTransition(() => setWhole(true)), []);
   if (rows.length === 0) return null;
   return (
     <table className="list" aria-label={label}>
@@ -30,7 +36,7 @@ export function ListTable<Row>({ label, columns, rows, keyOf, isCurrent, below }
         </tr>
       </thead>
       <tbody>
-        {rows.map((row) => {
+        {(isWhole ? rows : rows.slice(0, DRAWN_AT_ONCE)).map((row) => {
           const opened = below?.(row);
           return (
             <Fragment key={keyOf(row)}>

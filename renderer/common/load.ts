@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useLayoutEffect, useRef, useState } from 'react';
 import type { RendererChannel } from '#shared/ipc/allowlist';
 import type { Payload, Reply } from '#shared/ipc/contract';
 import { invokeMain } from './client';
@@ -61,7 +61,8 @@ export function useAnswer<T>(key: string | null, ask: () => Promise<T>): Loaded<
     setWaiting(false);
   }, [key]);
 
-  useEffect(() => {
+  // Before the screen is painted: the answer is on its way meanwhile.
+  useLayoutEffect(() => {
     void load();
     return () => {
       newest.current += 1;

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type CSSProperties, type ReactNode, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { slotDates, slotsOn } from '#shared/conferences/grid';
 import type { Appointment, BookedGrid, BookedSlot, UnscheduledStudent } from '#shared/conferences/replies';
@@ -152,32 +152,36 @@ export function Schedule(props: ScheduleProps) {
               action={{ label: 'Add an evening', onClick: onAddTimes }}
             />
           )}
-          {slotDates(grid.slots).map((date) => (
-            <section className="card" key={date} aria-label={date}>
-              <div className="card-head">
-                <h2>{date}</h2>
-                <span className="hint">{weekdayName(date)}</span>
-              </div>
-              <DayPapers {...view} date={date} actions={actions} />
-              <ul className="rows">
-                {slotsOn(grid.slots, date).map((slot) => {
-                  const at = slotKey(slot);
-                  return slot.appointment ? (
-                    bookedRow(slot.appointment, at, slot)
-                  ) : (
-                    <FreeRow
-                      key={at}
-                      slot={slot}
-                      moving={moving}
-                      busy={busy}
-                      answer={actions.answerFor(at)}
-                      panel={panelAt(at)}
-                    />
-                  );
-                })}
-              </ul>
-            </section>
-          ))}
+          {slotDates(grid.slots).map((date) => {
+            const slots = slotsOn(grid.slots, date);
+            const space = { '--slots': slots.length } as CSSProperties;
+            return (
+              <section className="card evening" key={date} aria-label={date} style={space}>
+                <div className="card-head">
+                  <h2>{date}</h2>
+                  <span className="hint">{weekdayName(date)}</span>
+                </div>
+                <DayPapers {...view} date={date} actions={actions} />
+                <ul className="rows">
+                  {slots.map((slot) => {
+                    const at = slotKey(slot);
+                    return slot.appointment ? (
+                      bookedRow(slot.appointment, at, slot)
+                    ) : (
+                      <FreeRow
+                        key={at}
+                        slot={slot}
+                        moving={moving}
+                        busy={busy}
+                        answer={actions.answerFor(at)}
+                        panel={panelAt(at)}
+                      />
+                    );
+                  })}
+                </ul>
+              </section>
+            );
+          })}
           {grid.offGrid.length > 0 && (
             <section className="card">
               <h2>Off the grid</h2>

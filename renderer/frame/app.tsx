@@ -1,5 +1,5 @@
 import './frame.css';
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useLayoutEffect, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { AppStatusReply } from '#shared/shell/replies';
 import { invokeMain, mainEvents, onMainEvent } from '../common/client';
@@ -31,7 +31,8 @@ export function App() {
     }
   }, []);
 
-  useEffect(() => {
+  // Before the first paint, which takes longer than the answer.
+  useLayoutEffect(() => {
     void loadStatus();
     const { concealChanged, backupStateChanged } = mainEvents();
     const deaf = [

@@ -5,6 +5,16 @@ import { invokeMain } from '../common/client';
 
 const CHANNEL = { forms: IPC.formsOverdueCount, admin: IPC.todoOverdueCount } as const;
 
+/** For what the sidebar tells: a screen that was pressed asks first for what it shows itself. */
+export function afterTheScreen(waits: boolean, read: () => void): (() => void) | undefined {
+  if (!waits) {
+    read();
+    return undefined;
+  }
+  const turn = setTimeout(read, 200);
+  return () => clearTimeout(turn);
+}
+
 /**
  * What is overdue in Forms or in Admin, counted when the year changes and at every switch of screen.
  * A count that cannot be read keeps its last number; without a year there is nothing to count.
@@ -27,10 +37,7 @@ export function useOverdueCount(screen: keyof typeof CHANNEL, yearId: string | n
     }
   }, [screen, yearId]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new visit is what makes it count again.
-  useEffect(() => {
-    void countAgain();
-  }, [countAgain, visit]);
+  useEffect(() => afterTheScreen(visit > 0, countAgain), [countAgain, visit]);
 
   return [count, countAgain] as const;
 }

@@ -1,4 +1,13 @@
-import { memo, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import {
+  memo,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { AppStatusReply } from '#shared/shell/replies';
 import { invokeMain } from '../common/client';
@@ -12,7 +21,7 @@ import { notSetUpCount, readSetupFacts, requiredLeft, setupChecklistItems } from
 import { BeforeClosing } from './before-closing';
 import { ScreenBoundary } from './boundary';
 import { useWindowKeys } from './keys';
-import { useOverdueCount } from './overdue';
+import { afterTheScreen, useOverdueCount } from './overdue';
 import { Sidebar } from './sidebar';
 
 interface WorkingFrameProps {
@@ -41,25 +50,28 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
     if (fieldId) focusById(fieldId);
   }, []);
 
+  // Before the screen is painted, since the first one waits for it, and so does the checklist.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new visit is what makes it read again.
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!ready) return;
-    void readSetupFacts().then((facts) => {
-      const items = setupChecklistItems(facts);
-      setSetup(items);
-      // Once in the page's life: a teacher who starts with something missing begins at the checklist.
-      if (!setupConsidered.current && requiredLeft(items) > 0) goTo('setup');
-      setupConsidered.current = true;
+    return afterTheScreen(visit > 0 && screen !== 'setup', () => {
+      void readSetupFacts().then((facts) => {
+        const items = setupChecklistItems(facts);
+        setSetup(items);
+        // Once in the page's life: a teacher who starts with something missing begins at the checklist.
+        if (!setupConsidered.current && requiredLeft(items) > 0) goTo('setup');
+        setupConsidered.current = true;
+      });
+      invokeMain(IPC.yearList).then(
+        ({ active }) =>
+          setYear((now) => {
+            const next = active?.id ?? null;
+            if (next === now.yearId) return now;
+            return { yearId: next, yearsBefore: now.yearsBefore + (now.yearId ? 1 : 0) };
+          }),
+        () => {},
+      );
     });
-    invokeMain(IPC.yearList).then(
-      ({ active }) =>
-        setYear((now) => {
-          const next = active?.id ?? null;
-          if (next === now.yearId) return now;
-          return { yearId: next, yearsBefore: now.yearsBefore + (now.yearId ? 1 : 0) };
-        }),
-      () => {},
-    );
   }, [ready, visit, goTo]);
 
   useEffect(() => {

@@ -1,4 +1,4 @@
-import { memo, useEffect, useState, useSyncExternalStore } from 'react';
+import { memo, useLayoutEffect, useState, useSyncExternalStore } from 'react';
 import type { FiledPeriod } from '#shared/grades/due-date';
 import { IPC } from '#shared/ipc/channels';
 import type { PeriodShape } from '#shared/year-rules';
@@ -37,7 +37,7 @@ export function GradeGrid(place: GradeGridProps) {
   const state = useSyncExternalStore(grid.subscribe, grid.get);
   const [{ table, focusTable }] = useState(tableFocus);
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (awaitsSubject) grid.fallBehind();
     else void grid.show(subjectId, gradingPeriodId);
   }, [grid, subjectId, gradingPeriodId, awaitsSubject]);
