@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { closeSync, fstatSync, fsyncSync, openSync, readSync, renameSync, rmSync, writeSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { flush, type Steps, toEnd } from './steps';
 
 /** Node refuses a single read, write or hash update of more than 2 GiB, and attachments can add up to that. */
 const PIECE_BYTES = 1024 ** 3;
@@ -16,14 +17,28 @@ export function writeFileAndSync(path: string, data: Uint8Array): void {
 
 /** The same for a file that is handed over in parts, which are written one after another. */
 export function writeAndSync(path: string, parts: Iterable<Uint8Array>): void {
+  toEnd(writeInSteps(path, parts));
+}
+
+/** Flushed in one go, a large file would hold up everything else that is saved on the same disk. */
+const FLUSH_AT_ONCE = 32 * 1024 ** 2;
+
+export function* writeInSteps(path: string, parts: Iterable<Uint8Array>): Steps<void> {
   const file = openSync(path, 'w');
+  let unflushed = 0;
   try {
     for (const part of parts) {
+      if (unflushed >= FLUSH_AT_ONCE) {
+        yield* flush(file);
+        unflushed = 0;
+      }
+      unflushed += part.length;
       for (let done = 0; done < part.length; ) {
         done += writeSync(file, part, done, Math.min(part.length - done, PIECE_BYTES));
       }
+      yield;
     }
-    fsyncSync(file);
+    yield* flush(file);
   } finally {
     closeSync(file);
   }
@@ -66,7 +81,7 @@ export function readWholeFile(path: string): Buffer {
   }
 }
 
-const READ_AT_ONCE = 4 * 1024 ** 2;
+const READ_AT_ONCE = 1024 ** 2;
 
 /**
  * A part of a file, however large, in the memory of one piece: each holds only until the next one is asked for. A file

@@ -1,10 +1,15 @@
+import { runBackup } from './backup';
+import { forTheLog } from './ipc/door';
 import { refreshStatistics } from './shell/live-database';
-import { backUp } from './start';
 import { state } from './state';
 
 /** Whatever fails on the way out, the decrypted files go and the database is closed. */
 export function shutDown(): void {
-  if (state.status === 'ready') backUp('quit backup failed:');
+  try {
+    if (state.status === 'ready') runBackup();
+  } catch (error) {
+    console.error(`[backup] quit backup failed: ${forTheLog(error)}`);
+  }
   const { blobs, db } = state;
   try {
     blobs?.wipeSessionTemp();

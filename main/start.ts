@@ -1,6 +1,6 @@
 import { IPC_EVENTS } from '#shared/ipc/channels';
 
-import { runBackup } from './backup';
+import { runBackupBetweenCalls } from './backup';
 import { registerIpc } from './features';
 import { answerCall, forTheLog } from './ipc/door';
 import { presentationController } from './live/wall';
@@ -12,7 +12,7 @@ import { requirePlatform, state } from './state';
 import { createMainWindow, loadShell, navigationPolicy } from './windows';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
-/** A backup holds everything else up, so the first screen gets its answers before it. */
+/** The first screen gets its answers before a backup begins. */
 const SETTLED_MS = 2000;
 
 /** From a browser that is up to a window that shows the program, or says why it cannot. */
@@ -35,12 +35,8 @@ export async function start({ located }: { located: boolean }): Promise<void> {
 }
 
 /** A routine backup never stops work. */
-export function backUp(onFailure: string): void {
-  try {
-    runBackup();
-  } catch (error) {
-    console.error(`[backup] ${onFailure} ${forTheLog(error)}`);
-  }
+function backUp(onFailure: string): void {
+  runBackupBetweenCalls().catch((error) => console.error(`[backup] ${onFailure} ${forTheLog(error)}`));
 }
 
 /** The projector is never covered: a lesson on the wall goes on while the teacher's own screen is hidden. */

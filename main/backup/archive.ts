@@ -2,15 +2,16 @@ import { createHash, randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { Refusal } from '#shared/refusal';
-import { BLOB_EXTENSION, isSound } from '../blobs/store';
-import { readPieces, syncFolder, tidyAway, writeAndSync } from '../disk';
+import { BLOB_EXTENSION, isSoundInSteps } from '../blobs/store';
+import { readPieces, syncFolder, tidyAway, writeInSteps } from '../disk';
 import type { SlotBObject } from '../keys/slot-b';
+import { type Steps, toEnd } from '../steps';
 import {
   archiveFilename,
   type BackupManifest,
   checkClosure,
   describeClosureFailure,
-  digest,
+  digestInSteps,
   formatCreatedAt,
   MANIFEST_FILENAME,
   MANIFEST_VERSION,
@@ -21,7 +22,7 @@ import {
   serializeManifest,
   sortManifestFiles,
 } from './manifest';
-import { buildSnapshot } from './snapshot';
+import { buildSnapshotInSteps } from './snapshot';
 import {
   ArchiveRejected,
   crcOf,
@@ -95,14 +96,17 @@ const LEFT_BEHIND_MS = 60 * 60 * 1000;
  * Writes one archive and returns once it stands under its final name, verified. Until then everything happens
  * in a work folder beside it, so that whatever stops the run, no half archive is ever in the list.
  */
-export function createBackup(request: BackupRequest): PublishedBackup {
+export const createBackup = (request: BackupRequest) => toEnd(createBackupInSteps(request));
+
+/** The data and the files that were asked for are those of the first step. */
+export function* createBackupInSteps(request: BackupRequest): Steps<PublishedBackup> {
   const { destinationDir, now = new Date(), randomSuffix = randomBytes(2).toString('hex') } = request;
   mkdirSync(destinationDir, { recursive: true });
   sweepWorkFolders(destinationDir, now);
   const workDir = join(destinationDir, `.orvbak-work-${randomSuffix}-${now.getTime()}`);
   mkdirSync(workDir, { recursive: true });
   try {
-    return publish(request, workDir, now, randomSuffix);
+    return yield* publish(request, workDir, now, randomSuffix);
   } finally {
     tidyAway(workDir);
   }
@@ -116,11 +120,16 @@ function sweepWorkFolders(folder: string, now: Date): void {
   }
 }
 
-function publish(request: BackupRequest, workDir: string, now: Date, suffix: string): PublishedBackup {
+function* publish(
+  request: BackupRequest,
+  workDir: string,
+  now: Date,
+  suffix: string,
+): Steps<PublishedBackup> {
   const snapshotPath = join(workDir, SNAPSHOT_FILENAME);
-  const { schemaVersion } = buildSnapshot({ ...request, tempPath: snapshotPath });
-  const { blobs, absentOptionalBlobs, damagedBlobs } = collectBlobs(request);
-  const contents = [sealedFile(SNAPSHOT_FILENAME, snapshotPath), ...blobs];
+  const { schemaVersion } = yield* buildSnapshotInSteps({ ...request, tempPath: snapshotPath });
+  const { blobs, absentOptionalBlobs, damagedBlobs } = yield* collectBlobs(request);
+  const contents = [yield* sealedFile(SNAPSHOT_FILENAME, snapshotPath), ...blobs];
   const manifest: BackupManifest = {
     v: MANIFEST_VERSION,
     appVersion: request.appVersion,
@@ -136,8 +145,8 @@ function publish(request: BackupRequest, workDir: string, now: Date, suffix: str
   if (existsSync(path))
     throw new BackupFailed(`an archive named ${filename} already exists — refusing to overwrite`);
   const staged = join(workDir, filename);
-  writeAndSync(staged, writeZip([description, ...contents]));
-  verifyArchive(onDisk(staged));
+  yield* writeInSteps(staged, writeZip([description, ...contents]));
+  yield* verifyArchiveInSteps(onDisk(staged));
   const { size: bytes } = statSync(staged);
   renameSync(staged, path);
   syncFolder(request.destinationDir);
@@ -152,7 +161,7 @@ function publish(request: BackupRequest, workDir: string, now: Date, suffix: str
   return { path, filename, bytes, manifest, absentOptionalBlobs, damagedBlobs };
 }
 
-function collectBlobs({ blobDir, blobIds, optionalBlobIds = [], key }: BackupRequest) {
+function* collectBlobs({ blobDir, blobIds, optionalBlobIds = [], key }: BackupRequest) {
   const required = new Set(blobIds);
   const absentOptionalBlobs: string[] = [];
   const missing: string[] = [];
@@ -167,15 +176,19 @@ function collectBlobs({ blobDir, blobIds, optionalBlobIds = [], key }: BackupReq
   if (missing.length > 0) throw new BlobsMissing(missing);
   // Before they are read, which takes its time.
   within4GB(containers.reduce((sum, { path }) => sum + statSync(path).size, 0));
-  const damagedBlobs = containers.filter(({ path }) => !isSound(path, key)).map(({ id }) => id);
-  const blobs = containers.map(({ name, path }) => sealedFile(`blobs/${name}`, path));
+  const damagedBlobs: string[] = [];
+  const blobs: (SealedFile & ManifestFile)[] = [];
+  for (const { id, name, path } of containers) {
+    if (!(yield* isSoundInSteps(path, key))) damagedBlobs.push(id);
+    blobs.push(yield* sealedFile(`blobs/${name}`, path));
+  }
   return { blobs, absentOptionalBlobs, damagedBlobs };
 }
 
 /** Read once now for its description, and once more when the archive is written: no attachment stays in memory. */
-function sealedFile(path: string, file: string): SealedFile & ManifestFile {
+function* sealedFile(path: string, file: string): Steps<SealedFile & ManifestFile> {
   let crc = 0;
-  const described = digest(
+  const described = yield* digestInSteps(
     (function* () {
       for (const piece of readPieces(file)) {
         crc = crcOf(piece, crc);
@@ -186,12 +199,14 @@ function sealedFile(path: string, file: string): SealedFile & ManifestFile {
   return { path, crc, contents: () => readPieces(file), ...described };
 }
 
-export function verifyArchive(source: Source): VerifiedArchive {
+export const verifyArchive = (source: Source) => toEnd(verifyArchiveInSteps(source));
+
+function* verifyArchiveInSteps(source: Source): Steps<VerifiedArchive> {
   let description: Uint8Array | undefined;
   const found: (ManifestFile & { contents: Pieces })[] = [];
   for (const { path, contents } of readZip(source)) {
     if (path === MANIFEST_FILENAME) description = joined(contents());
-    else found.push({ path, contents, ...digest(contents()) });
+    else found.push({ path, contents, ...(yield* digestInSteps(contents())) });
   }
   if (!description) throw new ArchiveRejected(`archive has no ${MANIFEST_FILENAME}`);
   const manifest = parseManifest(description);

@@ -4,6 +4,6 @@ export type { BackupManifest } from './manifest';
 
 export { preMigrationBackup } from './pre-migration';
 export { type InspectedArchive, inspectArchive, performRestore, RestoreRefused } from './restore';
-export { runBackup } from './run';
+export { interruptBackup, runBackup, runBackupBetweenCalls } from './run';
 export { finishInterruptedRestore, hasLiveData, moveLiveDataAside } from './swap';
 export { backupTrouble, keepTrouble } from './trouble';

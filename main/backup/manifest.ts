@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { Refusal } from '#shared/refusal';
 import { canonicalJson } from '../keys/canonical-json';
 import { type SlotBObject, validateSlotBObject } from '../keys/slot-b';
+import { type Steps, toEnd } from '../steps';
 
 /** An archive's name says when it was made and at which schema; its manifest describes every other entry. */
 
@@ -189,12 +190,15 @@ function extraKeys(value: object, known: readonly string[]): string {
 // ── The closure between manifest and archive ──
 
 /** What the manifest says of a file's data, which comes in any number of pieces. */
-export function digest(pieces: Iterable<Uint8Array>): Omit<ManifestFile, 'path'> {
+export const digest = (pieces: Iterable<Uint8Array>) => toEnd(digestInSteps(pieces));
+
+export function* digestInSteps(pieces: Iterable<Uint8Array>): Steps<Omit<ManifestFile, 'path'>> {
   const hash = createHash('sha256');
   let bytes = 0;
   for (const piece of pieces) {
     hash.update(piece);
     bytes += piece.length;
+    yield;
   }
   return { sha256: hash.digest('hex'), bytes };
 }

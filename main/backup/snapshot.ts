@@ -4,12 +4,14 @@ import {
   applyPinnedPragmas,
   assertForeignKeysIntact,
   openDatabase,
+  quoted,
   rawKeyLiteral,
   setUserVersion,
   userVersion,
 } from '../db/connection';
 import type { Db } from '../db/sql';
 import { deleteRetrying } from '../disk';
+import { type Steps, toEnd } from '../steps';
 
 /**
  * A complete, encrypted copy of the database at one instant. It is made by attaching a second keyed file and
@@ -110,64 +112,103 @@ export function qualifyForSchema(createStatement: string, schema: string): strin
   return createStatement.replace(CREATE_NAME, (start) => `${start}${schema}.`);
 }
 
-export function buildSnapshot({ sourcePath, tempPath, key }: SnapshotOptions): SnapshotResult {
+export const buildSnapshot = (options: SnapshotOptions) => toEnd(buildSnapshotInSteps(options));
+
+/** What it shows is the data at its first step. */
+export function* buildSnapshotInSteps({ sourcePath, tempPath, key }: SnapshotOptions): Steps<SnapshotResult> {
   removeTemp(tempPath);
   if (!existsSync(sourcePath)) throw new Error(`snapshot source database does not exist: ${sourcePath}`);
 
-  let db: Db | undefined;
-  let result: SnapshotResult;
   try {
-    // An attached file inherits how the connection was opened, so it must be allowed to create files.
-    db = new Database(sourcePath);
-    applyPinnedPragmas(db, key);
-    result = copyDatabase(db, tempPath, key);
-    db.close();
-    assertSnapshotIntegrity(tempPath, key, result.schemaVersion);
+    const result = yield* copyDatabase(sourcePath, tempPath, key);
+    yield* assertIntegrityInSteps(tempPath, key, result.schemaVersion);
+    return result;
   } catch (error) {
-    // Closing rolls back and detaches. It comes first, so that no open handle keeps the file alive.
-    db?.close();
     removeTemp(tempPath);
     throw error;
   }
-  return result;
 }
 
-function copyDatabase(db: Db, tempPath: string, key: Uint8Array): SnapshotResult {
+function* copyDatabase(sourcePath: string, tempPath: string, key: Uint8Array): Steps<SnapshotResult> {
+  // An attached file inherits how the connection was opened, so it must be allowed to create files.
+  const db = new Database(sourcePath);
+  try {
+    applyPinnedPragmas(db, key);
+    return yield* copyThrough(db, tempPath, key);
+  } finally {
+    // Rolls back and detaches.
+    db.close();
+  }
+}
+
+/** The rows that are copied at once. */
+const ROWS_AT_ONCE = 500;
+
+function* copyThrough(db: Db, tempPath: string, key: Uint8Array): Steps<SnapshotResult> {
   const run = (statement: string) => db.prepare(statement).run();
   const schemaVersion = userVersion(db);
   const registry = readRegistry(db, schemaVersion);
   assertRegistryComplete(db, registry);
 
   run(`ATTACH DATABASE '${tempPath.replaceAll("'", "''")}' AS ${SNAP} KEY "${rawKeyLiteral(key)}"`);
-  // Room for the pages that are still being filled, or each is encrypted and written several times.
-  db.pragma(`${SNAP}.cache_size = -65536`);
-  run('BEGIN IMMEDIATE');
+  // Room for the pages that are still being filled, but not for so many that writing the last ones takes long.
+  db.pragma(`${SNAP}.cache_size = -8192`);
+  // The archive that it becomes a part of is flushed.
+  db.pragma(`${SNAP}.synchronous = OFF`);
+  // It only reads the live data, so what she saves meanwhile does not wait for its end. The first look fixes what all
+  // the others see.
+  run('BEGIN');
+  setUserVersion(db, userVersion(db), SNAP);
+  // A row can refer to one that comes with the next rows. The end of the transaction refuses what is left.
+  db.pragma('defer_foreign_keys = ON');
   for (const table of registry.tables) run(qualifyForSchema(table.sql, SNAP));
   let rows = 0;
   for (const { name } of registry.tables) {
     const table = quoted(name);
+    const next = db.prepare(
+      `SELECT max(rowid) AS last FROM
+       (SELECT rowid FROM main.${table} WHERE rowid > ? ORDER BY rowid LIMIT ${ROWS_AT_ONCE})`,
+    );
     // In the order they were written, which is the last word in several sorted lists.
-    rows += run(`INSERT INTO ${SNAP}.${table} SELECT * FROM main.${table} ORDER BY rowid`).changes;
+    const copy = db.prepare(
+      `INSERT INTO ${SNAP}.${table} SELECT * FROM main.${table} WHERE rowid > ? AND rowid <= ? ORDER BY rowid`,
+    );
+    for (let done = Number.NEGATIVE_INFINITY; ; ) {
+      const { last } = next.get(done) as { last: number | null };
+      if (last === null) break;
+      rows += copy.run(done, last).changes;
+      done = last;
+      yield;
+    }
   }
   // Triggers come last: none may act on the rows that are being preserved.
-  for (const { sql } of [...registry.indexes, ...registry.views, ...registry.triggers])
+  for (const { sql } of [...registry.indexes, ...registry.views, ...registry.triggers]) {
     run(qualifyForSchema(sql, SNAP));
-  setUserVersion(db, schemaVersion, SNAP);
-  assertForeignKeysIntact(db, SNAP);
+    yield;
+  }
   run('COMMIT');
   run(`DETACH DATABASE ${SNAP}`);
   return { schemaVersion, tables: registry.tables.length, rows };
 }
 
-export function assertSnapshotIntegrity(path: string, key: Uint8Array, expectedVersion: number): void {
+export const assertSnapshotIntegrity = (path: string, key: Uint8Array, expectedVersion: number) =>
+  toEnd(assertIntegrityInSteps(path, key, expectedVersion));
+
+function* assertIntegrityInSteps(path: string, key: Uint8Array, expectedVersion: number): Steps<void> {
   const db = openDatabase(path, { key, mustExist: true, journalMode: 'DELETE' });
   try {
-    const verdict = db.pragma('integrity_check', { simple: true });
-    if (verdict !== 'ok') throw new Error(`snapshot failed integrity_check: ${verdict}`);
     const version = userVersion(db);
     if (version !== expectedVersion)
       throw new Error(`snapshot user_version is ${version}, expected ${expectedVersion}`);
-    assertForeignKeysIntact(db);
+    // Each row has passed them on its way into this file.
+    db.pragma('ignore_check_constraints = ON');
+    for (const { name } of readRegistry(db, version).tables) {
+      yield;
+      assertForeignKeysIntact(db, 'main', name);
+      yield;
+      const verdict = db.pragma(`integrity_check(${quoted(name)})`, { simple: true });
+      if (verdict !== 'ok') throw new Error(`snapshot failed integrity_check: ${verdict}`);
+    }
   } finally {
     db.close();
   }
@@ -176,8 +217,4 @@ export function assertSnapshotIntegrity(path: string, key: Uint8Array, expectedV
 /** Deletes a temporary database with its side files. */
 export function removeTemp(path: string): void {
   for (const suffix of ['', '-wal', '-shm', '-journal']) deleteRetrying(path + suffix);
-}
-
-function quoted(name: string): string {
-  return `"${name.replaceAll('"', '""')}"`;
 }

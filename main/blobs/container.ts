@@ -1,5 +1,6 @@
 import { createCipheriv, createDecipheriv, createHash, hkdfSync, randomBytes } from 'node:crypto';
 import { canonicalJson } from '../keys/canonical-json';
+import { type Steps, toEnd } from '../steps';
 
 /**
  * One attachment, sealed together with its own description. Nothing readable in a container tells what the
@@ -95,7 +96,7 @@ export function decodeBlob(
 ): { metadata: BlobMetadata; data: Uint8Array; blobId: Uint8Array } {
   const pieces: Uint8Array[] = [];
   const read = (start: number, end: number) => container.subarray(start, end);
-  const opened = openContainer(masterKey, container.length, read, (piece) => pieces.push(piece));
+  const opened = toEnd(openContainer(masterKey, container.length, read, (piece) => pieces.push(piece)));
   const data = Buffer.concat(pieces);
   if (data.length !== opened.metadata.size)
     throw new Error('blob: decrypted length disagrees with metadata size');
@@ -108,12 +109,12 @@ export function decodeBlob(
  * Opens a container block by block, wherever it lies, in the memory of one block. No chunk is opened before the length
  * is settled.
  */
-export function openContainer(
+export function* openContainer(
   masterKey: Uint8Array,
   length: number,
   read: (start: number, end: number) => Uint8Array,
   take: (piece: Uint8Array) => void,
-): { metadata: BlobMetadata; blobId: Uint8Array } {
+): Steps<{ metadata: BlobMetadata; blobId: Uint8Array }> {
   const publicHeader = read(0, HEADER_BYTES);
   const header = parsePublicHeader(publicHeader);
   const hash = headerHash(publicHeader);
@@ -139,6 +140,7 @@ export function openContainer(
       const start = chunkOffset(header, metadata.size, index);
       const end = chunkOffset(header, metadata.size, index + 1);
       take(openChunk(subkey, hash, index, read(start, end)));
+      yield;
     }
     return { metadata, blobId: header.blobId };
   } finally {

@@ -14,6 +14,7 @@ import { basename, join } from 'node:path';
 import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { deleteRetrying, readInto, readWholeFile, syncFolder, tidyAway, writeFileAndSync } from '../disk';
+import { type Steps, toEnd } from '../steps';
 import {
   BLOB_ID_BYTES,
   type BlobMetadata,
@@ -36,14 +37,16 @@ const HALF_WRITTEN_IMPORT = /^\.import-.*\.tmp$/;
  * Whether a container is whole and the one that its name says. What the system cannot read at all is an error of its
  * disk, and no answer.
  */
-export function isSound(path: string, masterKey: Uint8Array): boolean {
+export const isSound = (path: string, masterKey: Uint8Array) => toEnd(isSoundInSteps(path, masterKey));
+
+export function* isSoundInSteps(path: string, masterKey: Uint8Array): Steps<boolean> {
   const file = openSync(path, 'r');
   const read = (start: number, end: number) => {
     const block = Buffer.allocUnsafe(end - start);
     return block.subarray(0, readInto(file, block, start));
   };
   try {
-    const { blobId } = openContainer(masterKey, fstatSync(file).size, read, () => {});
+    const { blobId } = yield* openContainer(masterKey, fstatSync(file).size, read, () => {});
     return basename(path) === Buffer.from(blobId).toString('hex') + BLOB_EXTENSION;
   } catch (error) {
     if (error instanceof Error && 'syscall' in error) throw error;
@@ -57,6 +60,8 @@ export function isSound(path: string, masterKey: Uint8Array): boolean {
 export class BlobStore {
   /** The decrypted copies that were made for viewers since the program started. */
   private readonly viewingCopies = new Map<string, string[]>();
+  /** How many containers were deleted since the program started. */
+  destroyed = 0;
 
   constructor(
     readonly blobDir: string,
@@ -150,6 +155,7 @@ export class BlobStore {
   destroy(blobId: string): { wasPresent: boolean; absent: boolean } {
     const path = this.pathFor(blobId);
     const wasPresent = isFile(path);
+    this.destroyed += 1;
     const copies = this.viewingCopies.get(blobId) ?? [];
     return { wasPresent, absent: [...copies, path].every(deleted) };
   }

@@ -114,12 +114,18 @@ function staleTables(db: Db): string[] {
     .map(({ tbl }) => tbl);
 }
 
-export function assertForeignKeysIntact(db: Db, schema = 'main'): void {
-  const violations = db.pragma(`${schema}.foreign_key_check`) as unknown[];
+/** Of all tables, or of one. */
+export function assertForeignKeysIntact(db: Db, schema = 'main', table?: string): void {
+  const which = table ? `(${quoted(table)})` : '';
+  const violations = db.pragma(`${schema}.foreign_key_check${which}`) as unknown[];
   if (violations.length === 0) return;
   throw new Error(
     `foreign_key_check found ${violations.length} violation(s) in "${schema}": ${JSON.stringify(violations.slice(0, 5))}`,
   );
+}
+
+export function quoted(name: string): string {
+  return `"${name.replaceAll('"', '""')}"`;
 }
 
 export function userVersion(db: Db, schema = 'main'): number {

@@ -5,6 +5,7 @@ import {
   hasLiveData,
   type InspectedArchive,
   inspectArchive,
+  interruptBackup,
   keepForGood,
   keepTrouble,
   performRestore,
@@ -132,6 +133,7 @@ function readBackConfig(key: Uint8Array): KeyConfig {
 }
 
 function closeLiveDatabase(): void {
+  interruptBackup();
   const { db } = state;
   delete state.db;
   delete state.blobs;
