@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { extname, sep } from 'node:path';
+import { dirname, extname, join, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Protocol } from 'devtools-protocol';
 import type { BrowsingSession, LoadFailure } from '../types';
@@ -56,9 +56,22 @@ export function answerRequests(page: Page, rules: RequestRules, window: WindowRu
     return refuse();
   }
 
+  const readAhead = new Map<string, Promise<string | undefined>>();
+
   // A page that closes while its request is answered needs no answer.
   page.on('Fetch.requestPaused', (event) => void answer(event).catch(() => undefined));
   void page.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }).catch(() => undefined);
+
+  /** The browser comes to ask for them a moment later, one by one. */
+  function readWhatItNames(path: string, html: string): void {
+    for (const [, name = ''] of html.matchAll(/ (?:src|href)="([^":]+)"/g)) {
+      const named = join(dirname(path), name);
+      readAhead.set(
+        named,
+        readBase64(named).catch(() => undefined),
+      );
+    }
+  }
 
   async function readPageFile(folder: string, address: string) {
     try {
@@ -66,8 +79,11 @@ export function answerRequests(page: Page, rules: RequestRules, window: WindowRu
       if (!path.startsWith(folder + sep)) return undefined;
       const type = CONTENT_TYPES.get(extname(path)) ?? 'application/octet-stream';
       const responseHeaders = Object.entries(rules.headers({ 'Content-Type': type }));
+      const body = (await readAhead.get(path)) ?? (await readBase64(path));
+      readAhead.delete(path);
+      if (path.endsWith('.html')) readWhatItNames(path, Buffer.from(body, 'base64').toString());
       return {
-        body: (await readFile(path)).toString('base64'),
+        body,
         responseHeaders: responseHeaders.map(([name, value]) => ({ name, value })),
       };
     } catch {
@@ -75,3 +91,5 @@ export function answerRequests(page: Page, rules: RequestRules, window: WindowRu
     }
   }
 }
+
+const readBase64 = async (path: string) => (await readFile(path)).toString('base64');
