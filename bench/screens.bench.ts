@@ -22,9 +22,6 @@ const PROBE = IPC.appStatus;
 /** It works out a whole year at each opening, and has marks of its own. */
 const INSIGHTS = 'Insights';
 
-/** The bridge, as code that runs in the page finds it. */
-declare const pellwick: { invoke(channel: string, payload: unknown): Promise<unknown> };
-
 interface Call {
   channel: string;
   payload: unknown;
@@ -189,7 +186,7 @@ function fillTime(page: Page, screen: string): Promise<number> {
       let seen: number;
       do {
         seen = changes;
-        await pellwick.invoke(probe, undefined);
+        await window.pellwick.invoke(probe, undefined);
         for (let frame = 0; frame < 4; frame += 1) await new Promise(requestAnimationFrame);
       } while (changes > seen);
       observer.disconnect();

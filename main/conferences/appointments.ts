@@ -21,7 +21,8 @@ const appointments = (db: Db, where: string, ...values: string[]): Appointment[]
     `SELECT appointment.id, round_id AS roundId, student_id AS studentId, starts_at AS startsAt, ends_at AS endsAt,
             status, modality, location, interpreter_state AS interpreterState,
             interpreter_language AS interpreterLanguage, outcome_note AS outcomeNote,
-            (SELECT id FROM contact_entry WHERE id = contact_entry_id AND voided_at IS NULL) AS contactEntryId, first_name, last_name, preferred_name,
+            (SELECT id FROM contact_entry WHERE id = contact_entry_id AND voided_at IS NULL) AS contactEntryId,
+            first_name, last_name, preferred_name,
             (SELECT json_group_array(json_object('adultId', adult.id, 'name', name,
                                                  'preferredLanguage', preferred_language)
                                      ORDER BY priority, name, recipient.rowid)

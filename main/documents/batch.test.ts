@@ -149,12 +149,14 @@ it('tells what arrived before something stopped the run', async () => {
   await expect(run({ delivery: 'save', saveDir: home }, { Ana: new Error('Not here.') })).rejects.toThrow(
     'Not here.',
   );
+  const log = vi.spyOn(console, 'error').mockReturnValue();
   // On paper all the same, though its filing failed.
   rmSync(join(home, 'blobs'), { recursive: true, force: true });
   writeFileSync(join(home, 'blobs'), '');
   const unfiled = await run({ delivery: 'print', saveToStudentFile: true });
   expect(unfiled.arrived).toEqual([true, false, false, false]);
   expect(unfiled.delivered).toBe(false);
+  expect(log).toHaveBeenCalledWith('[ipc] report-card failed: ENOTDIR');
 });
 
 it('makes one PDF of everybody’s copy, and nothing when the save box is closed', async () => {

@@ -34,7 +34,6 @@ export async function answerCall({
     const data = await handlers.get(channel)?.(payload);
     return data === undefined ? { ok: true } : { ok: true, data };
   } catch (error) {
-    console.error(`[ipc] ${channel} failed: ${forTheLog(error)}`);
     return { ok: false, error: teacherFacingError(channel, error) };
   }
 }
@@ -49,8 +48,9 @@ const STORAGE_FAILED =
 const AGAINST_A_RULE =
   'That does not go with what is on file, so nothing was changed. Something it belongs to may have been removed, or its name may be taken already.';
 
-/** The sentence for the screen. What the storage engine says in its own words stays in the log. */
+/** The sentence for the screen. What the computer says in its own words stays in the log. */
 export function teacherFacingError(channel: string, error: unknown): string {
+  console.error(`[ipc] ${channel} failed: ${forTheLog(error)}`);
   if (!isStorageText(error)) return diskFault(error) ?? messageOf(error);
   console.error(`[ipc] ${channel} raised storage text, withheld from the screen: ${messageOf(error)}`);
   return codeOf(error).startsWith('SQLITE_CONSTRAINT') ? AGAINST_A_RULE : STORAGE_FAILED;

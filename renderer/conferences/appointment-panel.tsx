@@ -8,7 +8,7 @@ import {
 import type { Appointment } from '#shared/conferences/replies';
 import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
-import { useAskPanel } from '../common/ask-panel';
+import type { Ask } from '../common/ask-panel';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { Chips } from '../common/chips';
 import { invokeMain } from '../common/client';
@@ -30,6 +30,7 @@ interface AppointmentPanelProps extends Pick<InRound, 'tell' | 'reload'> {
   note: string;
   onNote: (note: string) => void;
   change: Change;
+  ask: Ask;
   onClose: () => void;
 }
 
@@ -43,14 +44,13 @@ const told = (status: ClosingStatus) =>
 
 /** Who comes to one conference, how and where, and what became of it. */
 export function AppointmentPanel(props: AppointmentPanelProps) {
-  const { appointment, note, onNote, change, tell, reload, onClose } = props;
+  const { appointment, note, onNote, change, ask, tell, reload, onClose } = props;
   const { id: appointmentId, studentId, studentName, startsAt, recipients } = appointment;
   const { interpreterState, contactEntryId } = appointment;
   const adults = useLoad(IPC.familyAdults, { studentId });
   const { press, busy, answerFor } = usePress(reload);
   // A text is sent because she presses something else, which must not be busy by then.
   const texts = usePress<'location' | 'language'>(reload);
-  const { ask, panel: question } = useAskPanel(reload);
   const [suggested, setSuggested] = useState<string | null>(null);
   const [removing, setRemoving] = useState(false);
   const [reason, setReason] = useState('');
@@ -324,7 +324,6 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
           />
         </EntryForm>
       )}
-      {question}
     </section>
   );
 }

@@ -4,6 +4,7 @@ import { slotDates, slotsOn } from '#shared/conferences/grid';
 import type { Appointment, BookedGrid, BookedSlot, UnscheduledStudent } from '#shared/conferences/replies';
 import { IPC } from '#shared/ipc/channels';
 import { weekdayName } from '#shared/week';
+import { useAskPanel } from '../common/ask-panel';
 import { ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
@@ -53,6 +54,7 @@ export function Schedule(props: ScheduleProps) {
   const [notes, setNotes] = useState(written);
   const actions = usePress(reload);
   const { change, question } = useSlipQuestion(reload);
+  const { ask, panel } = useAskPanel(reload);
 
   const withoutTime = appointments.filter(({ startsAt }) => startsAt === null);
   const moving = useMoving<BookedSlot>((id, slot) => {
@@ -97,6 +99,7 @@ export function Schedule(props: ScheduleProps) {
         appointment={appointment}
         note={notes[id] ?? outcomeNote ?? ''}
         change={change}
+        ask={ask}
         onNote={(note) => {
           written = { ...written, [id]: note };
           setNotes(written);
@@ -191,6 +194,7 @@ export function Schedule(props: ScheduleProps) {
         </div>
       </div>
       {question}
+      {panel}
     </>
   );
 }

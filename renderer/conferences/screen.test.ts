@@ -124,6 +124,8 @@ test('asks before it makes a slip untrue, and keeps what was there when she chan
   expect(filed()).toEqual(['They read together now.']);
   // Nothing stays in the log that did not happen, and a slip of the hand can be taken back.
   await button('no-show').click();
+  // It asks over the whole window, wherever its conference stands.
+  expect(await page.locator('.scrim').boundingBox()).toMatchObject({ x: 0, y: 0, ...page.viewportSize() });
   await button('Record it as no-show').click();
   await sees('Recorded as a no-show.');
   await expect.poll(filed).toEqual([]);
