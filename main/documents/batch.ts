@@ -100,11 +100,13 @@ async function oneForAll(
       savedTo: null,
     };
 
-  const copies = jobs.map(({ studentId }) => copyFor(studentId));
-  const { result, delivery } = await engine.renderAndDeliver(
-    { templateId, params, copies },
-    { kind, savePath },
-  );
+  // The page opens while its data is read.
+  const run = startRun(engine, [templateId]);
+  const send = async () => {
+    const copies = jobs.map(({ studentId }) => copyFor(studentId));
+    return run.send({ templateId, params, copies }, { kind, savePath });
+  };
+  const { result, delivery } = await send().finally(run.end);
   const reached = delivery.printed || delivery.savedTo !== null;
   const failureReason = reached
     ? incompleteReason(result, 'The class set')
