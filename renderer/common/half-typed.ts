@@ -2,7 +2,7 @@ import { type Control, typedFault } from './field-check';
 
 /** Beside forms only what is typed: a choice outside a form mostly counts at once. */
 const FIELDS =
-  'form :is(input, select), .form input:not([type="checkbox"], [type="radio"], [type="date"]), textarea';
+  'form :is(input, select), .form input:not([type="checkbox"], [type="radio"], [type="date"]), textarea:read-write';
 
 /** What each field held before she first went to it. The one she was in last stands last. */
 const before = new Map<Control, string>();
@@ -23,10 +23,10 @@ document.addEventListener('focusin', ({ target }) => {
 // Whoever types on in a form that was sent begins anew.
 document.addEventListener('input', ({ target }) => (target as Control).form?.removeAttribute('data-sent'));
 
-/** Its form was sent and not refused, or it is a text that is kept as it is left. */
+/** Its form was sent and not refused, or it needs no sending: it counts as it stands, or is on file by now. */
 const isTakenCareOf = (field: Control) =>
   field.form?.matches('[data-sent]:not(:has([data-refused]))') ||
-  (field.matches('[data-kept]') && typedFault(field) === undefined);
+  (field.closest('[data-kept]') && typedFault(field) === undefined);
 
 /** Where to go on in this place, if something in it was typed and has gone nowhere yet. */
 export function lastHalfTyped(place: Element): HTMLElement | null {

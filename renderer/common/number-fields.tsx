@@ -37,6 +37,7 @@ export function CountField({ value, onChange, onBlur, ...attributes }: CountFiel
   return (
     <NumberField
       min={1}
+      data-kept
       {...attributes}
       value={typed ?? String(value)}
       onChange={(text) => {

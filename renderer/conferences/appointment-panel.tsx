@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ComponentProps, useEffect, useRef, useState } from 'react';
 import {
   type ClosingStatus,
   INTERPRETER_STATES,
@@ -220,7 +220,7 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
           answer={texts.answerFor('language')}
         />
       )}
-      <Part heading="Close it out">
+      <Part heading="Close it out" data-kept={note.trim() === (appointment.outcomeNote ?? '') || undefined}>
         <LongTextField
           id="what-happened"
           label="What happened (optional)"
@@ -328,8 +328,8 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
   );
 }
 
-const Part = ({ heading, children }: { heading: string; children: ReactNode }) => (
-  <div className="part">
+const Part = ({ heading, children, ...attributes }: ComponentProps<'div'> & { heading: string }) => (
+  <div className="part" {...attributes}>
     <h4>{heading}</h4>
     {children}
   </div>

@@ -133,6 +133,10 @@ test('asks before it makes a slip untrue, and keeps what was there when she chan
   await sees('Held, and filed as a contact entry.');
   expect(filed()).toEqual(['They read together now.']);
   expect(stored()).toMatchObject({ status: 'held', outcomeNote: 'They read together now.' });
+  // All of it is on file, so the window may close.
+  expect(await page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })))).toBe(
+    true,
+  );
 
   await button('Close').click();
   await expect.poll(() => page.locator(':focus').getAttribute('aria-label')).toBe('Open Ana Alvarez, 15:30');

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { createPortal } from 'react-dom';
 import { joinWithAnd } from '#shared/text/sentence';
 import { unsavedDates } from '../attendance';
 import { FocusInside } from '../common/focus-inside';
@@ -23,8 +24,9 @@ export function BeforeClosing() {
   }, [left]);
 
   if (!left) return null;
-  return (
-    <div className="scrim">
+  // Also over the privacy cover, where she would wait for it in vain. It names no child.
+  return createPortal(
+    <div className="scrim before-closing">
       <FocusInside className="panel" role="dialog" aria-modal="true" aria-label="Before Orvane closes">
         <LeaveCheck
           {...left}
@@ -36,7 +38,8 @@ export function BeforeClosing() {
           onLeave={() => window.close()}
         />
       </FocusInside>
-    </div>
+    </div>,
+    document.body,
   );
 }
 

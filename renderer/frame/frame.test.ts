@@ -150,7 +150,7 @@ test('the quick note takes Escape, comes back empty after the cover, and hands o
 });
 
 test('closing the window asks about what is half typed on another screen, and leads back to it', async () => {
-  const { page, nav, heading, focused } = await start();
+  const { page, push, nav, heading, focused } = await start();
   await page.locator('#add-first').fill('If');
   await nav('Settings').click();
   await heading('Settings');
@@ -161,6 +161,12 @@ test('closing the window asks about what is half typed on another screen, and le
   await heading('Roster');
   await expect.poll(focused).toBe('add-first');
   expect(await page.locator('#add-first').inputValue()).toBe('If');
+
+  // Under the cover the question would hold the window without a word.
+  await push('privacy:conceal-changed', { concealed: true });
+  await page.getByRole('dialog', { name: 'Screen hidden' }).waitFor();
+  await page.close({ runBeforeUnload: true });
+  await page.getByRole('button', { name: 'Keep working on it' }).click();
 });
 
 test('a screen that fails leaves the rest standing', async () => {

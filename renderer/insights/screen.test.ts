@@ -62,9 +62,9 @@ test('a card is answered where it stands, and what was put away can come back', 
   await press('Add to my list:', 'Chloe Chen');
   await sees(`On your to-do list, due ${TODAY}.`);
   await sees(`on your list — due ${TODAY}`);
-  expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe(
-    `Open profile: ${silent('Chloe Chen')}`,
-  );
+  await expect
+    .poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label')))
+    .toBe(`Open profile: ${silent('Chloe Chen')}`);
   await press('Snooze 2 weeks:', 'Chloe Chen');
   await sees('Snoozed until 2026-10-28.');
   await press('Dismiss…', 'Dev Desai');

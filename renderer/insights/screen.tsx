@@ -4,6 +4,7 @@ import type { DetectorGate } from '#shared/insights/replies';
 import { IPC } from '#shared/ipc/channels';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
 import { invokeMain } from '../common/client';
+import { ComesBack } from '../common/comes-back';
 import { Disclosure } from '../common/disclosure';
 import { EmptyState } from '../common/empty-state';
 import { DateField } from '../common/fields';
@@ -144,11 +145,13 @@ function InsightsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
           <TabPanels tabs={TABS} chosen={tab} shown={shown} />
         </div>
       </Activity>
-      {profile && (
-        <div className="in-roster">
-          <StudentProfile studentId={profile} yearId={yearId} onBack={() => setProfile(null)} />
-        </div>
-      )}
+      <ComesBack at={profile ?? ''}>
+        {profile && (
+          <div className="in-roster">
+            <StudentProfile studentId={profile} yearId={yearId} onBack={() => setProfile(null)} />
+          </div>
+        )}
+      </ComesBack>
     </>
   );
 }

@@ -153,7 +153,7 @@ function SeatingOfYear({ yearId, where }: { yearId: string; where: YearAndClass 
               {tab === 'designer' && (
                 <LayoutDesigner key={room.layout.id} layout={room.layout} reload={read.reload} />
               )}
-              {tab === 'needs' && <SeatNeeds key={room.sectionId} {...room} />}
+              {tab === 'needs' && <SeatNeeds {...room} />}
               {tab === 'history' && <SeatingHistory sectionId={room.sectionId} />}
             </ComesBack>
           </div>
