@@ -140,11 +140,21 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
     const { page } = await opened;
     ownAddress = address;
     isLoading = true;
+    let wasRefused = false;
+    const stopListening = failures.on(() => {
+      wasRefused = true;
+    });
     try {
       const died = crashed.next(() => true).then(() => 'died');
+      const arrived = navigate(page, address).catch((error: Error) => {
+        // The browser can break off before it says that the process has died.
+        if (wasRefused || !error.message.endsWith('net::ERR_ABORTED')) throw error;
+        return 'died';
+      });
       // There is nothing to reload before the page has come, so it is sent there once more.
-      if ((await Promise.race([navigate(page, address), died])) === 'died') await navigate(page, address);
+      if ((await Promise.race([arrived, died])) === 'died') await navigate(page, address);
     } finally {
+      stopListening();
       isLoading = false;
     }
     // There is nothing to go back to.
