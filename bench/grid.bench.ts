@@ -1,13 +1,11 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import type { Assignment, GradeGridData } from '#shared/gradebook/replies';
 import { DEFAULT_LETTER_SCALE } from '#shared/grades/scales';
 import type { Figure } from './figure';
+import { openMainPage } from './page';
 
 const CHILDREN = 35;
 const ASSIGNMENTS = 60;
-const ORIGIN = 'http://orvane.bench';
 
 /** Ready answers, so that the page alone is measured. */
 const year = { id: 'year', label: '2026–27', start_date: '2026-09-01', end_date: '2027-06-30' };
@@ -75,14 +73,7 @@ export async function openGrid(browser: Browser): Promise<Page> {
       channel in answers ? { ok: true, data: answers[channel] } : { ok: false, error: 'Not here.' };
     Object.assign(window, { pellwick: { events: {}, invoke, on: () => () => {} } });
   }, ANSWERS);
-  await page.route(`${ORIGIN}/**`, (route) => {
-    const name = new URL(route.request().url()).pathname;
-    const contentType = { html: 'text/html', css: 'text/css', js: 'text/javascript' }[
-      name.split('.').at(-1) ?? ''
-    ];
-    return route.fulfill({ body: readFileSync(join('dist/pages', name)), contentType });
-  });
-  await page.goto(`${ORIGIN}/index.html`);
+  await openMainPage(page);
   await page.getByRole('button', { name: 'Gradebook' }).click();
   await page.getByRole('grid').focus();
   return page;

@@ -1,5 +1,3 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 import { IPC } from '#shared/ipc/channels';
 import { startProgram } from '../e2e/harness';
@@ -12,8 +10,8 @@ import { nowIn, openSample } from '../sample';
 import { statementsOf } from './database';
 import type { Figure } from './figure';
 import { withBrowser } from './grid.bench';
+import { openMainPage } from './page';
 
-const ORIGIN = 'http://orvane.bench';
 const ROUNDS = 15;
 const PRESSES = 20;
 const FEW = 10;
@@ -115,14 +113,7 @@ async function readsOf(browser: Browser): Promise<Reads> {
     const { answerCall: invoke } = window as unknown as Record<string, unknown>;
     Object.assign(window, { pellwick: { events: {}, invoke, on: () => () => {} } });
   });
-  await page.route(`${ORIGIN}/**`, (route) => {
-    const name = new URL(route.request().url()).pathname;
-    const contentType = { html: 'text/html', css: 'text/css', js: 'text/javascript' }[
-      name.split('.').at(-1) ?? ''
-    ];
-    return route.fulfill({ body: readFileSync(join('dist/pages', name)), contentType });
-  });
-  await page.goto(`${ORIGIN}/index.html`);
+  await openMainPage(page);
 
   const reads: Reads = new Map();
   const names = await screenNames(page);
