@@ -153,7 +153,7 @@ test('a full disk refuses a change and then a launch in a sentence, and all is w
   const change = { key: 'school.name', value: 'x'.repeat(60_000) };
   expect(await program.call('settings:write', change)).toEqual({
     ok: false,
-    error: expect.stringMatching(/^Orvane could not save that/),
+    error: expect.stringMatching(/^There is no room left on the disk. Nothing was changed/),
   });
   expect(await settings(program)).toEqual({ 'teacher.name': 'Kim Lee' });
   rmSync(ballast);

@@ -1,7 +1,9 @@
+const NO_ROOM = 'There is no room left on the disk.';
+
 /** What the system reports of a disk in codes, as a teacher would say it. */
 const SENTENCES = new Map(
   Object.entries({
-    'There is no room left on that disk.': ['ENOSPC', 'EDQUOT', 'EFBIG', 'SQLITE_FULL'],
+    [NO_ROOM]: ['ENOSPC', 'EDQUOT', 'EFBIG', 'SQLITE_FULL'],
     'That disk is write-protected.': ['EROFS', 'SQLITE_READONLY'],
     'This computer does not let Orvane use that place.': ['EACCES', 'EPERM'],
     'That place is not there. If it is on a stick or another disk, plug that in.': [
@@ -25,3 +27,6 @@ export function diskFault(error: unknown): string | undefined {
   const code = String(error.code).replace(/^(SQLITE_[A-Z]+)_.*/, '$1');
   return SENTENCES.get(code);
 }
+
+/** Whether the file system or the database engine found no room. */
+export const isDiskFull = (error: unknown): boolean => diskFault(error) === NO_ROOM;

@@ -1,5 +1,16 @@
 import { randomUUID } from 'node:crypto';
-import { closeSync, fstatSync, fsyncSync, openSync, readSync, renameSync, rmSync, writeSync } from 'node:fs';
+import {
+  closeSync,
+  existsSync,
+  fstatSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  readSync,
+  renameSync,
+  rmSync,
+  writeSync,
+} from 'node:fs';
 import { dirname } from 'node:path';
 import { flush, type Steps, toEnd } from './steps';
 
@@ -55,6 +66,13 @@ export function writeFileAtomic(path: string, data: Uint8Array | string): void {
     throw error;
   }
   syncFolder(dirname(path));
+}
+
+/** With the folders above it. Asked for all of them at once, Node takes a write-protected disk for one that is not there. */
+export function makeFolder(path: string): void {
+  if (existsSync(path)) return;
+  makeFolder(dirname(path));
+  mkdirSync(path);
 }
 
 /** Makes a rename in this folder outlast a power cut, on the drives that can do it. */

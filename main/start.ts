@@ -1,8 +1,8 @@
 import { IPC_EVENTS } from '#shared/ipc/channels';
 
-import { runBackupBetweenCalls } from './backup';
+import { backUpDaily } from './backup';
 import { registerIpc } from './features';
-import { answerCall, forTheLog } from './ipc/door';
+import { answerCall } from './ipc/door';
 import { presentationController } from './live/wall';
 import { ConcealController, type ConcealSettings, DEFAULT_CONCEAL_SETTINGS } from './privacy/conceal';
 import { applyCspHeaders, hardenSession } from './security/session';
@@ -10,10 +10,6 @@ import { readSetting } from './settings';
 import { unlock } from './shell/unlock';
 import { requirePlatform, state } from './state';
 import { createMainWindow, loadShell, navigationPolicy } from './windows';
-
-const DAY_MS = 24 * 60 * 60 * 1000;
-/** The first screen gets its answers before a backup begins. */
-const SETTLED_MS = 2000;
 
 /** From a browser that is up to a window that shows the program, or says why it cannot. */
 export async function start({ located }: { located: boolean }): Promise<void> {
@@ -27,16 +23,7 @@ export async function start({ located }: { located: boolean }): Promise<void> {
   registerIpc();
   platform.answerCalls(answerCall);
   await loadShell(createMainWindow());
-
-  if (state.status === 'ready') {
-    setTimeout(() => backUp('launch backup failed (routine backups never block work):'), SETTLED_MS);
-    setInterval(() => backUp('scheduled backup failed:'), DAY_MS);
-  }
-}
-
-/** A routine backup never stops work. */
-function backUp(onFailure: string): void {
-  runBackupBetweenCalls().catch((error) => console.error(`[backup] ${onFailure} ${forTheLog(error)}`));
+  backUpDaily(platform.power);
 }
 
 /** The projector is never covered: a lesson on the wall goes on while the teacher's own screen is hidden. */

@@ -52,6 +52,8 @@ it('a whole year comes back on another computer with the passphrase alone, row b
   });
   // The stick itself is not taken over.
   expect(outcome).toMatchObject({ status: 'ready', inheritedBackupFolder: stick });
+  // It leaves a mark in its place, so that she is asked for another one.
+  requireDb().prepare("DELETE FROM app_setting WHERE key = 'backup.folder'").run();
   const after = everything();
   for (const [table, rows] of before.rows)
     expect([...(after.rows.get(table)?.values() ?? [])], table).toEqual([...rows.values()]);

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -86,6 +87,19 @@ describe('making a backup', () => {
   ])('publishes nothing when %s', (_what, change, message) => {
     expect(() => createBackup({ ...request, ...change(request) })).toThrow(message);
     expect(readdirSync(request.destinationDir)).toEqual([]);
+  });
+
+  it('calls a write-protected stick what it is, not absent', (test) => {
+    const stick = join(folder, 'stick');
+    mkdirSync(stick);
+    const isMounted = spawnSync('mount', ['-t', 'tmpfs', '-o', 'ro', 'tmpfs', stick]).status === 0;
+    test.skip(!isMounted, 'only root can make a disk read-only');
+    try {
+      for (const destinationDir of [stick, request.destinationDir])
+        expect(() => createBackup({ ...request, destinationDir })).toThrow('EROFS');
+    } finally {
+      spawnSync('umount', [stick]);
+    }
   });
 
   it('never writes over an archive', () => {

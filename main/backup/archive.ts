@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readdirSync, renameSync, statSync } from 'node:f
 import { join } from 'node:path';
 import { Refusal } from '#shared/refusal';
 import { BLOB_EXTENSION, isSoundInSteps } from '../blobs/store';
-import { readPieces, syncFolder, tidyAway, writeInSteps } from '../disk';
+import { makeFolder, readPieces, syncFolder, tidyAway, writeInSteps } from '../disk';
 import type { SlotBObject } from '../keys/slot-b';
 import { type Steps, toEnd } from '../steps';
 import {
@@ -101,10 +101,10 @@ export const createBackup = (request: BackupRequest) => toEnd(createBackupInStep
 /** The data and the files that were asked for are those of the first step. */
 export function* createBackupInSteps(request: BackupRequest): Steps<PublishedBackup> {
   const { destinationDir, now = new Date(), randomSuffix = randomBytes(2).toString('hex') } = request;
-  mkdirSync(destinationDir, { recursive: true });
+  makeFolder(destinationDir);
   sweepWorkFolders(destinationDir, now);
   const workDir = join(destinationDir, `.orvbak-work-${randomSuffix}-${now.getTime()}`);
-  mkdirSync(workDir, { recursive: true });
+  mkdirSync(workDir);
   try {
     return yield* publish(request, workDir, now, randomSuffix);
   } finally {

@@ -1,9 +1,16 @@
+export { backUpDaily } from './daily';
 export { keepForGood } from './ledger';
 export { keepNewestBackup } from './list';
 export type { BackupManifest } from './manifest';
 
 export { preMigrationBackup } from './pre-migration';
-export { type InspectedArchive, inspectArchive, performRestore, RestoreRefused } from './restore';
-export { interruptBackup, runBackup, runBackupBetweenCalls } from './run';
+export {
+  type InspectedArchive,
+  inspectArchive,
+  performRestore,
+  type RestorePreview,
+  RestoreRefused,
+} from './restore';
+export { interruptBackup, runBackup } from './run';
 export { finishInterruptedRestore, hasLiveData, moveLiveDataAside } from './swap';
-export { backupTrouble, keepTrouble } from './trouble';
+export { backupFolderChosen, backupTrouble, keepTrouble } from './trouble';

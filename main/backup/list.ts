@@ -2,7 +2,14 @@ import type { ArchiveRow, BackupListView } from '#shared/backup/replies';
 import { backupFolder } from '../settings';
 import { requirePaths, state } from '../state';
 import { type ArchiveListing, listArchives } from './archive';
-import { keepForGood, type Ledger, partitionByProvenance, readLedger } from './ledger';
+import {
+  archiveKey,
+  keepForGood,
+  type Ledger,
+  partitionByProvenance,
+  readLedger,
+  writtenInto,
+} from './ledger';
 import { keptForTheirCard } from './retention';
 
 /** The archives on hand. What is said about each comes from the functions that decide which ones are deleted. */
@@ -21,11 +28,20 @@ export function listBackups(): BackupListView {
   };
 }
 
-/** Before what cannot be undone, the teacher is shown this one as the way back. */
-export function keepNewestBackup(): void {
-  const folder = backupFolder();
-  const [newest] = folder ? listArchives(folder) : [];
-  if (newest) keepForGood(requirePaths().dataDir, newest.path);
+/**
+ * Before a merge or a restore: the last backup of what is here is the way back. Another computer's may be newer, and a
+ * folder that cannot be read stops neither.
+ */
+export function keepNewestBackup(folder = backupFolder()): void {
+  if (!folder) return;
+  const { dataDir } = requirePaths();
+  const ours = new Set(writtenInto(dataDir, folder));
+  try {
+    const newest = listArchives(folder).find(({ path }) => ours.has(archiveKey(path)));
+    if (newest) keepForGood(dataDir, newest.path);
+  } catch (error) {
+    console.warn(`[backup] the newest backup could not be marked as kept: ${(error as Error).message}`);
+  }
 }
 
 function describeFolder(folder: string, ledger: Ledger, currentSalt?: string): ArchiveRow[] {

@@ -6,9 +6,9 @@ import { openDatabase } from '../db/connection';
 import { diskFault } from '../disk-faults';
 import type { AppPaths } from '../paths';
 import { requirePaths, requirePlatform, state } from '../state';
-import { createBackup, type PublishedBackup } from './archive';
-import { assertNotUnplugged } from './ledger';
+import { BackupFailed, createBackup, type PublishedBackup } from './archive';
 import { recordAndPrune } from './settle';
+import { assertNotUnplugged, earlierOnesAway } from './unplugged';
 
 /** Before each step of a schema upgrade. The one backup whose failure blocks work: without it there is no way back. */
 
@@ -91,7 +91,11 @@ export function preMigrationBackup(
   const { dataDir, dbPath, blobDir, fallbackBackupDir } = paths;
   const write = (destinationDir: string): PublishedBackup => {
     if (!state.config) throw new Error('Orvane is not unlocked yet.');
-    if (destinationDir !== fallbackBackupDir) assertNotUnplugged(dataDir, destinationDir);
+    if (destinationDir !== fallbackBackupDir) {
+      assertNotUnplugged(dataDir, destinationDir);
+      if (earlierOnesAway(dataDir, destinationDir).length > 0)
+        throw new BackupFailed('None of your earlier backups is there.');
+    }
     return createBackup({
       sourcePath: dbPath,
       blobDir,

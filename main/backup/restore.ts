@@ -7,7 +7,7 @@ import type { Db } from '../db/sql';
 import { deleteRetrying, syncFolder, tidyAway, writeAndSync } from '../disk';
 import { unwrapMasterKey } from '../keys/slot-b';
 import type { AppPaths } from '../paths';
-import { backupFolder, deleteSetting } from '../settings';
+import { backupFolder, forgetBackupFolder } from '../settings';
 import { type VerifiedArchive, verifyArchiveFile } from './archive';
 import {
   type BackupManifest,
@@ -16,7 +16,14 @@ import {
   ManifestInvalid,
   SNAPSHOT_FILENAME,
 } from './manifest';
-import { commitRestore, finishInterruptedRestore, type SafeCommit, stagedPaths, stagingDirOf } from './swap';
+import {
+  commitRestore,
+  finishInterruptedRestore,
+  probeDirOf,
+  type SafeCommit,
+  stagedPaths,
+  stagingDirOf,
+} from './swap';
 import { ArchiveRejected } from './zip';
 
 /**
@@ -74,7 +81,7 @@ export async function inspectArchive(options: {
   if (manifest.schemaVersion > appSchemaVersion)
     throw updateToRestore(`data version ${manifest.schemaVersion}, this app understands ${appSchemaVersion}`);
   const key = options.key ?? (await keyFromPassphrase(manifest, options.passphrase));
-  const counts = probeSnapshot(archive, key, join(dataDir, 'restore-probe'));
+  const counts = probeSnapshot(archive, key, probeDirOf({ dataDir }));
   const preview: RestorePreview = {
     manifest,
     archivePath,
@@ -186,7 +193,7 @@ export function stageRestore({ archive, key, appSchemaVersion, paths }: RestoreO
     }
     if (!existsSync(staged.dbPath)) throw new RestoreRefused('the archive contains no database snapshot.');
     const verifiedRows = verifyStagedDatabase(staged.dbPath, key, appSchemaVersion);
-    const inheritedBackupFolder = forgetBackupFolder(staged.dbPath, key);
+    const inheritedBackupFolder = dropBackupFolder(staged.dbPath, key);
     syncFolder(staged.blobDir);
     syncFolder(stagingDir);
     return { restoredFiles: archive.entries.length, damagedBlobs, verifiedRows, inheritedBackupFolder };
@@ -233,11 +240,11 @@ function integrityOf(db: Db): unknown {
 }
 
 /** The teacher chooses one for this computer. Done before the data is live, so that no crash brings it into use. */
-function forgetBackupFolder(path: string, key: Uint8Array): string | null {
+function dropBackupFolder(path: string, key: Uint8Array): string | null {
   const db = openDatabase(path, { key, mustExist: true, journalMode: 'DELETE' });
   try {
     const inherited = backupFolder(db);
-    deleteSetting(db, 'backup.folder');
+    forgetBackupFolder(db);
     return inherited;
   } finally {
     db.close();

@@ -9,7 +9,6 @@ import {
   ledgerPath,
   partitionByProvenance,
   readLedger,
-  reconcileLedger,
   recordWritten,
   writeLedger,
 } from './ledger';
@@ -152,11 +151,6 @@ describe('the record of what this installation wrote', () => {
       partitionByProvenance([{ ...listing, path: 'E:\\a.orvbak' }], ledger, 'win32').notOurs,
     ).toHaveLength(1);
     expect(archiveKey('/Backups/a')).not.toBe(archiveKey('/backups/a'));
-  });
-
-  it('forgets what is gone from the folder that was looked at, and from no other', () => {
-    const ledger = new Set(['/b/kept', '/b/gone', '/b/old/x', '/stick/y']);
-    expect([...reconcileLedger(ledger, '/b/', ['/b/kept'])]).toEqual(['/b/kept', '/b/old/x', '/stick/y']);
   });
 });
 

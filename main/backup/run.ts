@@ -1,17 +1,24 @@
 import type { BackupRunResult } from '#shared/backup/replies';
-import { nowIso } from '#shared/time';
+import { nowIso, todayIso } from '#shared/time';
 import { forTheLog } from '../ipc/door';
 import { backupFolder } from '../settings';
 import { requireBlobs, requireDb, requirePaths, requirePlatform, state } from '../state';
 import { betweenCalls, breakOff, type Steps, toEnd } from '../steps';
 import { tellMainWindow } from '../windows';
 import { BackupFailed, createBackupInSteps } from './archive';
-import { assertNotUnplugged } from './ledger';
+import { writeWhatWaits } from './ledger';
 import { recordAndPrune } from './settle';
-import { describeTrouble, keepTrouble, troubleOf } from './trouble';
+import { describeTrouble, keepTrouble, lastTrouble, type Trouble, troubleOf } from './trouble';
+import { assertNotUnplugged, earlierOnesAway } from './unplugged';
 
 /** The one that is made between the window's calls. */
 let underWay: Steps<BackupRunResult> | undefined;
+
+/** When and where the last backup of this data was written, whoever asked for it. */
+let lastMade: string | undefined;
+const here = () => `${todayIso()} ${backupFolder()}`;
+
+export const isBackedUpToday = (): boolean => lastMade === here();
 
 /** At quit, on demand, and after a passphrase change: in one go, and in place of the one under way. */
 export function runBackup(): BackupRunResult {
@@ -41,6 +48,7 @@ function sameFiles(): () => boolean {
 /** Before the data is closed. */
 export function interruptBackup(): void {
   breakOff(underWay);
+  lastMade = undefined;
 }
 
 /** The one routine backup. What goes wrong is kept until one goes well, whoever asked for it. */
@@ -52,7 +60,7 @@ function* backUp(): Steps<BackupRunResult> {
   } catch (error) {
     console.error(`[backup] failed: ${forTheLog(error)}`);
     const trouble = troubleOf(error);
-    keepTrouble(trouble);
+    keepTrouble({ ...trouble, away: lastTrouble()?.away });
     tellMainWindow('backup:state-changed', { trouble: true });
     throw new BackupFailed(describeTrouble(trouble, requireDb(), requireBlobs()));
   }
@@ -63,7 +71,9 @@ function* backUpTo(folder: string): Steps<BackupRunResult> {
   if (!config || !masterKey) throw new Error('Orvane is not unlocked yet.');
 
   const { dataDir, dbPath, blobDir } = requirePaths();
+  writeWhatWaits(dataDir);
   assertNotUnplugged(dataDir, folder);
+  const away = earlierOnesAway(dataDir, folder);
   const { required, optional } = blobs?.blobIdsForBackup() ?? { required: [], optional: [] };
   const written = yield* createBackupInSteps({
     sourcePath: dbPath,
@@ -76,8 +86,14 @@ function* backUpTo(folder: string): Steps<BackupRunResult> {
     appVersion: requirePlatform().app.version,
   });
   const { damagedBlobs: damaged, absentOptionalBlobs } = written;
-  const { pruned, notOurs } = recordAndPrune(dataDir, folder, written);
-  keepTrouble(damaged.length > 0 ? { damaged } : null);
+  const { pruned, notOurs, recorded } = recordAndPrune(dataDir, folder, written);
+  const trouble: Trouble = {
+    ...(damaged.length > 0 && { damaged }),
+    ...(away.length > 0 && { away }),
+    ...(!recorded && { unrecorded: true }),
+  };
+  keepTrouble(Object.keys(trouble).length > 0 ? trouble : null);
+  lastMade = here();
   tellMainWindow('backup:state-changed', { lastBackupAt: nowIso(), filename: written.filename });
   return {
     published: written.filename,

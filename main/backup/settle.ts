@@ -4,45 +4,51 @@ import {
   KEPT_FILENAME,
   partitionByProvenance,
   readLedger,
-  reconcileLedger,
   recordWritten,
+  withoutRemoved,
   writeLedger,
 } from './ledger';
 import { planRetention, pruneArchives } from './retention';
 
+export interface Settled {
+  pruned: string[];
+  notOurs: number;
+  /** False while this computer's own disk does not take the record. */
+  recorded: boolean;
+}
+
 /**
  * What follows every archive that was published: it is recorded as ours before anything else looks at the
- * folder, and only then is the folder thinned, among our own archives alone.
+ * folder, and only then is the folder thinned, among our own archives alone. Whatever goes wrong here, the archive is
+ * there and whole.
  */
-export function recordAndPrune(
-  dataDir: string,
-  folder: string,
-  written: PublishedBackup,
-): { pruned: string[]; notOurs: number } {
+export function recordAndPrune(dataDir: string, folder: string, written: PublishedBackup): Settled {
   const ledger = recordWritten(readLedger(dataDir), written.path);
-  writeLedger(dataDir, ledger);
-
-  const { ours, notOurs } = partitionByProvenance(listArchives(folder), ledger);
-  const kept = readLedger(dataDir, KEPT_FILENAME);
-  const plan =
-    written.damagedBlobs.length > 0
-      ? { keep: ours, prune: [] }
-      : planRetention(ours, new Date(), written.filename, written.manifest.slotB.salt);
-  const { deleted, refused } = pruneArchives(plan, ledger);
-  if (refused.length > 0)
-    console.warn(`[backup] retention refused ${refused.length} archive(s) this app did not write`);
-
-  const present = ours.filter((archive) => !deleted.includes(archive.filename));
-  writeLedger(
-    dataDir,
-    reconcileLedger(
-      ledger,
-      folder,
-      present.map((archive) => archive.path),
-    ),
-  );
-  return {
-    pruned: deleted,
-    notOurs: notOurs.filter((archive) => !kept.has(archiveKey(archive.path))).length,
-  };
+  const recorded = writeLedger(dataDir, ledger);
+  try {
+    const { ours, notOurs } = partitionByProvenance(listArchives(folder), ledger);
+    const kept = readLedger(dataDir, KEPT_FILENAME);
+    const plan =
+      written.damagedBlobs.length > 0 || !recorded
+        ? { keep: ours, prune: [] }
+        : planRetention(ours, new Date(), written.filename, written.manifest.slotB.salt);
+    const { deleted, refused } = pruneArchives(plan, ledger);
+    if (refused.length > 0)
+      console.warn(`[backup] retention refused ${refused.length} archive(s) this app did not write`);
+    if (deleted.length > 0) {
+      const removed = plan.prune.filter(({ filename }) => deleted.includes(filename));
+      writeLedger(
+        dataDir,
+        withoutRemoved(
+          ledger,
+          removed.map(({ path }) => path),
+        ),
+      );
+    }
+    const foreign = notOurs.filter((archive) => !kept.has(archiveKey(archive.path)));
+    return { pruned: deleted, notOurs: foreign.length, recorded };
+  } catch (error) {
+    console.warn(`[backup] retention in ${folder} did not run: ${(error as Error).message}`);
+    return { pruned: [], notOurs: 0, recorded };
+  }
 }

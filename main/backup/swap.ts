@@ -24,6 +24,11 @@ export function stagingDirOf({ dataDir }: AppPaths): string {
   return join(dataDir, 'restore-staging');
 }
 
+/** Where the data of an archive is tried out. */
+export function probeDirOf({ dataDir }: Pick<AppPaths, 'dataDir'>): string {
+  return join(dataDir, 'restore-probe');
+}
+
 /** The staged data lies as the live data will. */
 export function stagedPaths(paths: AppPaths): AppPaths {
   return buildAppPaths(stagingDirOf(paths));
@@ -53,15 +58,23 @@ export function commitRestore(
     // Should even this fail, the note is still there, and the move is finished instead.
     undo(done);
     deleteRetrying(notePath(paths));
+    tidyAway(stagingDirOf(paths));
     throw error;
   }
   tidyAway(stagingDirOf(paths));
   return safetyCopy;
 }
 
-/** Called at every start, before the key file is read. Mostly there is nothing to do. */
+/**
+ * Called at every start, before the key file is read. Mostly there is nothing to do. What was killed before it moved
+ * anything leaves a copy as large as all attachments.
+ */
 export function finishInterruptedRestore(paths: AppPaths = requirePaths()): void {
-  if (!existsSync(notePath(paths))) return;
+  tidyAway(probeDirOf(paths));
+  if (!existsSync(notePath(paths))) {
+    tidyAway(stagingDirOf(paths));
+    return;
+  }
   const { safetyCopy } = JSON.parse(readFileSync(notePath(paths), 'utf8'));
   console.warn('[backup] finishing a restore that was interrupted');
   swap(paths, safetyCopy && join(safetyCopiesDir(paths), safetyCopy), []);

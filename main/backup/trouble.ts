@@ -3,9 +3,11 @@ import { join } from 'node:path';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
 import { deleteRetrying, writeFileAtomic } from '../disk';
-import { diskFault } from '../disk-faults';
+import { diskFault, isDiskFull } from '../disk-faults';
 import { whereFiled } from '../files';
+import { backupFolder, hasLostBackupFolder } from '../settings';
 import { state } from '../state';
+import { tellMainWindow } from '../windows';
 import { BlobsMissing } from './archive';
 
 /**
@@ -17,9 +19,16 @@ const FILENAME = 'backup-trouble.json';
 const MOST_NAMED = 3;
 
 export interface Trouble {
+  /** Why there is no backup. */
   reason?: string;
+  /** Files without which there is none. */
   missing?: string[];
+  /** Files that it carries as they are. */
   damaged?: string[];
+  /** The backups that were in its folder before, when none of them is there any more. */
+  away?: string[];
+  /** The backup is there, and this computer's own disk would not take the record of it. */
+  unrecorded?: boolean;
 }
 
 export function keepTrouble(trouble: Trouble | null): void {
@@ -44,16 +53,44 @@ function reasonOf(error: unknown): string {
   // Where a page is damaged, its rows can break any rule. The engine's own words are in the log.
   if (/^SQLITE_(CORRUPT|NOTADB|CONSTRAINT)/.test(code ?? ''))
     return 'The file that holds your class data is damaged in one place, so no whole backup can be made of it. Keep the backups that you have, and restore the newest one.';
-  return diskFault(error) ?? message;
+  if (isDiskFull(error))
+    return 'There is no room left in your backup folder. Delete older backups from it and empty the trash, or choose another folder on the Backups screen.';
+  const fault = diskFault(error);
+  return fault ? `${fault} If it stays so, choose another folder on the Backups screen.` : message;
 }
 
-/** A finished sentence for the screen, or nothing when the last backup went well. */
-export function backupTrouble(): string | null {
-  const { db, blobs, paths, backupTrouble: sinceStart } = state;
-  if (!db || !blobs || !paths) return null;
+/** Since the start, or what the last run of the program left. */
+export function lastTrouble(): Trouble | null {
+  const { paths, backupTrouble: sinceStart } = state;
+  if (sinceStart !== undefined || !paths) return sinceStart ?? null;
   try {
-    const trouble = sinceStart === undefined ? readTrouble(join(paths.dataDir, FILENAME)) : sinceStart;
-    return trouble && describeTrouble(trouble, db, blobs);
+    return readTrouble(join(paths.dataDir, FILENAME));
+  } catch {
+    return null;
+  }
+}
+
+/** She has said where her backups are, so what is not there is no longer missed. */
+export function backupFolderChosen(): void {
+  const { away, ...rest } = lastTrouble() ?? {};
+  if (away) keepTrouble(Object.keys(rest).length > 0 ? rest : null);
+  tellMainWindow('backup:state-changed', { trouble: backupTrouble() !== null });
+}
+
+const NO_FOLDER =
+  'No backups are made at the moment: a restore does not bring the backup folder back into use. Choose a folder, and they go on.';
+
+/** Finished sentences for the screen, or nothing when all is well. */
+export function backupTrouble(): string | null {
+  const { db, blobs } = state;
+  if (!db || !blobs) return null;
+  try {
+    const trouble = lastTrouble();
+    const sentences = [
+      ...(hasLostBackupFolder(db) ? [NO_FOLDER] : []),
+      ...(trouble ? [describeTrouble(trouble, db, blobs)] : []),
+    ];
+    return sentences.join(' ') || null;
   } catch {
     return null;
   }
@@ -63,7 +100,8 @@ function readTrouble(path: string): Trouble | null {
   return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : null;
 }
 
-export function describeTrouble({ reason, missing, damaged }: Trouble, db: Db, blobs: BlobStore): string {
+export function describeTrouble(trouble: Trouble, db: Db, blobs: BlobStore): string {
+  const { reason, missing, damaged, away, unrecorded } = trouble;
   const files = (ids: string[], fault: string) => {
     const named = whereFiled(db, blobs, ids.slice(0, MOST_NAMED));
     const more = ids.length > MOST_NAMED ? [`and ${ids.length - MOST_NAMED} more`] : [];
@@ -74,9 +112,21 @@ export function describeTrouble({ reason, missing, damaged }: Trouble, db: Db, b
     const them = missing.length === 1 ? 'it' : 'them';
     return `The last backup was not written: ${files(missing, 'missing')} Remove ${them} on the Files screen, and backups go on. An older backup may still hold ${them}.`;
   }
+  if (reason) return `The last backup was not written. ${reason}`;
+  const buts: string[] = [];
   if (damaged) {
     const [it, one] = damaged.length === 1 ? ['it', 'the damaged one'] : ['them', 'the damaged ones'];
-    return `The last backup was written, but ${files(damaged, 'damaged')} An older backup may still hold ${it} whole, so none is removed for now. Attach ${it} again if you can, and destroy ${one} on the Files screen.`;
+    buts.push(
+      `${files(damaged, 'damaged')} An older backup may still hold ${it} whole, so none is removed for now. Attach ${it} again if you can, and destroy ${one} on the Files screen.`,
+    );
   }
-  return `The last backup was not written. ${reason}`;
+  if (away)
+    buts.push(
+      `none of your earlier ones is in its folder (${backupFolder(db)}). If they are on a stick or another disk, it is not plugged in, and this one is on the computer’s own disk: plug it in and back up again. If you have removed them yourself, choose the folder once more.`,
+    );
+  if (unrecorded)
+    buts.push(
+      'this computer’s own disk is full or cannot be written to. Free some space there. Until then no older backup is removed.',
+    );
+  return `The last backup was written, but ${buts.join(' Also, ')}`;
 }

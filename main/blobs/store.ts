@@ -80,7 +80,10 @@ export class BlobStore {
     return join(this.blobDir, `${blobId}${BLOB_EXTENSION}`);
   }
 
-  /** The file is whole on disk before the table knows of it: a crash leaves a file to sweep, never a row without one. */
+  /**
+   * The file is whole on disk before the table knows of it: a crash leaves a file to sweep, never a row without one.
+   * Runs inside the transaction that files it, or its row would be carried by every backup and shown nowhere.
+   */
   importBytes(
     plaintext: Uint8Array,
     meta: Pick<BlobMetadata, 'name' | 'mime'>,

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { BatchDocumentRow, BatchResult, BatchStudent } from '#shared/documents/batch';
 import { matrixRow } from '#shared/export/matrix';
@@ -6,6 +6,7 @@ import { goesBy, legalName } from '#shared/roster/names';
 import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import { type Db, sql } from '../db/sql';
+import { makeFolder } from '../disk';
 import { saveGeneratedDocument } from '../files';
 import { teacherFacingError } from '../ipc/door';
 import {
@@ -140,7 +141,7 @@ async function oneEach(
     throw new BatchError('Saving one file per student needs a folder to put them in.');
   if (folder) {
     assertOursToWrite(folder);
-    mkdirSync(folder, { recursive: true });
+    makeFolder(folder);
   }
   const today = todayIso();
   const toFree = freeNamesIn(folder);

@@ -4,6 +4,7 @@ import { sizeVerdict } from '#shared/files/active-content';
 import type { Attachment } from '#shared/files/replies';
 import { notRead, stoppedAt } from '#shared/files/sentences';
 import type { Payload } from '#shared/ipc/contract';
+import { diskFault } from '../disk-faults';
 import { documentFolderDefault } from '../print';
 import { requireBlobs, requireDb, requirePlatform } from '../state';
 import { FilesError } from './error';
@@ -24,14 +25,10 @@ export async function chooseFiles(filing: Payload<'files:choose'>): Promise<Atta
       const bytes = await readChosen(path, name);
       attachments.push(attach(requireDb(), requireBlobs(), bytes, { name, mime: mimeForName(name) }, filing));
     } catch (error) {
-      if (!(error instanceof FilesError)) throw error;
-      throw new FilesError(
-        error.message +
-          stoppedAt(
-            paths.map((each) => basename(each)),
-            attachments.length,
-          ),
-      );
+      const names = paths.map((each) => basename(each));
+      const sentence = error instanceof FilesError ? error.message : diskFault(error);
+      if (!sentence || names.length === 1) throw error;
+      throw new FilesError(sentence + stoppedAt(names, attachments.length));
     }
   }
   return attachments;

@@ -240,14 +240,20 @@ describe('removing and destroying', () => {
   });
 
   it('records nothing while the file is still there', () => {
-    const { id, blobId } = add('a.pdf');
+    const [live, { id: gone }] = [add('a.pdf'), add('b.pdf')];
+    files['files:void']({ attachmentId: gone, reason: 'old' });
+    const record = () => [
+      db.prepare('SELECT * FROM attachment').all(),
+      db.prepare('SELECT * FROM blob').all(),
+    ];
+    const before = record();
     // What stands at the path cannot be deleted, as when a viewer holds it.
     vi.spyOn(blobs, 'destroy').mockReturnValue({ wasPresent: true, absent: false });
-    expect(() => files['files:destroy']({ attachmentId: id, reason: 'x' })).toThrow(
-      'a.pdf is still on this computer',
-    );
-    expect(namesFor(ana)).toEqual(['a.pdf']);
-    expect(blobs.isPresent(blobId)).toBe(true);
+    for (const attachmentId of [live.id, gone])
+      expect(() => files['files:destroy']({ attachmentId, reason: 'x' })).toThrow(
+        /^[ab].pdf is still on this computer/,
+      );
+    expect(record()).toEqual(before);
   });
 });
 

@@ -10,6 +10,8 @@ import { describe, linksByAttachment } from './records';
 interface StoredFile {
   blob_id: string;
   voided_at: string | null;
+  void_reason: string | null;
+  updated_at: string;
   destroyed_at: string | null;
   destroyed_name: string | null;
 }
@@ -17,7 +19,8 @@ interface StoredFile {
 const storedFile = (db: Db, attachmentId: string) =>
   sql<StoredFile>(
     db,
-    'SELECT blob_id, voided_at, destroyed_at, destroyed_name FROM attachment WHERE id = ?',
+    `SELECT blob_id, voided_at, void_reason, updated_at, destroyed_at, destroyed_name
+     FROM attachment WHERE id = ?`,
   ).get(attachmentId);
 
 /** Takes a file off every list and keeps it. One that is off already keeps its first time and reason. */
@@ -31,7 +34,11 @@ export function voidAttachment(db: Db, blobs: BlobStore, attachmentId: string, r
   });
 }
 
-/** Deletes a file from this computer. It is recorded once the disk shows that the file has gone, and not before. */
+/**
+ * Deletes a file from this computer. The record comes first: the next start sweeps what a killed program left of a
+ * destroyed file, while one that is gone without a record would be missing in every backup. It is taken back when the
+ * disk shows that the file is still there.
+ */
 export function destroyAttachment(
   db: Db,
   blobs: BlobStore,
@@ -51,12 +58,6 @@ export function destroyAttachment(
     ({ student_id }) => student_id !== null,
   );
 
-  const { wasPresent, absent } = blobs.destroy(file.blob_id);
-  if (!absent)
-    throw new FilesError(
-      `${name} is still on this computer: it did not let Orvane delete the file. Nothing about it has changed. Close any program that has it open and try again.`,
-    );
-
   const now = nowIso();
   inTransaction(db, () => {
     const destroyed = `destroyed_at = :now, destroy_reason = :reason,
@@ -67,6 +68,24 @@ export function destroyAttachment(
     ).run({ attachmentId, name, reason, now });
     sql(db, `UPDATE blob SET ${destroyed} WHERE id = :blobId`).run({ blobId: file.blob_id, reason, now });
   });
+  const { wasPresent, absent } = blobs.destroy(file.blob_id);
+  if (!absent) {
+    takeBack(db, attachmentId, file);
+    throw new FilesError(
+      `${name} is still on this computer: it did not let Orvane delete the file. Nothing about it has changed. Close any program that has it open and try again.`,
+    );
+  }
   const wasShared = file.voided_at === null && children.length > 1;
   return { name, destroyedAt: now, wasPresent, alsoRemovedFrom: wasShared ? children.map(goesBy) : [] };
+}
+
+function takeBack(db: Db, attachmentId: string, { blob_id: blobId, ...before }: StoredFile): void {
+  const stillThere = `voided_at = :voided_at, void_reason = :void_reason, destroyed_at = NULL, destroy_reason = NULL`;
+  inTransaction(db, () => {
+    sql(
+      db,
+      `UPDATE attachment SET ${stillThere}, destroyed_name = NULL, updated_at = :updated_at WHERE id = :attachmentId`,
+    ).run({ ...before, attachmentId });
+    sql(db, `UPDATE blob SET ${stillThere} WHERE id = :blobId`).run({ ...before, blobId });
+  });
 }

@@ -63,12 +63,20 @@ describe('the door', () => {
 
   it.each([
     new Error('CHECK constraint failed: start_date < end_date'),
-    storageError('database or disk is full', 'SQLITE_FULL'),
     storageError('near "FORM": syntax error', 'SQLITE_ERROR'),
     new RosterError('The import stopped: database is locked'),
   ])('keeps “%s” in the log', async (error) => {
     expect(await sentenceAfter(error)).toMatch(/^Orvane could not save that/);
     expect(logged()).toContain(`withheld from the screen: ${error.message}`);
+  });
+
+  it.each([
+    storageError('database or disk is full', 'SQLITE_FULL'),
+    fileError('ENOSPC: no space left on device, write', 'ENOSPC'),
+  ])('asks for room when there is none: %s', async (error) => {
+    expect(await sentenceAfter(error)).toBe(
+      'There is no room left on the disk. Nothing was changed: free some space there, then try again.',
+    );
   });
 
   it('sends nobody to a backup when a rule of the tables refused a write', async () => {

@@ -4,7 +4,7 @@ import type { IpcReply, Payload, Reply } from '#shared/ipc/contract';
 import { validateIpc } from '#shared/ipc/validate';
 import { Refusal } from '#shared/refusal';
 import type { PageCall, WindowKind } from '../../platform/types';
-import { diskFault } from '../disk-faults';
+import { diskFault, isDiskFull } from '../disk-faults';
 
 /** Every call of a page comes through here and is answered with an envelope, whatever happens behind it. */
 
@@ -34,7 +34,9 @@ export async function answerCall({
     const data = await handlers.get(channel)?.(payload);
     return data === undefined ? { ok: true } : { ok: true, data };
   } catch (error) {
-    return { ok: false, error: teacherFacingError(channel, error) };
+    // Where a part of it was done all the same, the handler says so itself.
+    const advice = isDiskFull(error) ? ' Nothing was changed: free some space there, then try again.' : '';
+    return { ok: false, error: teacherFacingError(channel, error) + advice };
   }
 }
 
@@ -51,7 +53,8 @@ const AGAINST_A_RULE =
 /** The sentence for the screen. What the computer says in its own words stays in the log. */
 export function teacherFacingError(channel: string, error: unknown): string {
   console.error(`[ipc] ${channel} failed: ${forTheLog(error)}`);
-  if (!isStorageText(error)) return diskFault(error) ?? messageOf(error);
+  // It says all there is to say, whoever reports it: nobody has to go back to a backup for want of room.
+  if (isDiskFull(error) || !isStorageText(error)) return diskFault(error) ?? messageOf(error);
   console.error(`[ipc] ${channel} raised storage text, withheld from the screen: ${messageOf(error)}`);
   return codeOf(error).startsWith('SQLITE_CONSTRAINT') ? AGAINST_A_RULE : STORAGE_FAILED;
 }

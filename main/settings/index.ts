@@ -28,10 +28,6 @@ export function writeSetting(db: Db, key: string, value: unknown): void {
   sql(db, SAVE).run(key, JSON.stringify(value), nowIso());
 }
 
-export function deleteSetting(db: Db, key: string): void {
-  sql(db, 'DELETE FROM app_setting WHERE key = ?').run(key);
-}
-
 /** A setting that is text. Without an open database no setting is made. */
 export function stringSetting(key: string, db: Db | undefined = state.db): string | null {
   const value = db ? readSetting(db, key) : null;
@@ -41,6 +37,16 @@ export function stringSetting(key: string, db: Db | undefined = state.db): strin
 /** Where the teacher keeps her backups. While a database is being migrated, ask that database. */
 export function backupFolder(db?: Db): string | null {
   return stringSetting('backup.folder', db);
+}
+
+/** Leaves a mark, so that she is asked for another one. */
+export function forgetBackupFolder(db: Db): void {
+  writeSetting(db, 'backup.folder', null);
+}
+
+/** Backups were made of this data once, and now there is nowhere to put them. */
+export function hasLostBackupFolder(db: Db): boolean {
+  return hasSetting(db, 'backup.folder') && !backupFolder(db);
 }
 
 function parse(json: string): unknown {

@@ -1,11 +1,19 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { turnOff, turnOn } from '../backup/testing/computer';
 import { readConfig } from '../keys';
 import { readSetting } from '../settings';
-import { requireDb, requirePaths, state } from '../state';
+import { requireDb, requirePaths, requirePlatform, state } from '../state';
 import { acknowledgeCard, createInstallation } from './first-run';
 import { appStatus } from './status';
 import { unlock } from './unlock';
@@ -47,6 +55,20 @@ describe('first run', () => {
     expect(acknowledgeCard({ acknowledged: true, withoutPrinting: true })).toMatchObject({ status: 'ready' });
     expect(appStatus()).toMatchObject({ status: 'ready', firstRun: null, schemaVersion: 32 });
     expect(readConfig(requirePaths().configPath).recoveryCardAcknowledgedAt).toBeDefined();
+  });
+
+  it('begins again after it failed half way, as on a full disk', async () => {
+    const { app } = requirePlatform();
+    const { folder: whole } = app;
+    mkdirSync(join(folder, 'db/migrations'), { recursive: true });
+    writeFileSync(join(folder, 'db/migrations/001_first.sql'), 'CREATE nothing');
+    Object.assign(app, { folder });
+    await expect(createInstallation({ passphrase })).rejects.toThrow('nothing');
+    expect(readdirSync(requirePaths().dataDir)).toEqual([]);
+    expect(appStatus().firstRun?.step).toBe('details');
+    Object.assign(app, { folder: whole });
+    await createInstallation({ passphrase });
+    expect(appStatus().firstRun?.step).toBe('recovery-card');
   });
 
   it('moves data that has lost its key out of the way and keeps it', async () => {

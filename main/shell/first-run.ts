@@ -2,6 +2,7 @@ import { Refusal } from '#shared/refusal';
 import type { ShellReplies } from '#shared/shell/replies';
 import { nowIso } from '#shared/time';
 import { moveLiveDataAside } from '../backup';
+import { deleteRetrying } from '../disk';
 import { changeKeysAlone, updateKeyConfig } from '../key-file';
 import { configExists, initializeKeys, readRecoveryCardState, writeConfig } from '../keys';
 import { writeSetting } from '../settings';
@@ -26,16 +27,29 @@ export function createInstallation(details: Details): Promise<ShellReplies['firs
 
     // Data that has lost its key file would never open under the new key.
     moveLiveDataAside();
-    writeConfig(configPath, config);
-    Object.assign(state, { config, masterKey });
-    openLiveDatabase(masterKey);
+    try {
+      writeConfig(configPath, config);
+      Object.assign(state, { config, masterKey });
+      openLiveDatabase(masterKey);
 
-    const db = requireDb();
-    if (details.teacherName) writeSetting(db, 'teacher.name', details.teacherName);
-    if (details.schoolName) writeSetting(db, 'school.name', details.schoolName);
+      const db = requireDb();
+      if (details.teacherName) writeSetting(db, 'teacher.name', details.teacherName);
+      if (details.schoolName) writeSetting(db, 'school.name', details.schoolName);
+    } catch (error) {
+      takeBackInstallation();
+      throw error;
+    }
     state.status = 'first-run';
     return { recoveryCardIssuedAt: config.recoveryCardIssuedAt };
   });
+}
+
+/** As on a full disk: what was made so far is empty, and would keep her from trying again. */
+function takeBackInstallation(): void {
+  const { dbPath, blobDir, configPath } = requirePaths();
+  state.db?.close();
+  for (const member of ['db', 'blobs', 'config', 'masterKey'] as const) delete state[member];
+  for (const path of [dbPath, `${dbPath}-wal`, `${dbPath}-shm`, blobDir, configPath]) deleteRetrying(path);
 }
 
 function refuseSecondKey(configPath: string): void {

@@ -1,4 +1,5 @@
-import type { RestoreOutcome, RestorePreviewView } from '#shared/backup/replies';
+import { dirname } from 'node:path';
+import type { RestoreOutcome, RestorePreviewView, SealedElsewhere } from '#shared/backup/replies';
 import { nowIso, toLocalIso } from '#shared/time';
 import {
   type BackupManifest,
@@ -7,10 +8,13 @@ import {
   inspectArchive,
   interruptBackup,
   keepForGood,
+  keepNewestBackup,
   keepTrouble,
   performRestore,
+  type RestorePreview,
   RestoreRefused,
 } from '../backup';
+import { DatabaseKeyError } from '../db/connection';
 import { changeKeysAlone } from '../key-file';
 import {
   assertSlotAOpens,
@@ -34,9 +38,15 @@ interface ArchiveRequest {
   passphrase?: string;
 }
 
-export async function previewRestore(request: ArchiveRequest): Promise<RestorePreviewView> {
+export async function previewRestore(request: ArchiveRequest): Promise<RestorePreviewView | SealedElsewhere> {
   const paths = requirePaths();
-  const { preview } = await inspect(request, 'to open the backup');
+  let preview: RestorePreview;
+  try {
+    ({ preview } = await inspect(request, 'to open the backup'));
+  } catch (error) {
+    if (error instanceof DatabaseKeyError && !request.passphrase) return { needsItsPassphrase: true };
+    throw error;
+  }
   return {
     createdAt: preview.createdAt,
     appVersion: preview.manifest.appVersion,
@@ -56,6 +66,9 @@ export function applyRestore(request: ArchiveRequest & { confirmed: boolean }): 
     const inspected = await inspect(request, 'to restore');
     // Older data is upgraded at once, and the backup before that could take this one's place.
     keepForGood(dataDir, request.archivePath);
+    // It may be the wrong one. Where the data does not open, nobody knows the backup folder, and this is likely to be it.
+    keepNewestBackup();
+    keepNewestBackup(dirname(request.archivePath));
     // From here on nothing waits, so no other call reaches the data in between.
     const outcome = replaceLiveData(inspected, Boolean(request.passphrase));
     // On a new computer the screen goes on at once, and this is what still tells of them.

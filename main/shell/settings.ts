@@ -1,4 +1,5 @@
 import type { ChosenPath, SettingsReply } from '#shared/shell/replies';
+import { backupFolderChosen } from '../backup';
 import { readRecoveryCardState } from '../keys';
 import { documentFolderDefault, rememberDocumentFolder } from '../print';
 import { backupFolder, readAllSettings, writeSetting } from '../settings';
@@ -15,6 +16,7 @@ export function readSettings(): SettingsReply {
 
 export function changeSetting(key: string, value: unknown): void {
   writeSetting(requireDb(), key, value);
+  if (key === 'backup.folder') backupFolderChosen();
   if (key === 'privacy.idleSeconds' && typeof value === 'number') {
     state.conceal?.updateSettings({ idleSeconds: value });
   }

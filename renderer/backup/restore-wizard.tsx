@@ -6,7 +6,7 @@ import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
-import { useBorrowedFocus } from '../common/focus';
+import { focusById, useBorrowedFocus } from '../common/focus';
 import { limitsOf } from '../common/limits';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
@@ -17,6 +17,9 @@ const NO_FILE_YET: FormRefusal = {
   sentence: 'Choose a backup file above and this will open it and check it.',
   focus: 'restore-file',
 };
+
+const MADE_ELSEWHERE =
+  'This computer has no key to this backup. Type the recovery passphrase that belongs to it, and check it again.';
 
 interface RestoreWizardProps {
   /** This computer has no key of its own, so the card's passphrase opens the backup. */
@@ -33,7 +36,9 @@ export function RestoreWizard({ needsPassphrase = false, back, onBack, onRestore
   const [passphrase, setPassphrase] = useState('');
   const [preview, setPreview] = useState<RestorePreviewView | null>(null);
   const [outcome, setOutcome] = useState<RestoreOutcome | null>(null);
-  const { press, answerFor, busy: running } = usePress<'pick' | 'inspect' | 'restore'>();
+  // This computer has a key, and the backup was made under another one.
+  const [madeElsewhere, setMadeElsewhere] = useState(false);
+  const { press, answerFor, say, busy: running } = usePress<'pick' | 'inspect' | 'restore'>();
   const busy = running();
   const archive = { archivePath, ...(passphrase && { passphrase }) };
   useBorrowedFocus('restore-file');
@@ -44,12 +49,18 @@ export function RestoreWizard({ needsPassphrase = false, back, onBack, onRestore
       if (chosen.canceled || !chosen.path) return;
       setArchivePath(chosen.path);
       setPreview(null);
+      if (madeElsewhere) setPassphrase('');
+      setMadeElsewhere(false);
     });
 
   const inspect = () =>
     press('inspect', async () => {
       setPreview(null);
-      setPreview(await invokeMain(IPC.restoreInspect, archive));
+      const found = await invokeMain(IPC.restoreInspect, archive);
+      if (!('needsItsPassphrase' in found)) return setPreview(found);
+      setMadeElsewhere(true);
+      say('inspect', MADE_ELSEWHERE);
+      focusById('restore-pass');
     });
 
   const restore = () =>
@@ -67,7 +78,7 @@ export function RestoreWizard({ needsPassphrase = false, back, onBack, onRestore
         ← {back}
       </button>
       {outcome ? (
-        <Restored outcome={outcome} heading={Heading} />
+        <Restored outcome={outcome} heading={Heading} underOtherCard={madeElsewhere} />
       ) : (
         <section className="card form">
           <Heading>Restore from a backup</Heading>
@@ -96,7 +107,7 @@ export function RestoreWizard({ needsPassphrase = false, back, onBack, onRestore
               </ReasonedButton>
               {archivePath && <span className="hint path">{archivePath}</span>}
             </div>
-            {needsPassphrase && (
+            {(needsPassphrase || madeElsewhere) && (
               <TextField
                 id="restore-pass"
                 label="Recovery passphrase"
@@ -104,7 +115,11 @@ export function RestoreWizard({ needsPassphrase = false, back, onBack, onRestore
                 type="password"
                 autoComplete="off"
                 placeholder="from your recovery card"
-                hint="This is the passphrase you wrote on your recovery card. This computer has no key of its own yet, so the card is how the backup gets opened."
+                hint={
+                  madeElsewhere
+                    ? 'This is the passphrase of the computer that wrote the backup. It is on the recovery card from there, not on the one made here.'
+                    : 'This is the passphrase you wrote on your recovery card. This computer has no key of its own yet, so the card is how the backup gets opened.'
+                }
                 value={passphrase}
                 onChange={setPassphrase}
               />
@@ -166,7 +181,14 @@ function Preview({ preview }: { preview: RestorePreviewView }) {
   );
 }
 
-function Restored({ outcome, heading: Heading }: { outcome: RestoreOutcome; heading: 'h1' | 'h2' }) {
+interface RestoredProps {
+  outcome: RestoreOutcome;
+  heading: 'h1' | 'h2';
+  /** The card that was made on this computer has had its day. */
+  underOtherCard: boolean;
+}
+
+function Restored({ outcome, heading: Heading, underOtherCard }: RestoredProps) {
   const { students, years } = outcome.verifiedRows;
   return (
     <section className="card form">
@@ -174,6 +196,12 @@ function Restored({ outcome, heading: Heading }: { outcome: RestoreOutcome; head
       <p>{broughtBack(students, years, outcome.restoredFiles)}</p>
       {outcome.damagedBlobs.length > 0 && (
         <Notice kind="warn">{damagedInBackup(outcome.damagedBlobs.length)}</Notice>
+      )}
+      {underOtherCard && (
+        <Notice kind="warn">
+          From now on the passphrase you have just typed counts on this computer, and so does its recovery
+          card: keep that one safe. The card made on this computer opens no backup made from now on.
+        </Notice>
       )}
       {outcome.safetyCopyPath && (
         <p className="hint">

@@ -52,6 +52,54 @@ test('from no folder to a backup, and on to another folder', async () => {
   await page.getByText('Orvane-1.orvbak').waitFor();
 });
 
+test('the backup of another computer asks for the passphrase from there, which counts from then on', async () => {
+  const list = { folder: '/usb' as string | null, archives: [archive], fallback: null };
+  let file = '/usb/theirs.orvbak';
+  const { page, calls } = await openScreen('backup/screen', 'Backups', {
+    'backup:list': () => list,
+    'backup:now': () => ({ published: 'b', pruned: [], removedFilesNotCarried: 0, notOurs: 0 }),
+    'settings:choose-backup-file': () => ({ canceled: false, path: file }),
+    'restore:inspect': ({ passphrase }: { passphrase?: string }) =>
+      passphrase
+        ? { createdAt: archive.createdAt, appVersion: '1.0.7', fileCount: 0, totalBytes: 1, students: 2 }
+        : { needsItsPassphrase: true },
+    'restore:apply': () => {
+      list.folder = null;
+      const verifiedRows = { students: 2, years: 1, schemaVersion: 30 };
+      return { restoredFiles: 0, damagedBlobs: [], verifiedRows, keyPersisted: true, status: 'ready' };
+    },
+  });
+  const press = (name: string) => page.getByRole('button', { name }).click();
+  const field = page.getByLabel('Recovery passphrase');
+  await press('Back up now');
+  await page.getByText('Backed up as b').waitFor();
+  await press('Restore from a backup…');
+  await press('Choose a backup file…');
+  expect(await field.count()).toBe(0);
+  await press('Check this backup');
+  await page.getByText('This computer has no key to this backup.').waitFor();
+  await expect.poll(() => field.evaluate((box) => box === document.activeElement)).toBe(true);
+  await page.keyboard.type('copper window');
+
+  // What was typed for one file is not tried on the next.
+  file = '/usb/other.orvbak';
+  await press('Choose a backup file…');
+  await field.waitFor({ state: 'detached' });
+  await press('Check this backup');
+  await field.fill('garden blanket');
+  await page.keyboard.press('Enter');
+  await press('Restore this backup');
+  await page.getByText('The card made on this computer opens no backup made from now on.').waitFor();
+  expect(calls.find((call) => call.channel === 'restore:apply')?.payload).toEqual({
+    archivePath: file,
+    passphrase: 'garden blanket',
+    confirmed: true,
+  });
+  await press('← Back to your backups');
+  await page.getByText('No backup folder chosen yet.').waitFor();
+  expect(await page.getByText('Backed up as').count()).toBe(0);
+});
+
 test('a backup is checked, shown and only then restored', async () => {
   let wrong = true;
   let couldLeave = true;

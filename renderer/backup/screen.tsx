@@ -37,7 +37,9 @@ export function Backups() {
       const chosen = await invokeMain(IPC.chooseFolder, { purpose: 'backup' });
       if (chosen.canceled || !chosen.path) return;
       await invokeMain(IPC.settingsWrite, { key: 'backup.folder', value: chosen.path });
-      setNotice(left && { kind: 'warn', sentence: afterFolderChange(chosen.path, left.count, left.folder) });
+      const sentence =
+        left && left.folder !== chosen.path && afterFolderChange(chosen.path, left.count, left.folder);
+      setNotice(sentence ? { kind: 'warn', sentence } : null);
       await reload();
     });
 
@@ -86,7 +88,10 @@ export function Backups() {
         <RestoreWizard
           back="Back to your backups"
           onBack={() => setRestoring(false)}
-          onRestored={() => void reload()}
+          onRestored={() => {
+            setNotice(null);
+            void reload();
+          }}
         />
       </>
     );

@@ -51,6 +51,11 @@ export interface RestorePreviewView {
   willKeepACopy: boolean;
 }
 
+/** The key on this computer does not open it. Its recovery passphrase does. */
+export interface SealedElsewhere {
+  needsItsPassphrase: true;
+}
+
 export interface RestoreOutcome {
   restoredFiles: number;
   /** Attachments that were damaged in the backup already. */

@@ -1,4 +1,4 @@
-import type { RestoreOutcome, RestorePreviewView } from '../backup/replies';
+import type { RestoreOutcome, RestorePreviewView, SealedElsewhere } from '../backup/replies';
 
 export type AppStatus = 'starting' | 'first-run' | 'ready' | 'blocked';
 
@@ -63,7 +63,7 @@ export interface ShellReplies {
   'settings:write': { ok: true };
   'settings:choose-backup-file': ChosenPath;
   'settings:choose-folder': ChosenPath;
-  'restore:inspect': RestorePreviewView;
+  'restore:inspect': RestorePreviewView | SealedElsewhere;
   'restore:apply': RestoreOutcome;
   'print:printers': { printers: { name: string; displayName: string }[] };
   'privacy:conceal': { concealed: true };

@@ -33,6 +33,9 @@ const CHANGES = {
   mkdirSync: (path: string) => !fs.existsSync(path),
 };
 
+const STATEMENTS =
+  /^(ATTACH|BEGIN|INSERT INTO snap\."student"|COMMIT|DETACH|(INSERT INTO|UPDATE) attachment )/;
+
 function watchSteps(onStep: () => void): () => void {
   const watched = Object.entries(CHANGES).map(([name, changes]) => {
     const real = fs[name as keyof typeof CHANGES] as (...given: unknown[]) => never;
@@ -52,7 +55,7 @@ function watchSteps(onStep: () => void): () => void {
     ...watched,
     vi.spyOn(fs, 'writeSync').mockImplementation(write as typeof writeSync),
     vi.spyOn(Database.prototype, 'prepare').mockImplementation(function (this: Database.Database, text) {
-      if (/^(ATTACH|BEGIN|INSERT INTO snap\."student"|COMMIT|DETACH)/.test(text)) onStep();
+      if (STATEMENTS.test(text)) onStep();
       return prepare.call(this, text);
     } as typeof prepare),
   ];
