@@ -1,6 +1,7 @@
 import type { Todo, TodoInsightState } from '#shared/admin/replies';
 import type { Payload } from '#shared/ipc/contract';
 import { type Db, sql } from '../db/sql';
+import { seenBefore } from '../insights';
 import { TodoError } from './error';
 import { createTodo, findTodos } from './todos';
 
@@ -24,21 +25,28 @@ export function createFromInsight(
 export const todoForInsight = (db: Db, occurrenceKey: string): TodoInsightState =>
   todosForInsights(db, [occurrenceKey]).get(occurrenceKey) ?? { completed: [] };
 
-/** What became of each of these insights on the list, in one query. Those that never came there are left out. */
+/**
+ * What became of each of these insights on the list, also of what was left of it when time took its oldest day. Those
+ * that never came there are left out.
+ */
 export function todosForInsights(db: Db, occurrenceKeys: string[]): Map<string, TodoInsightState> {
-  const states = new Map<string, TodoInsightState>();
-  const todos = findTodos(
+  const listed = sql<{ key: string; todoId: string }>(
     db,
-    `source = 'insight' AND source_key IN (SELECT value FROM json_each(:keys)) ORDER BY done_at DESC, rowid DESC`,
-    { keys: JSON.stringify(occurrenceKeys.map((key) => PREFIX + key)) },
-  );
-  for (const todo of todos) {
-    const key = (todo.sourceKey ?? '').slice(PREFIX.length);
-    const state = states.get(key) ?? { completed: [] };
-    const { id, title, dueDate, doneAt } = todo;
-    if (doneAt) state.completed.push({ id, title, dueDate, doneAt });
-    else state.open = todo;
-    states.set(key, state);
-  }
+    `SELECT card.value ->> 'key' AS "key", todo.id AS todoId
+     FROM json_each(:cards) AS card JOIN todo ON source_key = :prefix || (card.value ->> 'seenKey')
+     WHERE source = 'insight' AND todo.created_at >= card.value ->> 'changedAt'`,
+  ).all({ cards: JSON.stringify(seenBefore(db, occurrenceKeys)), prefix: PREFIX });
+  const todos = findTodos(db, 'id IN (SELECT value FROM json_each(:ids)) ORDER BY done_at DESC, rowid DESC', {
+    ids: JSON.stringify(listed.map(({ todoId }) => todoId)),
+  });
+  const states = new Map<string, TodoInsightState>();
+  for (const todo of todos)
+    for (const { key } of listed.filter(({ todoId }) => todoId === todo.id)) {
+      const state = states.get(key) ?? { completed: [] };
+      const { id, title, dueDate, doneAt } = todo;
+      if (doneAt) state.completed.push({ id, title, dueDate, doneAt });
+      else state.open = todo;
+      states.set(key, state);
+    }
   return states;
 }

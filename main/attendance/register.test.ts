@@ -183,8 +183,14 @@ describe('a time out of the room', () => {
   });
 });
 
-test('there is a register on school days only', () => {
+test('there is a register on school days only, up to today', () => {
   const { yearId } = room;
+  const ahead = 'This computer’s date is 2026-10-12, so attendance cannot be taken for 2026-10-13 yet.';
+  for (const attempt of [() => room.mark(ana, '2026-10-13'), () => room.take('2026-10-13')])
+    expect(attempt).toThrow(ahead);
+  expect(() => room.mark(ana, '2026-08-31')).toThrow(
+    'The school year runs from 2026-09-01 to 2027-06-30, so attendance cannot be taken for 2026-08-31. The dates of the year can be changed on the “Year & classes” screen.',
+  );
   const [saturday, sunday] = ['2026-10-10', '2026-10-11'];
   insertRow(db, 'calendar_day', { year_id: yearId, day_date: WEDNESDAY, kind: 'holiday' });
   insertRow(db, 'calendar_day', { year_id: yearId, day_date: THURSDAY, kind: 'half-day' });
@@ -208,8 +214,8 @@ it('lists the children whose homeroom it is, by last name', () => {
 
 it.each<[string, () => unknown]>([
   [
-    'That student has no homeroom on 2026-08-31, so attendance cannot be taken for them that day.',
-    () => room.mark(ana, '2026-08-31'),
+    'That student has no homeroom on 2026-10-06, so attendance cannot be taken for them that day.',
+    () => [db.prepare('DELETE FROM homeroom_designation').run(), room.mark(ana, TUESDAY)],
   ],
   ['"9:15" is not a time. Use HH:MM, like 09:15.', () => room.mark(ana, TUESDAY, { arrival: '9:15' })],
   [

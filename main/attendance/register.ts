@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { AttendanceDay } from '#shared/attendance/day';
 import type { CalendarKind } from '#shared/schedule/kinds';
-import { nowIso } from '#shared/time';
+import { nowIso, todayIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
 import { resolveCanonical } from '../roster';
-import { hasSchool } from '../schedule';
+import { hasSchool, yearBounds } from '../schedule';
 import { assertAuthority, studentsWithAuthority } from './authority';
 import { AttendanceError } from './error';
 import { assertTime, voidOutIntervals } from './out-intervals';
@@ -26,7 +26,18 @@ export interface DayMark extends GivenReason {
   correctionNote?: string;
 }
 
+/** Whether a register of that date can be taken at all: the day has come, and it is one of school. */
 export function assertCalendarDay(db: Db, yearId: string, date: string): void {
+  const today = todayIso();
+  if (date > today)
+    throw new AttendanceError(
+      `This computer’s date is ${today}, so attendance cannot be taken for ${date} yet.`,
+    );
+  const year = yearBounds(db, yearId);
+  if (year && (date < year.from || date > year.to))
+    throw new AttendanceError(
+      `The school year runs from ${year.from} to ${year.to}, so attendance cannot be taken for ${date}. The dates of the year can be changed on the “Year & classes” screen.`,
+    );
   const mark = sql<{ kind: CalendarKind }>(
     db,
     'SELECT kind FROM calendar_day WHERE year_id = ? AND day_date = ?',

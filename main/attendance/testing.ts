@@ -1,11 +1,16 @@
+import { onTestFinished, vi } from 'vitest';
 import { type Classroom, classroom, testDatabase } from '../db/testing';
 import { type DayMark, markDay, takeAttendance } from './register';
 
 /** Tuesday to Thursday of a week without a holiday. */
 export const [TUESDAY, WEDNESDAY, THURSDAY] = ['2026-10-06', '2026-10-07', '2026-10-08'] as const;
 
-/** The classroom, and a register to take. */
+/** The classroom, and a register to take. It is the week after, unless the test has a clock of its own. */
 export function testRegister() {
+  if (!vi.isFakeTimers()) {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-10-12T15:00:00') });
+    onTestFinished(() => void vi.useRealTimers());
+  }
   const db = testDatabase();
   const room: Classroom = classroom(db);
   const { sectionId, yearId } = room;

@@ -57,9 +57,8 @@ function rewrite(
 ): BehaviorEntry {
   const { entryId, field, ownerStudentId } = place;
   const reports = reportNames(
-    { field, body, ...(ownerStudentId && { ownerStudentId }) },
+    { field, body, mayBeNamed, ...(ownerStudentId && { ownerStudentId }) },
     peerRoster(db, entry.year_id),
-    mayBeNamed,
   );
   const isNamed = reports.length > 0;
   if (isNamed && !acceptUnresolved) throw new UnconvertedNames(reports);

@@ -1,9 +1,10 @@
-import { beforeEach, expect, it, test } from 'vitest';
-import { mentionToken } from '#shared/behavior/peer-refs';
+import { beforeEach, expect, it, onTestFinished, test, vi } from 'vitest';
+import { mentionToken, WITHHELD_TEXT } from '#shared/behavior/peer-refs';
 import type { Db } from '../db/sql';
 import { classroom, testDatabase } from '../db/testing';
 import { closeYear } from '../db/year';
 import { mergeStudents } from '../roster/merge';
+import { updateStudent } from '../roster/records';
 import { createCategory, listCategories, seedCategories } from './categories';
 import {
   editFields,
@@ -16,6 +17,7 @@ import {
 } from './corrections';
 import { getEntry, peerRoster, studentTimeline } from './entries';
 import { UnconvertedNames } from './error';
+import { behaviorSummaryData, incidentReportData } from './pages';
 import { type BehaviorEntryDraft, createEntry, voidEntry } from './store';
 
 let db: Db;
@@ -123,6 +125,38 @@ it('asks before a child’s name is kept in plain words, and writes nothing mean
   expect(editText(db, id, 'action', 'Moved Dev', { acceptUnresolved: true }).unresolved).toBe(true);
 });
 
+it('counts as edited once anything in it was corrected or added', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const [one, two] = [createEntry(db, incident({ narrative: 'One' })), createEntry(db, incident())];
+  vi.setSystemTime(Date.now() + 60_000);
+  expect([one, two].map(({ edited }) => edited)).toEqual([false, false]);
+  expect(editFields(db, one.id, { severity: 'major' }).edited).toBe(true);
+  expect(editInvolvementNote(db, two.id, ana, 'Ana ran.').edited).toBe(true);
+});
+
+it('keeps a page without the names that children got later', () => {
+  const entry = createEntry(
+    db,
+    incident({
+      narrative: 'Ana and Dev ran.',
+      location: 'Behind Teddy’s desk',
+      students: [{ studentId: ana, involvementNote: 'Teddy pushed her.' }, { studentId: dev }],
+    }),
+  );
+  const printed = () => [
+    incidentReportData(db, entry.id).payload.INC?.narrative,
+    behaviorSummaryData(db, ana, yearId).payload['BEH-D']?.entries.map((each) => [
+      each.involvementNote,
+      each.location,
+    ]),
+  ];
+  expect(printed()).toEqual(['Ana and Dev ran.', [['Teddy pushed her.', 'Behind Teddy’s desk']]]);
+
+  updateStudent(db, dev, { preferred_name: 'Teddy' });
+  expect(printed()).toEqual([WITHHELD_TEXT, [[WITHHELD_TEXT, WITHHELD_TEXT]]]);
+});
+
 test('a correction is added, and what was there before can still be read', () => {
   const { id, recorded_at, occurred_at } = createEntry(db, incident({ narrative: 'One' }));
   editText(db, id, 'narrative', 'Two');
@@ -164,7 +198,7 @@ it('keeps a voided entry with its first reason, also in a closed year', () => {
   const voided = voidEntry(db, id, ' Wrong child ');
   expect(voidEntry(db, id, 'Again')).toEqual(voided);
   expect(studentTimeline(db, ana, yearId)).toMatchObject([{ void_reason: 'Wrong child' }]);
-  expect(editText(db, id, 'narrative', 'It was the bell.').edited).toBe(false);
+  expect(editText(db, id, 'narrative', 'It was the bell.').narrative).toBe('It was the bell.');
   expect(() => createEntry(db, incident())).toThrow('is closed');
   expect(voidEntry(db, 'none', 'Wrong')).toBeUndefined();
   expect(() => editFields(db, 'none', {})).toThrow('That entry no longer exists.');

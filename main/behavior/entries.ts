@@ -24,8 +24,11 @@ function entries(db: Db, condition: string, values: object): BehaviorEntry[] {
                       ORDER BY version DESC LIMIT 1), '') AS narrative,
             coalesce((SELECT body FROM behavior_text WHERE entry_id = entry.id AND field = 'action'
                       ORDER BY version DESC LIMIT 1), '') AS actionTaken,
-            EXISTS (SELECT 1 FROM behavior_text WHERE entry_id = entry.id AND version > 1)
-              OR EXISTS (SELECT 1 FROM behavior_involvement_text WHERE entry_id = entry.id AND version > 1)
+            EXISTS (SELECT 1 FROM behavior_text
+                    WHERE entry_id = entry.id AND (version > 1 OR created_at > recorded_at))
+              OR EXISTS (SELECT 1 FROM behavior_involvement_text
+                         WHERE entry_id = entry.id AND (version > 1 OR created_at > recorded_at))
+              OR EXISTS (SELECT 1 FROM behavior_revision WHERE entry_id = entry.id)
               AS edited,
             (SELECT json_group_array(json_object(
                       'studentId', student_id, 'parentContacted', parent_contacted, 'followUpDate', follow_up_date,

@@ -7,6 +7,7 @@ import {
 import { hasPlainNames, type RenderOptions, textForPrint, WITHHELD_TEXT } from '#shared/behavior/peer-refs';
 import type { BehaviorTotals } from '#shared/behavior/print';
 import type { BehaviorEntry } from '#shared/behavior/replies';
+import { namesOthers } from '#shared/behavior/texts';
 import type { DocumentData } from '#shared/print/templates';
 import { displayName, goesBy } from '#shared/roster/names';
 import { todayIso } from '#shared/time';
@@ -16,14 +17,18 @@ import { aliasSetFor, getStudent, studentRecords } from '../roster';
 import { peerRoster, requireEntry, studentTimeline } from './entries';
 
 /** Every text passes the gate: other children read as initials, and an entry that names one in plain words shows none. */
-const gateOf = (db: Db, yearId: string) => {
+function gateOf(db: Db, yearId: string) {
   const options: RenderOptions = { roster: peerRoster(db, yearId), style: 'initials' };
   return {
-    ...options,
-    text: (entry: BehaviorEntry, body: string) =>
-      textForPrint({ body, entryUnresolved: entry.unresolved }, options),
+    textsOf: (entry: BehaviorEntry) => {
+      const entryUnresolved = namesOthers(entry, options.roster);
+      return (body: string) => textForPrint({ body, entryUnresolved }, options);
+    },
+    /** For what was typed where nobody is asked about names. */
+    withoutNames: (typed: string | null, mayBeNamed: string[]) =>
+      hasPlainNames(typed ?? '', options.roster, { excludeStudentIds: mayBeNamed }) ? WITHHELD_TEXT : typed,
   };
-};
+}
 
 /** One entry, complete, for the school's files. */
 export function incidentReportData(db: Db, entryId: string): DocumentData<'incident-report'> {
@@ -33,9 +38,7 @@ export function incidentReportData(db: Db, entryId: string): DocumentData<'incid
   const records = studentRecords(db, ids);
   const students = ids.flatMap((id) => records.get(id) ?? []);
   const sectionContext = entry.section_id === null ? UNASSIGNED_LABEL : sectionName(db, entry.section_id);
-  // Nobody was asked about names when these were written.
-  const withoutNames = (typed: string | null) =>
-    hasPlainNames(typed ?? '', gate.roster, { excludeStudentIds: ids }) ? WITHHELD_TEXT : typed;
+  const printed = gate.textsOf(entry);
   return {
     payload: {
       'ID-GN': students.map(goesBy),
@@ -46,17 +49,17 @@ export function incidentReportData(db: Db, entryId: string): DocumentData<'incid
         loggedLater: loggedLaterBadge(entry.occurred_at, entry.recorded_at),
         category: entry.categoryName,
         severity: entry.severity,
-        location: withoutNames(entry.location),
+        location: gate.withoutNames(entry.location, ids),
         sectionContext,
         voided: entry.voided_at !== null,
-        voidReason: withoutNames(entry.void_reason),
-        narrative: gate.text(entry, entry.narrative),
-        actionTaken: gate.text(entry, entry.actionTaken),
+        voidReason: gate.withoutNames(entry.void_reason, ids),
+        narrative: printed(entry.narrative),
+        actionTaken: printed(entry.actionTaken),
         involvement: entry.students.map(({ studentId, involvementNote, parentContacted }) => {
           const student = records.get(studentId);
           return {
             studentName: student ? displayName(student) : '',
-            note: gate.text(entry, involvementNote),
+            note: printed(involvementNote),
             parentContacted,
           };
         }),
@@ -90,8 +93,8 @@ export function behaviorSummaryData(
             kind: entry.kind,
             category: entry.categoryName,
             severity: entry.severity,
-            location: entry.location,
-            involvementNote: gate.text(entry, own?.involvementNote ?? ''),
+            location: gate.withoutNames(entry.location, ids),
+            involvementNote: gate.textsOf(entry)(own?.involvementNote ?? ''),
             parentContacted: own?.parentContacted ?? false,
           };
         }),

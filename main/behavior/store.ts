@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { BehaviorEntry, PlainNameReport } from '#shared/behavior/replies';
+import { textsOf } from '#shared/behavior/texts';
 import type { Payload } from '#shared/ipc/contract';
 import { nowIso } from '#shared/time';
 import { voidRow } from '../db/rows';
@@ -14,23 +15,12 @@ import { addVersion, type Place, reportNames } from './texts';
 
 export type BehaviorEntryDraft = Payload<'behavior:create'>['entry'];
 
-/** The names that stand in the draft in plain words. The children it is about may be named in its own texts. */
-export function scanEntry(
+/** The names that stand in the draft in plain words. */
+export const scanEntry = (
   db: Db,
   draft: BehaviorEntryDraft,
   roster = peerRoster(db, draft.yearId),
-): PlainNameReport[] {
-  const involved = draft.students.map(({ studentId }) => studentId);
-  return [
-    ...reportNames({ field: 'narrative', body: draft.narrative }, roster, involved),
-    ...reportNames({ field: 'action', body: draft.actionTaken }, roster, involved),
-    ...draft.students.flatMap(({ studentId, involvementNote }) =>
-      reportNames({ field: 'involvement', ownerStudentId: studentId, body: involvementNote }, roster, [
-        studentId,
-      ]),
-    ),
-  ];
-}
+): PlainNameReport[] => textsOf(draft).flatMap((text) => reportNames(text, roster));
 
 export function createEntry(db: Db, draft: BehaviorEntryDraft): BehaviorEntry {
   const { yearId, kind, categoryId, severity, location, sectionId, narrative, actionTaken } = draft;
@@ -47,7 +37,7 @@ export function createEntry(db: Db, draft: BehaviorEntryDraft): BehaviorEntry {
     const isNamed = reports.some(
       ({ field, ownerStudentId }) => field === place.field && ownerStudentId === asked,
     );
-    if (body) addVersion(db, place, body, isNamed);
+    if (body) addVersion(db, place, body, isNamed, now);
   };
   return inTransaction(db, () => {
     sql(

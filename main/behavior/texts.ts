@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { extractMentions, type PeerRosterEntry, scanForPlainNames } from '#shared/behavior/peer-refs';
 import type { PlainNameReport, TextField } from '#shared/behavior/replies';
+import type { textsOf } from '#shared/behavior/texts';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 
@@ -13,20 +14,17 @@ export type Place =
 
 /** The names in a text in plain words, or nothing when there are none. */
 export function reportNames(
-  text: Pick<PlainNameReport, 'field' | 'ownerStudentId'> & { body: string | undefined },
+  { body, mayBeNamed, ...place }: ReturnType<typeof textsOf>[number],
   roster: readonly PeerRosterEntry[],
-  excludeStudentIds: string[],
 ): PlainNameReport[] {
-  const { body, ...place } = text;
-  const hits = scanForPlainNames(body ?? '', roster, { excludeStudentIds });
+  const hits = scanForPlainNames(body, roster, { excludeStudentIds: mayBeNamed });
   if (hits.length === 0) return [];
   return [{ ...place, hits: hits.map(({ matched, candidates }) => ({ matched, candidates })) }];
 }
 
 /** `named` marks a text that holds a name in plain words and was kept so. */
-export function addVersion(db: Db, place: Place, body: string, named: boolean): void {
+export function addVersion(db: Db, place: Place, body: string, named: boolean, now = nowIso()): void {
   const { entryId, field, ownerStudentId = null } = place;
-  const now = nowIso();
   const version = { id: randomUUID(), entryId, body, unresolved: Number(named), now };
   inTransaction(db, () => {
     if (ownerStudentId === null)

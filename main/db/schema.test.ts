@@ -33,7 +33,7 @@ function tablesOf(db: Db): string[] {
 describe('the schema', () => {
   it('is known to the merge of two students, column by column, and freezes what it should', () => {
     const db = testDatabase();
-    expect(userVersion(db)).toBe(32);
+    expect(userVersion(db)).toBe(34);
     assertRegistryComplete(db);
     assertAppendOnlyFrozen(db);
   });

@@ -9,6 +9,7 @@ import type {
 import { UNREADABLE } from '#shared/files/sentences';
 import type { Payload } from '#shared/ipc/contract';
 import { displayName, goesBy, type StudentName } from '#shared/roster/names';
+import { plainLetters } from '#shared/text/letters';
 import type { BlobStore } from '../blobs/store';
 import { type Db, sql } from '../db/sql';
 import { aliasSetFor } from '../roster';
@@ -65,10 +66,10 @@ export function search(db: Db, blobs: BlobStore, query: Payload<'files:search'>)
     limit,
   });
   const found = withDetails(db, blobs, rows);
-  const text = query.text?.trim().toLowerCase();
+  const text = plainLetters(query.text?.trim() ?? '');
   if (!text) return found;
   return found.filter(({ name, tags }) =>
-    [name.toLowerCase(), ...tags].some((words) => words.includes(text)),
+    [name, ...tags].some((words) => plainLetters(words).includes(text)),
   );
 }
 

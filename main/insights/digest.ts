@@ -11,7 +11,7 @@ import { calendarMarks, schoolDayRule, yearBounds } from '../schedule';
 import { DETECTORS } from './detectors';
 import { InsightsError } from './error';
 import { workOfClass } from './grades';
-import { ledgerForSection, readSuppressions, recordOccurrences } from './ledger';
+import { ledgerForSection, readSuppressions, recordOccurrences, seenBefore } from './ledger';
 
 /** Cards are worked out anew each time they are asked for. What stays is that they were seen, and the teacher’s answers. */
 
@@ -63,7 +63,14 @@ const LEDGER_LOOKBACK_DAYS = 30;
 export function weeklyReviewFor(db: Db, request: Payload<'insights:weekly'>): WeeklyReviewResult {
   const { sectionId, asOf } = request;
   const digest = runDigest(db, request);
-  const ledger = ledgerForSection(db, sectionId, addDays(asOf, -LEDGER_LOOKBACK_DAYS));
+  const firstSeen = firstSeenOn(
+    db,
+    digest.cards.map(({ key }) => key),
+  );
+  const ledger = ledgerForSection(db, sectionId, addDays(asOf, -LEDGER_LOOKBACK_DAYS)).map((record) => ({
+    ...record,
+    firstSeenOn: firstSeen.get(record.key) ?? record.firstSeenOn,
+  }));
   const review = weeklyReview(digest, ledger, asOf);
   const known = new Set(digest.students.map(({ id }) => id));
   const gone = review.cleared.map(({ studentId }) => studentId).filter((id) => !known.has(id));
@@ -74,6 +81,14 @@ export function weeklyReviewFor(db: Db, request: Payload<'insights:weekly'>): We
     gates: digest.gates,
   };
 }
+
+/** When it was first seen what each of these cards says. */
+const firstSeenOn = (db: Db, keys: string[]): Map<string, string> =>
+  new Map(
+    seenBefore(db, keys)
+      .filter(({ changedAt, lastSeenOn }) => changedAt.slice(0, 10) <= lastSeenOn)
+      .map(({ key, firstSeenOn }) => [key, firstSeenOn]),
+  );
 
 const namesFor = (db: Db, studentIds: string[]) =>
   [...studentNames(db, studentIds)].map(([id, student]) => ({ id, name: goesBy(student) }));

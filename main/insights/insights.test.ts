@@ -1,7 +1,8 @@
-import { expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { InsightCard } from '#shared/insights/cards';
 import { datesFrom, weekdayOf } from '#shared/schedule/cycle';
 import { addDays } from '#shared/time';
+import { createFromInsight, todosForInsights } from '../admin/insight-todos';
 import { markDays, takeAttendance } from '../attendance/register';
 import { createEntry } from '../behavior/store';
 import { type Db, sql } from '../db/sql';
@@ -17,6 +18,13 @@ import { dismissInsight, restoreInsight, snoozeInsight } from './ledger';
 /** A Friday in the second quarter. */
 const TODAY = '2027-01-15';
 const ago = (days: number) => addDays(TODAY, -days);
+
+const goTo = (date: string) => vi.setSystemTime(new Date(`${date}T16:00:00`));
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  goTo(TODAY);
+});
+afterEach(() => void vi.useRealTimers());
 
 /**
  * A class with everything on record. Ana’s grade slid, Benny has stopped handing in, Chloe is away on Mondays, Dev has
@@ -134,6 +142,7 @@ it('a card that was put away comes back when something new happens', () => {
   ]);
 
   const monday = addDays(TODAY, 3);
+  goTo(monday);
   away(monday);
   take(monday, monday);
   expect(cardOf(chloe, monday)?.rules[0]?.math).toContain(monday);
@@ -148,6 +157,49 @@ it('a card that was put away comes back when something new happens', () => {
   expect(digest().cards).not.toEqual([]);
   for (const answer of [dismissInsight, restoreInsight])
     expect(() => answer(db, key)).toThrow('school year is closed');
+});
+
+it('an answer holds for what time alone makes of a card, and so do the list and the week', () => {
+  const { db, yearId, sectionId, chloe, cardOf, away, take } = busyClass();
+  away(ago(11));
+  const { key = '' } = cardOf(chloe) ?? {};
+  const { id } = createFromInsight(db, { yearId, occurrenceKey: key, title: 'Call', dueDate: TODAY });
+  const monday = addDays(TODAY, 3);
+  const later = addDays(TODAY, 10);
+  goTo(later);
+  take(monday, monday);
+  const { stillOpen } = weeklyReviewFor(db, { sectionId, yearId, asOf: later });
+  const left = stillOpen.find(({ studentId }) => studentId === chloe)?.key ?? '';
+  expect(left).toContain(ago(18));
+  expect(todosForInsights(db, [left]).get(left)?.open?.id).toBe(id);
+
+  dismissInsight(db, key);
+  expect(cardOf(chloe, later)).toBeUndefined();
+  restoreInsight(db, left);
+  expect([cardOf(chloe)?.key, cardOf(chloe, later)?.key]).toEqual([key, left]);
+  dismissInsight(db, key);
+  away(ago(9), ago(8), ago(7));
+  expect(cardOf(chloe, monday)?.severity).toBe('high');
+});
+
+it('missing work comes back when a "missing" was typed after the answer', () => {
+  const { db, benny, cardOf } = busyClass();
+  dismissInsight(db, cardOf(benny)?.key ?? '');
+  expect(cardOf(benny)).toBeUndefined();
+  goTo(addDays(TODAY, 1));
+  const assignmentId = sql(db, 'SELECT id FROM assignment WHERE due_date = ?').pluck().get(TODAY) as string;
+  setScores(db, [{ assignmentId, studentId: benny, status: 'missing' }]);
+  expect(cardOf(benny)).toBeDefined();
+});
+
+it.each([
+  ['met first by a look back', [ago(20), TODAY]],
+  ['looked back at later', [TODAY, ago(20)]],
+])('the news of a week stay news when they are %s', (_case, dates) => {
+  const { db, yearId, sectionId, ana, digest } = busyClass();
+  for (const date of dates) digest(date);
+  const { fresh } = weeklyReviewFor(db, { sectionId, yearId, asOf: TODAY });
+  expect(fresh.map(({ detector, studentId }) => [detector, studentId])).toContainEqual(['grade-slide', ana]);
 });
 
 it('remembers from when to when a card was seen, in whatever order', () => {

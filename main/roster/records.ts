@@ -87,7 +87,8 @@ function storedDetail(field: Detail, value: unknown): string | null {
   if (typeof typed !== 'string') throw new RosterError(`${label} has to be text.`);
   if (typed.length > longest)
     throw new RosterError(`${label} is too long. It can have up to ${longest} characters.`);
-  const text = typed.trim();
+  // Letters pasted from some PDFs have their accents beside them.
+  const text = typed.normalize('NFC').trim();
   if (field === 'first_name' && text === '') throw new RosterError('A student needs at least a first name.');
   return text === '' && field !== 'last_name' ? null : text;
 }

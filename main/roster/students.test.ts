@@ -40,6 +40,7 @@ const homerooms = (studentId: string) =>
 describe('a child’s details', () => {
   it('are stored trimmed, a first note as typed, and blank ones as nothing', () => {
     const mia = createStudent(db, { first_name: ' Mia ', preferred_name: '  ', notes_to_self: '  - shy\n' });
+    expect(createStudent(db, { first_name: 'Jose\u0301' }).first_name).toBe('José');
     expect(mia).toMatchObject({ first_name: 'Mia', last_name: '', preferred_name: null, active: 1 });
     expect(mia.notes_to_self).toBe('  - shy\n');
     expect(updateStudent(db, mia.id, { last_name: ' Park ', gender: 'f' })).toMatchObject({
@@ -116,8 +117,9 @@ describe('the class list', () => {
 
 describe('a search', () => {
   beforeEach(() => {
-    createStudent(db, { first_name: 'Élodie', last_name: '100%_Sure' });
+    createStudent(db, { first_name: 'E\u0301lodie', last_name: '100%_Sure' });
     createStudent(db, { first_name: 'Sean', last_name: "O'Neill" });
+    createStudent(db, { first_name: 'Zoë', last_name: 'Lund-Lind' });
   });
 
   test.each([
@@ -126,7 +128,14 @@ describe('a search', () => {
     ['benny br', ['Brooks']],
     ['benjamin br', ['Brooks']],
     ["o'neill", ["O'Neill"]],
-    ['Élodie', ['100%_Sure']],
+    ['oneill', ["O'Neill"]],
+    ['sean o neill', ["O'Neill"]],
+    ['noneill', []],
+    ['eil', ["O'Neill"]],
+    ['one', ["O'Neill"]],
+    ['dli', []],
+    ['elodie', ['100%_Sure']],
+    ['E\u0301LODIE', ['100%_Sure']],
     ['%', ['100%_Sure']],
     ['_', ['100%_Sure']],
     ['  ', []],

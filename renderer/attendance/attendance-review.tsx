@@ -1,15 +1,16 @@
 import { useState } from 'react';
 import type { RallyRosterResult, StudentAttendanceSummary } from '#shared/attendance/replies';
 import { IPC } from '#shared/ipc/channels';
-import { nowTime } from '#shared/time';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { EmptyState } from '../common/empty-state';
 import { type ListColumn, ListTable } from '../common/list-table';
 import { useAnswer, useSteady } from '../common/load';
+import { useMinute } from '../common/minute';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { TimeField } from '../common/time-fields';
+import { useUnsavedMarks } from './unsaved';
 
 interface ReviewProps {
   yearId: string;
@@ -99,13 +100,20 @@ const RALLY_REASON_WORDS: Record<RallyRosterResult['notExpected'][number]['reaso
 
 /** Read outside, at arm's length, by somebody who counts heads. */
 function FireDrillRoster({ sectionId, date, writes }: ReviewProps) {
-  const [typed, setTyped] = useState(nowTime);
-  const [at, setAt] = useState(typed);
+  const { time } = useMinute();
+  // It goes with the clock until she types a time, which the next minute must not overwrite half-way.
+  const [chosen, setChosen] = useState<string | null>(null);
+  const [typed, setTyped] = useState<string | null>(null);
+  const at = chosen ?? time;
+  const [unsaved] = useUnsavedMarks(sectionId, date);
   const answer = useAnswer(JSON.stringify([sectionId, date, at, writes]), () =>
     invokeMain(IPC.attendanceRally, { sectionId, date, at }),
   );
   const roster = useSteady(answer);
-  const ask = () => typed && setAt(typed);
+  const leave = ({ value, validity }: HTMLInputElement) => {
+    if (typed !== null && !validity.badInput) setChosen(value || null);
+    setTyped(null);
+  };
 
   return (
     <div className="rally">
@@ -114,12 +122,17 @@ function FireDrillRoster({ sectionId, date, writes }: ReviewProps) {
         label="As of"
         inline
         hint="A rally roster is a claim about a moment — a child who left at 10:40 and came back at 13:15 is on the 14:00 roster and not on the 11:00 one."
-        value={typed}
+        value={typed ?? at}
+        onInput={() => setTyped((now) => now ?? at)}
         onChange={setTyped}
-        onBlur={ask}
-        onKeyDown={({ key }) => key === 'Enter' && ask()}
+        onBlur={({ currentTarget }) => leave(currentTarget)}
       />
       {answer.error && <Notice kind="error">{answer.error}</Notice>}
+      {unsaved.size > 0 && (
+        <Notice kind="warn">
+          Some marks in the register are not saved yet. These lists go by what is on file.
+        </Notice>
+      )}
       {!roster && !answer.error && <p className="waiting">Loading…</p>}
       {roster && <Lists {...roster} />}
     </div>

@@ -1,7 +1,15 @@
 import { expect, it } from 'vitest';
 import type { AttendanceDay } from '#shared/attendance/day';
 import { DEFAULT_REASON_MAPPING } from '#shared/attendance/kinds';
-import { countRegister, type Entry, exceptionsOf, markOf, pressKey, type Register } from './entry';
+import {
+  countRegister,
+  type Entry,
+  exceptionsOf,
+  markOf,
+  notMarkedYet,
+  pressKey,
+  type Register,
+} from './entry';
 
 const day = (studentId: string, more: Partial<AttendanceDay>): [string, AttendanceDay] => [
   studentId,
@@ -64,18 +72,35 @@ it.each<[string, string[], number]>([
   ['ArrowDown ArrowDown ArrowDown ArrowDown l', ['', BEN, CY, DI], 3],
   ['ArrowDown ArrowDown ArrowDown a u l', ['', BEN, CY, DI], 3],
   ['ArrowDown ArrowDown ArrowDown p', ['', BEN, CY, DI], 3],
+  [
+    'a p t a p',
+    ['absent unverified unexcused', '', 'tardy 09:15 illness excused', 'absent unverified unexcused'],
+    3,
+  ],
+  ['a ArrowDown a ArrowUp', ['absent unverified unexcused', 'absent unverified unexcused', CY, DI], 0],
 ])('after %j', (keys, rows, row) => {
   expect(after(keys)).toMatchObject({ rows, row, asks: null, ignored: [] });
 });
 
 it('takes only the keys it knows, and while it asks for a reason every key', () => {
   expect(after('x Tab 1')).toMatchObject({ ignored: ['x', 'Tab', '1'], row: 0 });
-  expect(after('a x Tab ArrowDown')).toMatchObject({ ignored: [], row: 0, asks: 'absent' });
+  expect(after('a x Tab ArrowRight')).toMatchObject({ ignored: [], row: 0, asks: 'absent' });
   expect(
     pressKey({ marks: new Map(), row: 0, asks: null }, { ...register, studentIds: [] }, 'a', '09:00'),
   ).toBeUndefined();
 });
 
-it('counts whoever came late or left among the present', () => {
-  expect(after('').count).toEqual({ present: 3, absent: 1, tardy: 1, left: 1 });
+it('asks for the time on another day, and marks nobody before it is typed', () => {
+  const start: Entry = { marks: new Map(), row: 1, asks: null };
+  const asked = pressKey(start, register, 't', null);
+  expect(asked).toEqual({ ...start, times: 'tardy' });
+  expect(asked && pressKey(asked, register, 'ArrowDown', null)).toMatchObject({ row: 2, times: null });
+  // It has one already.
+  expect(pressKey({ ...start, row: 2 }, register, 't', null)).toMatchObject({ asks: 'tardy', times: null });
+});
+
+it('counts whoever came late or left among the present, and nobody who joined a taken register', () => {
+  expect(after('').count).toEqual({ present: 2, absent: 1, tardy: 1, left: 1, unmarked: 1 });
+  expect(after('p').count).toMatchObject({ present: 3, unmarked: 0 });
+  expect(notMarkedYet({ marks: new Map() }, { ...register, days: new Map() })).toEqual([]);
 });

@@ -16,6 +16,9 @@ export interface RegisterMark {
   left?: Timed;
 }
 export type Exception = keyof RegisterMark;
+/** Those that happened at a time. */
+export const TIMED = ['tardy', 'left'] as const;
+export type TimedException = (typeof TIMED)[number];
 
 const UNVERIFIED: Why = { reason: 'unverified', excused: false };
 
@@ -46,6 +49,8 @@ export interface Entry {
   row: number;
   /** The exception of that row whose reason is asked for. */
   asks: Exception | null;
+  /** Or the one whose time is. Nothing is marked before it is typed. */
+  times?: TimedException | null;
 }
 
 export interface Register {
@@ -77,34 +82,65 @@ export const stillToSave = (marks: Entry['marks'], saved: Entry['marks']): Entry
       .map(([id, mark]) => [id, saved.get(id)?.left ? { ...mark, left: undefined } : mark]),
   );
 
-/** The entry after a key, or nothing for a key that the register has no use for. */
-export function pressKey(entry: Entry, register: Register, pressed: string, now: string): Entry | undefined {
+/** Whoever was marked absent and was there for a part of the day had the same reason. */
+export const atTime = (mark: RegisterMark, exception: TimedException, at: string): RegisterMark => ({
+  tardy: mark.tardy,
+  left: mark.left,
+  [exception]: { ...(mark[exception] ?? mark.absent ?? UNVERIFIED), at },
+});
+
+/** The keys that mark a child. None of them stands for a reason. */
+const MARKS = ['a', 't', 'l', 'p'];
+
+/**
+ * The entry after a key, or nothing for a key that the register has no use for. `now` is the time that a late or an
+ * early child gets; null in the register of another day, where the time is asked for.
+ */
+export function pressKey(
+  entry: Entry,
+  register: Register,
+  pressed: string,
+  now: string | null,
+): Entry | undefined {
   const { row, asks } = entry;
   const studentId = register.studentIds[row];
   if (studentId === undefined) return undefined;
   const key = pressed.length === 1 ? pressed.toLowerCase() : pressed;
   const mark = markOf(entry, register, studentId);
+  const lastRow = register.studentIds.length - 1;
   const goTo = (to: number) => ({
-    row: Math.max(0, Math.min(to, register.studentIds.length - 1)),
+    row: Math.max(0, Math.min(to, lastRow)),
     asks: null,
+    times: null,
   });
 
   if (asks) {
     if (key === 'Enter') return { ...entry, ...goTo(row + 1) };
     if (key === 'Escape') return { ...entry, asks: null };
+    // Whoever types without looking leaves a reason out and goes on with the next child.
+    if (MARKS.includes(key))
+      return row === lastRow
+        ? { ...entry, asks: null }
+        : pressKey({ ...entry, ...goTo(row + 1) }, register, key, now);
     const reason = REASON_KEYS[key];
-    if (!reason) return entry;
-    const why = { reason, excused: defaultExcused(reason, register.mapping) };
-    return {
-      ...withMark(entry, studentId, { ...mark, [asks]: { ...mark[asks], ...why } }),
-      ...goTo(row + 1),
-    };
+    if (reason) {
+      const why = { reason, excused: defaultExcused(reason, register.mapping) };
+      const marked = { ...mark, [asks]: { ...mark[asks], ...why } };
+      return { ...withMark(entry, studentId, marked), ...goTo(row + 1) };
+    }
+    if (key !== 'ArrowDown' && key !== 'ArrowUp') return entry;
   }
 
   const ask = (exception: Exception, marked: RegisterMark): Entry => ({
     ...withMark(entry, studentId, marked),
     asks: exception,
+    times: null,
   });
+  const askAtTime = (exception: TimedException): Entry => {
+    const at = mark[exception]?.at ?? now;
+    if (at === null) return { ...entry, times: exception };
+    return ask(exception, atTime(mark, exception, at));
+  };
   switch (key) {
     case 'ArrowDown':
       return { ...entry, ...goTo(row + 1) };
@@ -113,19 +149,12 @@ export function pressKey(entry: Entry, register: Register, pressed: string, now:
     case 'a':
       return ask('absent', { absent: UNVERIFIED });
     case 't':
-      // Whoever was marked absent and was there for a part of the day had the same reason.
-      return ask('tardy', {
-        left: mark.left,
-        tardy: mark.tardy ?? { ...(mark.absent ?? UNVERIFIED), at: now },
-      });
+      return askAtTime('tardy');
     case 'l':
       // On file already: only taking it back changes it.
       if (openDeparture(register.days.get(studentId)))
-        return withMark(entry, studentId, { tardy: mark.tardy });
-      return ask('left', {
-        tardy: mark.tardy,
-        left: mark.left ?? { ...(mark.absent ?? UNVERIFIED), at: now },
-      });
+        return { ...withMark(entry, studentId, { tardy: mark.tardy }), times: null };
+      return askAtTime('left');
     case 'p':
       return { ...withMark(entry, studentId, {}), ...goTo(row + 1) };
     case ' ':
@@ -134,6 +163,13 @@ export function pressKey(entry: Entry, register: Register, pressed: string, now:
     default:
       return undefined;
   }
+}
+
+/** Those who came into a register that was taken already: nobody has looked yet whether they are there. */
+export function notMarkedYet({ marks }: Pick<Entry, 'marks'>, { studentIds, days }: Register): string[] {
+  const isTaken = (id: string) => days.get(id)?.taken === true;
+  if (!studentIds.some(isTaken)) return [];
+  return studentIds.filter((id) => !isTaken(id) && !marks.has(id) && days.get(id)?.status !== 'absent');
 }
 
 /** What a row shows. */
@@ -158,11 +194,13 @@ export function exceptionsOf(mark: RegisterMark, day: AttendanceDay | undefined)
 export function countRegister(
   entry: Pick<Entry, 'marks'>,
   register: Register,
-): Record<'present' | Exception, number> {
+): Record<'present' | 'unmarked' | Exception, number> {
   const rows = register.studentIds.map((id) =>
     exceptionsOf(markOf(entry, register, id), register.days.get(id)).map(({ exception }) => exception),
   );
   const having = (exception: Exception) => rows.filter((row) => row.includes(exception)).length;
+  const unmarked = notMarkedYet(entry, register).length;
   const absent = having('absent');
-  return { present: rows.length - absent, absent, tardy: having('tardy'), left: having('left') };
+  const present = rows.length - absent - unmarked;
+  return { present, absent, tardy: having('tardy'), left: having('left'), unmarked };
 }

@@ -1,13 +1,14 @@
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { Reply } from '#shared/ipc/contract';
 import { displayName, legalName, toldApart } from '#shared/roster/names';
-import { nowTime } from '#shared/time';
+import { nowTime, todayIso } from '#shared/time';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { usePress } from '../common/press';
 import {
   countRegister,
   type Entry,
   markOf,
+  notMarkedYet,
   pressKey,
   type Register,
   type RegisterMark,
@@ -58,20 +59,22 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
   const onKeyDown = (event: KeyboardEvent<HTMLTableElement>) => {
     // The fields and links of the rows keep their keys, and so do the frame's own, such as Ctrl+B.
     if (event.target !== event.currentTarget || event.ctrlKey || event.metaKey || event.altKey) return;
-    const next = pressKey(entry, register, event.key, nowTime());
+    const next = pressKey(entry, register, event.key, date === todayIso() ? nowTime() : null);
     if (!next) return;
     event.preventDefault();
     if (event.key !== 'Escape') event.stopPropagation();
     // A finger that rests on P must not go through the whole class.
     if (event.repeat && !event.key.startsWith('Arrow')) return;
-    setPlace({ row: next.row, asks: next.asks });
-    changeMarks(() => next.marks);
+    const { marks: typed, ...to } = next;
+    setPlace(to);
+    changeMarks(() => typed);
   };
 
   const names = toldApart(
     students.map((each) => ({ id: each.id, goesBy: displayName(each), fullName: legalName(each) })),
   );
-  const isTaken = day.days.length > 0 && day.days.every(({ taken }) => taken);
+  const isTaken = students.every(({ id }) => register.days.get(id)?.taken);
+  const unmarked = notMarkedYet(entry, register);
   const isSaved = !register.studentIds.some((id) => marks.has(id));
   const count = countRegister(entry, register);
   return (
@@ -95,8 +98,18 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
           <span>
             <b>{count.present}</b> present · <b>{count.absent}</b> absent · <b>{count.tardy}</b> tardy ·{' '}
             <b>{count.left}</b> left early
+            {count.unmarked > 0 && (
+              <>
+                {' '}
+                · <b>{count.unmarked}</b> not marked yet
+              </>
+            )}
           </span>
-          {!isTaken && <span className="tag warn">not taken yet</span>}
+          {!isTaken && (
+            <span className="tag warn">
+              {day.days.some(({ taken }) => taken) ? 'not taken for everybody' : 'not taken yet'}
+            </span>
+          )}
           {isTaken && isSaved && <span className="tag">taken</span>}
           {isTaken && !isSaved && <span className="tag warn">taken, corrections not saved</span>}
         </div>
@@ -125,9 +138,12 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
                 day={register.days.get(student.id)}
                 mark={markOf(entry, register, student.id)}
                 here={index === place.row}
+                unmarked={unmarked.includes(student.id)}
                 asks={index === place.row && place.asks !== null}
+                times={index === place.row ? (place.times ?? null) : null}
                 onFocus={() => index !== place.row && setPlace({ row: index, asks: null })}
                 onMark={(mark) => changeMarks(() => withMark(entry, student.id, mark).marks)}
+                onTimed={(exception) => setPlace({ row: index, asks: exception })}
                 reload={reload}
               />
             ))}
@@ -142,21 +158,29 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
  * Whoever comes to take the register types at once, and sees the row she is in. So does whoever has pressed something
  * in a row that went with the press.
  */
-function useTableReadyToType(day: object, { row, asks }: Omit<Entry, 'marks'>) {
+function useTableReadyToType(day: object, place: Omit<Entry, 'marks'>) {
+  const { row, asks } = place;
   const table = useRef<HTMLTableElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a day that was read again has other controls.
+  useEffect(() => focusUnlessElsewhere(table.current), [day]);
+  // A time is typed in its own field, whose Enter leads back to the grid.
   useEffect(() => {
-    const elsewhere = document.activeElement?.closest('.page :is(button, input, select)');
-    // The button that saves gets its focus back by itself.
-    if (!elsewhere && !document.querySelector('.page [aria-busy]'))
-      table.current?.focus({ preventScroll: true });
-  }, [day]);
+    if (place.times) document.getElementById(`${place.times}-at`)?.focus();
+    else if (place.asks) table.current?.focus({ preventScroll: true });
+    else focusUnlessElsewhere(table.current);
+  }, [place]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the reasons under a row want to be seen as well.
   useLayoutEffect(() => {
     if (!table.current?.contains(document.activeElement)) return;
     for (const line of table.current.querySelectorAll('.here')) line.scrollIntoView({ block: 'nearest' });
   }, [row, asks]);
   return table;
+}
+
+function focusUnlessElsewhere(table: HTMLTableElement | null): void {
+  const elsewhere = document.activeElement?.closest('.page :is(button, input, select)');
+  // The button that saves gets its focus back by itself.
+  if (!elsewhere && !document.querySelector('.page [aria-busy]')) table?.focus({ preventScroll: true });
 }
 
 const Legend = () => (

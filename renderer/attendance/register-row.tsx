@@ -7,7 +7,17 @@ import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { usePress } from '../common/press';
 import { TimeField } from '../common/time-fields';
-import { exceptionsOf, openDeparture, REASON_KEYS, type RegisterMark, type Shown } from './entry';
+import {
+  atTime,
+  type Exception,
+  exceptionsOf,
+  openDeparture,
+  REASON_KEYS,
+  type RegisterMark,
+  type Shown,
+  TIMED,
+  type TimedException,
+} from './entry';
 import { TakeBackPanel } from './take-back-panel';
 
 interface RegisterRowProps {
@@ -20,16 +30,24 @@ interface RegisterRowProps {
   /** What will be. */
   mark: RegisterMark;
   here: boolean;
+  /** The register was taken without this child. */
+  unmarked: boolean;
   /** The reason is asked for. */
   asks: boolean;
+  /** The time of this is asked for. */
+  times: TimedException | null;
   onFocus: () => void;
   onMark: (mark: RegisterMark) => void;
+  /** The time that was asked for is there, or none was typed. */
+  onTimed: (exception: Exception | null) => void;
   reload: () => Promise<void>;
 }
 
 export function RegisterRow(props: RegisterRowProps) {
-  const { index, student, name, day, mark, here, asks, onFocus, onMark, reload } = props;
+  const { index, student, name, day, mark, here, unmarked, asks, times } = props;
+  const { onFocus, onMark, onTimed, reload } = props;
   const exceptions = exceptionsOf(mark, day);
+  const isThere = exceptions.length === 0 && !unmarked;
   const intervals = mark.absent ? [] : (day?.outIntervals ?? []);
   const open = mark.absent ? undefined : openDeparture(day);
   const change = ({ exception }: Shown, changed: object) =>
@@ -40,8 +58,13 @@ export function RegisterRow(props: RegisterRowProps) {
     <>
       <tr id={`register-${index}`} className={classes.filter(Boolean).join(' ')} onMouseDown={onFocus}>
         <th scope="row">{name}</th>
-        <td className={exceptions.length === 0 ? 'there' : undefined}>
-          {exceptions.length === 0 && 'present'}
+        <td className={isThere ? 'there' : undefined}>
+          {isThere && 'present'}
+          {unmarked && (
+            <div>
+              <span className="tag warn">not marked yet</span>
+            </div>
+          )}
           {exceptions.map((shown) => (
             <div key={shown.exception}>
               <Tag {...shown} />
@@ -64,22 +87,26 @@ export function RegisterRow(props: RegisterRowProps) {
                 ))}
               </div>
             )}
-            {/* The keys put the time of the press, which is not always when it happened. */}
+            {/* Today the keys put the time of the press, which is not always when it happened. */}
             {here &&
-              exceptions.map(
-                (shown) =>
-                  shown.at &&
-                  !shown.fixed && (
-                    <TimeField
-                      key={shown.exception}
-                      id={`${shown.exception}-at`}
-                      label={shown.exception === 'tardy' ? 'Arrived at' : 'Left at'}
-                      inline
-                      value={shown.at}
-                      onChange={(at) => at && change(shown, { at })}
-                    />
-                  ),
-              )}
+              TIMED.map((exception) => {
+                const at = mark[exception]?.at;
+                if (!at && times !== exception) return null;
+                return (
+                  <TimeField
+                    key={exception}
+                    id={`${exception}-at`}
+                    label={exception === 'tardy' ? 'Arrived at' : 'Left at'}
+                    inline
+                    value={at ?? ''}
+                    onChange={(typed) => typed && onMark(atTime(mark, exception, typed))}
+                    onKeyDown={({ key, currentTarget }) => {
+                      if (key !== 'Enter' || times !== exception || currentTarget.validity.badInput) return;
+                      onTimed(at ? exception : null);
+                    }}
+                  />
+                );
+              })}
             {intervals.map((interval) => (
               <TimeOut key={interval.id} interval={interval} name={goesBy(student)} reload={reload} />
             ))}

@@ -1,6 +1,8 @@
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { getDay } from '../../main/attendance/days';
+import { addOutInterval } from '../../main/attendance/out-intervals';
 import { TUESDAY, testRegister } from '../../main/attendance/testing';
+import { addStudent } from '../../main/roster/enrollment';
 import { accessibilityFaults } from '../testing/accessibility';
 import { closeBrowser, openPage } from '../testing/page';
 import { answersFrom } from '../testing/program';
@@ -117,6 +119,72 @@ test('marks nobody by a key that was meant for something else', async () => {
   await button("Change whether Benny's Not yet verified is excused: unexcused").focus();
   await press('a', 'l');
   await sees('4 present · 0 absent · 1 tardy · 0 left early');
+});
+
+test('the fire-drill roster goes with the clock until a time is typed, and says what it does not know', async () => {
+  const { press, button, sees, page, field, grid, take, db, studentIds } = await openAttendance();
+  take(TUESDAY);
+  addOutInterval(db, { studentId: studentIds[0], date: TUESDAY, departure: '09:20', reason: 'medical' });
+  await button('Fire-drill roster').click();
+  await sees('All 4 children should be here.');
+  // Half a time is typed while the minutes go on.
+  await field('As of').focus();
+  await press('Backspace');
+  await page.clock.runFor(5 * 60_000);
+  expect(await field('As of').inputValue()).toBe('');
+  await grid.focus();
+  await expect.poll(() => field('As of').inputValue()).toBe('09:15');
+  await page.clock.runFor(5 * 60_000);
+  await sees('3 should be here; 1 NOT ACCOUNTED FOR');
+
+  await field('As of').fill('09:00');
+  await field('As of').press('Enter');
+  await sees('All 4 children should be here.');
+  await page.clock.runFor(5 * 60_000);
+  expect(await field('As of').inputValue()).toBe('09:00');
+  await grid.focus();
+  await press('a');
+  await sees('Some marks in the register are not saved yet.');
+});
+
+test('asks when a child came or left on another day, and says whom a taken register does not have', async () => {
+  const { press, button, sees, field, take, db, yearId, sectionId, studentIds, page, row, grid } =
+    await openAttendance();
+  take('2026-10-05');
+  const mia = addStudent(db, {
+    first_name: 'Mia',
+    last_name: 'Zhou',
+    yearId,
+    sectionId,
+    joinDate: '2026-10-05',
+  });
+  await field('Date').fill('2026-10-05');
+  await sees('not taken for everybody');
+  await row('Mia Zhou').getByText('not marked yet').waitFor();
+
+  // A slip: Enter leads back, and nothing is marked.
+  await page.getByRole('grid').focus();
+  await press('ArrowDown', 'l', 'Enter');
+  await expect.poll(() => grid.evaluate((table) => table === document.activeElement)).toBe(true);
+  await press('ArrowUp', 't');
+  await expect
+    .poll(() => field('Arrived at').evaluate((input) => input === document.activeElement))
+    .toBe(true);
+  await sees('4 present · 0 absent · 0 tardy');
+  await page.keyboard.type('0845AM');
+  await press('Enter', 'f', 'l');
+  await page.keyboard.type('0130PM');
+  await press('Enter', 'p', 'a');
+  await sees('3 present · 1 absent · 1 tardy · 1 left early · 1 not marked yet');
+  await press('ArrowDown', 'p');
+  await button('Take attendance').click();
+  await sees('Attendance taken for 2026-10-05.');
+  expect(getDay(db, studentIds[0], '2026-10-05')?.tardy).toMatchObject({
+    arrival: '08:45',
+    reason: 'family',
+  });
+  expect(getDay(db, studentIds[1], '2026-10-05')?.outIntervals).toMatchObject([{ departure: '13:30' }]);
+  expect(getDay(db, mia.id, '2026-10-05')).toMatchObject({ taken: true, status: 'present' });
 });
 
 test('changes the rule for excuses, exports the month and goes to today', async () => {

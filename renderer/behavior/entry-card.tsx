@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { loggedLaterBadge } from '#shared/behavior/patterns';
 import { type PeerRosterEntry, renderPeerReferences } from '#shared/behavior/peer-refs';
 import type { BehaviorEntry, TextVersion } from '#shared/behavior/replies';
+import { namesOthers } from '#shared/behavior/texts';
 import { BEHAVIOR_SEVERITY_WORDS, occurredText } from '#shared/behavior/words';
 import { IPC } from '#shared/ipc/channels';
 import { useAskPanel } from '../common/ask-panel';
@@ -148,7 +149,16 @@ export function BehaviorEntryCard({ entry: listed, studentId, roster, onVoided }
       )}
       {history && (
         <div className="opened versions">
-          <Versions of="What happened" versions={history.narrative} roster={roster} />
+          <Versions
+            of="What happened"
+            versions={history.narrative}
+            roster={roster}
+            unedited={
+              entry.edited
+                ? 'This text is as it was first written. Other parts of the entry were corrected.'
+                : 'Not edited since it was written.'
+            }
+          />
           {history.action.length > 1 && (
             <Versions of="Action taken" versions={history.action} roster={roster} />
           )}
@@ -183,7 +193,7 @@ function EntryText({ entry, studentId, roster }: Shown) {
           {`Voided${entry.void_reason ? `: ${entry.void_reason}` : ''}. It stays here because the record of what was written is part of the record.`}
         </Notice>
       )}
-      {entry.unresolved && (
+      {namesOthers(entry, roster) && (
         <Notice kind="warn">
           This entry names a student in plain text, so its wording is left out of printed copies. Convert the
           name to a student reference to include it.
@@ -210,13 +220,15 @@ interface VersionsProps {
   of: string;
   versions: readonly TextVersion[];
   roster: readonly PeerRosterEntry[];
+  /** What is said of a text that has one version. */
+  unedited?: string;
 }
 
-function Versions({ of, versions, roster }: VersionsProps) {
+function Versions({ of, versions, roster, unedited }: VersionsProps) {
   return (
     <>
       <b>{`${of} — every version`}</b>
-      {versions.length <= 1 && <p className="hint">Not edited since it was written.</p>}
+      {versions.length <= 1 && <p className="hint">{unedited}</p>}
       {versions.length > 1 &&
         versions.map(({ version, created_at, body }) => (
           <p className="hint words" key={version}>

@@ -21,7 +21,7 @@ it('offers the first eight who have the letters in any of their names', () => {
     studentId: String(at),
     goesBy: at === 11 ? 'Benny' : 'Ana',
     legalFirst: at === 11 ? 'Benjamin' : 'Ana',
-    legalLast: 'Brooks',
+    legalLast: 'Brööks',
   }));
   const found = (text: string, without: string[] = []) =>
     suggestedPeers({ text, at: 0 }, roster, without).map(({ studentId }) => studentId);

@@ -1,4 +1,5 @@
-import type { PeerRosterEntry } from '#shared/behavior/peer-refs';
+import { nameOf, type PeerRosterEntry } from '#shared/behavior/peer-refs';
+import { isNamed } from '#shared/roster/name-comparison';
 
 /** What is typed after an at sign, to find a child by. */
 export interface MentionQuery {
@@ -24,11 +25,8 @@ export function suggestedPeers(
   without: readonly string[],
 ): PeerRosterEntry[] {
   if (!query) return [];
-  const typed = query.text.toLowerCase();
+  const isMeant = query.text ? isNamed(query.text) : () => true;
   return roster
-    .filter(
-      ({ studentId, goesBy, legalFirst, legalLast }) =>
-        !without.includes(studentId) && `${goesBy} ${legalFirst} ${legalLast}`.toLowerCase().includes(typed),
-    )
+    .filter((entry) => !without.includes(entry.studentId) && isMeant(nameOf(entry)))
     .slice(0, AT_MOST);
 }

@@ -154,6 +154,7 @@ test('corrects an entry part by part, sends none of them twice, and voids it wit
   };
   await button('Save the correction').click();
   await sees('The disk is full.');
+  await sees('This text is as it was first written.');
   if (editText) answers['behavior:edit-text'] = editText;
   await button('Save the correction').click();
   await button('Go back and convert').click();

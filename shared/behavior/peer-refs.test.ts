@@ -25,6 +25,9 @@ const roster = [
   child('55555555', 'Juan', 'Ruiz', 'J.R.'),
   child('66666666', "D'Andre", 'Cole'),
   child('77777777', '子涵', '王'),
+  child('88888888', 'Mary-Kate', 'Łoś'),
+  child('99999998', 'Marykate', 'Lee'),
+  child('99999997', '伟', '-'),
 ];
 
 test('a reference prints as initials, in full only where asked, and never as an id', () => {
@@ -37,6 +40,9 @@ test('a reference prints as initials, in full only where asked, and never as an 
   );
   expect(extractMentions(text).map((mention) => mention.studentId)).toEqual([SAM, '44444444', '99999999']);
   expect(initialsOf(child('5', '', 'Park', ''))).toBe('P.');
+  expect(initialsOf(child('5', '伟', '王'))).toBe('王.');
+  const alone = { roster: [child(SAM, '伟', '')], style: 'initials' } as const;
+  expect(renderPeerReferences(mentionToken(SAM), alone)).toBe('[a student]');
 });
 
 test('one plain name withholds every text of the entry, empty ones too', () => {
@@ -72,6 +78,25 @@ describe('names typed as words', () => {
         ['José O’Neill', ['33333333']],
       ],
     ],
+    [
+      'Jose, dandre and ELODIE; then d’Andre Cole',
+      [
+        ['Jose', ['33333333']],
+        ['dandre', ['66666666']],
+        ['ELODIE', ['44444444']],
+        ['d’Andre Cole', ['66666666']],
+      ],
+    ],
+    [
+      'Mary Kate Los saw Marykate, mary-kate and jose oneill',
+      [
+        ['Mary Kate Los', ['88888888']],
+        ['Marykate', ['88888888', '99999998']],
+        ['mary-kate', ['88888888']],
+        ['jose oneill', ['33333333']],
+      ],
+    ],
+    ['ONeill, Los, SamLee and Cole - not by their last names', []],
     [
       '老师看见王子涵打了Élodie一下',
       [

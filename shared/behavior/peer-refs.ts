@@ -1,4 +1,6 @@
+import { asTyped, withoutJoints } from '../roster/name-comparison';
 import { displayName, initials } from '../roster/names';
+import { plainLetters } from '../text/letters';
 
 /*
  * Behavior text names another child by a token that holds the child's id, never by a typed name. Every page
@@ -45,7 +47,7 @@ export function extractMentions(text: string): PeerMention[] {
   }));
 }
 
-const nameOf = (entry: PeerRosterEntry) => ({
+export const nameOf = (entry: PeerRosterEntry) => ({
   first_name: entry.legalFirst,
   last_name: entry.legalLast,
   preferred_name: entry.goesBy.trim(),
@@ -58,8 +60,7 @@ export function renderPeerReferences(text: string, { roster, style }: RenderOpti
   const byId = new Map(roster.map((entry) => [entry.studentId, entry]));
   return text.replace(TOKEN, (_token, studentId: string) => {
     const entry = byId.get(studentId);
-    if (!entry) return '[a student]';
-    return style === 'full' ? fullNameOf(entry) : initialsOf(entry);
+    return (entry && (style === 'full' ? fullNameOf(entry) : initialsOf(entry))) || '[a student]';
   });
 }
 
@@ -78,51 +79,65 @@ export function scanForPlainNames(
   roster: readonly PeerRosterEntry[],
   { excludeStudentIds = [] }: ScanOptions = {},
 ): PlainNameHit[] {
-  const named = new Map<string, { name: string; candidates: Set<string> }>();
-  const needles = roster
-    .filter((entry) => !excludeStudentIds.includes(entry.studentId))
-    .flatMap(needlesOf)
-    .sort((a, b) => Number(b.full) - Number(a.full) || b.name.length - a.name.length);
-  for (const { name, studentId } of needles) {
-    const needle = named.get(name.toLowerCase()) ?? { name, candidates: new Set() };
-    needle.candidates.add(studentId);
-    named.set(name.toLowerCase(), needle);
-  }
-
-  const composed = compose(straightened(text).replace(TOKEN, (token) => ' '.repeat(token.length)));
-  const hits: (PlainNameHit & { end: number })[] = [];
-  const lowerText = composed.text.toLowerCase();
-  for (const [lowerName, { name, candidates }] of named) {
+  const plain = plainText(text.replace(TOKEN, (token) => ' '.repeat(token.length)));
+  const letters = withoutJoints(plain.text);
+  const hits: { index: number; end: number; candidates: Set<string> }[] = [];
+  for (const needle of needlesOf(roster)) {
+    const { studentId } = needle;
     // Few names of a whole school are in a text, and a pattern for each is slow to make.
-    if (!lowerText.includes(lowerName)) continue;
-    for (const match of composed.text.matchAll(wholeWord(name))) {
-      const index = composed.placeOf(match.index);
-      const end = composed.placeOf(match.index + match[0].length);
-      if (hits.some((hit) => index < hit.end && end > hit.index)) continue;
-      hits.push({ matched: text.slice(index, end), index, end, candidates: [...candidates] });
+    if (!letters.includes(needle.bare) || excludeStudentIds.includes(studentId)) continue;
+    for (const match of plain.text.matchAll(wholeWord(needle))) {
+      const index = plain.placeOf(match.index);
+      const end = plain.placeOf(match.index + match[0].length);
+      const claimed = hits.find((hit) => index < hit.end && end > hit.index);
+      if (!claimed) hits.push({ index, end, candidates: new Set([studentId]) });
+      else if (claimed.index === index && claimed.end === end) claimed.candidates.add(studentId);
     }
   }
-  return hits.sort((a, b) => a.index - b.index).map(({ end: _, ...hit }) => hit);
+  return hits
+    .sort((a, b) => a.index - b.index)
+    .map(({ index, end, candidates }) => ({
+      matched: text.slice(index, end),
+      index,
+      candidates: [...candidates],
+    }));
 }
 
 export function hasPlainNames(text: string, roster: readonly PeerRosterEntry[], options?: ScanOptions) {
   return scanForPlainNames(text, roster, options).length > 0;
 }
 
-function needlesOf({ studentId, goesBy, legalFirst, legalLast }: PeerRosterEntry) {
-  const needles = [
-    { name: `${legalFirst} ${legalLast}`, full: true },
-    { name: `${goesBy} ${legalLast}`, full: true },
-    { name: goesBy, full: false },
-    { name: legalFirst, full: false },
-  ];
-  return needles
-    .map(({ name, full }) => ({ name: straightened(name.trim().normalize('NFC')), full, studentId }))
-    .filter(({ name }) => name !== '');
+interface Needle {
+  studentId: string;
+  first: string;
+  /** Empty for the first name alone. */
+  last: string;
+  /** The letters of both. */
+  bare: string;
 }
 
-/** A name may be typed with either apostrophe, whichever the roster has. */
-const straightened = (text: string) => text.replaceAll('’', "'");
+const bare = (name: string) => withoutJoints(plainLetters(name));
+
+/** A page looks for the same names in many texts. */
+const needlesOfRoster = new WeakMap<readonly PeerRosterEntry[], Needle[]>();
+
+function needlesOf(roster: readonly PeerRosterEntry[]): Needle[] {
+  const known = needlesOfRoster.get(roster);
+  if (known) return known;
+  const needles = roster
+    .flatMap(({ studentId, goesBy, legalFirst, legalLast }) =>
+      [
+        { first: legalFirst, last: legalLast },
+        { first: goesBy, last: legalLast },
+        { first: goesBy, last: '' },
+        { first: legalFirst, last: '' },
+      ].map(({ first, last }) => ({ studentId, first, last, bare: bare(first) && bare(first + last) })),
+    )
+    .filter((needle) => needle.bare !== '')
+    .sort((a, b) => Number(b.last !== '') - Number(a.last !== '') || b.bare.length - a.bare.length);
+  needlesOfRoster.set(roster, needles);
+  return needles;
+}
 
 /** Scripts whose sentences have no blanks, or that join a name to the next syllable. */
 const WITHOUT_BLANKS = String.raw`[\p{scx=Hani}\p{scx=Hira}\p{scx=Kana}\p{scx=Hang}\p{scx=Thai}\p{scx=Laoo}\p{scx=Khmr}\p{scx=Mymr}]`;
@@ -134,23 +149,25 @@ const PART_OF_WORD = String.raw`[[\p{L}\p{M}\p{Nd}_]--${WITHOUT_BLANKS}]`;
  * A name counts only where no other part of a word touches it: "José" is in "José hit", "Art" not in "party". Where
  * words are not set apart, something always does, and it counts all the same.
  */
-function wholeWord(name: string): RegExp {
-  const literal = name.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
-  const before = startsWithout.test(name) ? '' : `(?<!${PART_OF_WORD})`;
-  const after = endsWithout.test(name) ? '' : `(?!${PART_OF_WORD})`;
-  return new RegExp(`${before}${literal}${after}`, 'giv');
+function wholeWord({ first, last }: Needle): RegExp {
+  const names = [first, last].map(asTyped).filter(Boolean);
+  const before = startsWithout.test(names[0] ?? '') ? '' : `(?<!${PART_OF_WORD})`;
+  const after = endsWithout.test(names.at(-1) ?? '') ? '' : `(?!${PART_OF_WORD})`;
+  return new RegExp(`${before}${names.join(' ')}${after}`, 'gv');
 }
 
-const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
+const graphemes = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
 
-/** The text in the form that names are compared in, with the way back to each place in the text as typed. */
-function compose(typed: string): { text: string; placeOf: (index: number) => number } {
-  if (typed.normalize('NFC') === typed) return { text: typed, placeOf: (index) => index };
+/** The text in the letters that names are compared in, with the way back to each place in the text as typed. */
+function plainText(typed: string): { text: string; placeOf: (index: number) => number } {
+  const whole = plainLetters(typed);
+  if (whole === typed.toLowerCase()) return { text: whole, placeOf: (index) => index };
   const places: number[] = [];
   let text = '';
-  for (const { segment, index } of letters.segment(typed)) {
-    const letter = segment.normalize('NFC');
-    for (let unit = 0; unit < letter.length; unit += 1) places.push(index + (letter === segment ? unit : 0));
+  for (const { segment, index } of graphemes.segment(typed)) {
+    const letter = plainLetters(segment);
+    for (let unit = 0; unit < letter.length; unit += 1)
+      places.push(index + (letter.length === segment.length ? unit : 0));
     text += letter;
   }
   return { text, placeOf: (index) => places[index] ?? typed.length };

@@ -41,7 +41,7 @@ export interface BehaviorEntry extends BehaviorFields {
   /** The texts as they read now; empty when never written. */
   narrative: string;
   actionTaken: string;
-  /** A text was written anew since. */
+  /** Something in it was corrected or added since it was written up. */
   edited: boolean;
   /** In the order they were added. */
   students: InvolvedStudent[];

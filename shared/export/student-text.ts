@@ -1,4 +1,5 @@
 import type { PeerRosterEntry } from '../behavior/peer-refs';
+import { plainLetters } from '../text/letters';
 
 /*
  * In a note about a child, the teacher names another child as "@Sam" or "@Sam Okafor". A note in which one of
@@ -20,8 +21,6 @@ export interface ScannedStudentText {
 
 const WORD = "[\\p{L}\\p{Nd}][\\p{L}\\p{M}\\p{Nd}'’-]*";
 const MENTION = new RegExp(`@(${WORD})(?:\\s+${WORD})?`, 'gu');
-
-const fold = (name: string) => name.normalize('NFC').toLowerCase().trim();
 
 export function scanStudentText(text: string, roster: readonly PeerRosterEntry[]): ScannedStudentText {
   const mentions = Array.from(text.matchAll(MENTION), (match): NameMention => {
@@ -48,7 +47,7 @@ function resolveToken(token: string, roster: readonly PeerRosterEntry[]): string
     (entry) => entry.legalFirst,
   ];
   for (const way of ways) {
-    const students = roster.filter((entry) => fold(way(entry)) === fold(token));
+    const students = roster.filter((entry) => plainLetters(way(entry)).trim() === plainLetters(token));
     if (students.length > 0) return students.map((entry) => entry.studentId);
   }
   return [];

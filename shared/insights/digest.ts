@@ -7,7 +7,7 @@ import { type DetectorId, type Evidence, type InsightCard, type InsightSeverity,
 export const SNOOZE_DAYS = 14;
 export const REVIEW_WINDOW_DAYS = 7;
 
-/** The teacher's answer to a card. It holds for that card's key alone, so new evidence shows again. */
+/** The teacher's answer that holds for the card of this key. New evidence shows again. */
 export interface Suppression {
   key: string;
   kind: 'dismissed' | 'snoozed';
@@ -67,12 +67,16 @@ export function applySuppressions(
   suppressions: readonly Suppression[],
   asOf: string,
 ): DigestView {
-  const answers = new Map(suppressions.map((suppression) => [suppression.key, suppression]));
+  const answers = new Map(
+    suppressions
+      .filter((suppression) => isSuppressed(suppression, asOf))
+      .map((suppression) => [suppression.key, suppression]),
+  );
   const visible: InsightCard[] = [];
   const suppressed: SuppressedCard[] = [];
   for (const card of cards) {
     const suppression = answers.get(card.key);
-    if (suppression && isSuppressed(suppression, asOf)) suppressed.push({ card, suppression });
+    if (suppression) suppressed.push({ card, suppression });
     else visible.push(card);
   }
   return { cards: sortCards(visible), suppressed };

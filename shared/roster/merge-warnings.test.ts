@@ -9,6 +9,7 @@ const record = (first_name: string, last_name: string, preferred_name: string | 
 
 test.each([
   ['one name spelled two ways', record('Shea', "O'Neill"), record('Jo', 'O Neill'), false],
+  ['one name without its accents', record('José', 'Peña'), record('Jose', 'Ruiz'), false],
   ['first and last name exchanged', record('Kim', 'Lee'), record('Lee', 'Park'), false],
   ['only the goes-by name', record('Robert', 'Diaz', 'Bo'), record('Bo', 'Park'), false],
   ['nothing', record('Ana', ''), record('Ben', ''), true],

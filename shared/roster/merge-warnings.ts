@@ -1,3 +1,4 @@
+import { plainLetters } from '../text/letters';
 import type { StudentName } from './names';
 
 type MaybeNamed = { [K in keyof StudentName]?: StudentName[K] | null };
@@ -8,9 +9,9 @@ export function namesShareNothing(one: MaybeNamed, other: MaybeNamed): boolean {
   return !nameParts(one).some((part) => parts.includes(part));
 }
 
-/** O'Neill, ONeill and O Neill are one name. */
+/** O'Neill, ONeill and O Neill are one name, and so are José and Jose. */
 function nameParts({ first_name, last_name, preferred_name }: MaybeNamed): string[] {
   return [first_name, last_name, preferred_name]
-    .map((name) => (name ?? '').toLowerCase().replace(/[^a-z]/g, ''))
+    .map((name) => plainLetters(name ?? '').replace(/[^a-z]/g, ''))
     .filter((part) => part !== '');
 }

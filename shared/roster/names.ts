@@ -14,10 +14,15 @@ export const displayName = (student: StudentName) => `${goesBy(student)} ${stude
 
 export const legalName = (student: StudentName) => `${student.first_name} ${student.last_name}`.trim();
 
-/** How another child is named on a printed page: "T.O." */
+/** Many Chinese and Korean given names: the first letter of such a name is all of it. */
+const ONE_CHARACTER = /^\P{Script=Latin}$/u;
+
+/** How another child is named on a printed page: "T.O.". Empty where that would say the whole name. */
 export const initials = (student: StudentName) =>
   [goesBy(student), student.last_name]
-    .map((name) => [...name.trim()][0])
+    .map((name) => name.trim().normalize('NFC'))
+    .filter((name, index) => index > 0 || !ONE_CHARACTER.test(name))
+    .map((name) => [...name][0])
     .filter((letter) => letter !== undefined)
     .map((letter) => `${letter.toUpperCase()}.`)
     .join('');

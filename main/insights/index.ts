@@ -1,0 +1,1 @@
+export { seenBefore } from './ledger';
