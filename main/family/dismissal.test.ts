@@ -85,6 +85,13 @@ it('keeps one instruction for a day, and none that was replaced comes back', () 
   ]);
 });
 
+it('takes no change for a day that is not in the school year', () => {
+  for (const date of ['2062-10-05', '2026-08-31'])
+    expect(() => setOverride(db, { ...child, date, method: 'bus' })).toThrow(
+      'This school year runs from 2026-09-01 to 2027-06-30. Check the date you typed.',
+    );
+});
+
 it('writes nothing into a closed year', () => {
   closeYear(db, child.yearId);
   expect(() => setPattern(db, everyDay('12'))).toThrow('is closed');

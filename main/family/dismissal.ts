@@ -12,7 +12,7 @@ import { nowIso, todayIso } from '#shared/time';
 import { withPendingChange } from '../db/preview';
 import { voidRow } from '../db/rows';
 import { type Db, inTransaction, sql } from '../db/sql';
-import { assertYearOpen } from '../db/year';
+import { assertYearOpen, requireLiveYear } from '../db/year';
 import { resolveCanonical, rowsByChild } from '../roster';
 import { schoolDayChecker } from '../schedule';
 import { FamilyError } from './error';
@@ -131,6 +131,10 @@ export interface NewOverride extends Pick<DismissalOverride, 'date' | 'method'> 
 export function setOverride(db: Db, input: NewOverride): DismissalOverride {
   const { yearId, date, method, detail = null, authorizedBy = null, note = null } = input;
   assertYearOpen(db, yearId);
+  const { start_date: first, end_date: last } = requireLiveYear(db, yearId);
+  // Entered for another year, it would change nothing on the day it is meant for.
+  if (date < first || date > last)
+    throw new FamilyError(`This school year runs from ${first} to ${last}. Check the date you typed.`);
   const studentId = resolveCanonical(db, input.studentId);
   const now = nowIso();
   return inTransaction(db, () => {

@@ -5,6 +5,7 @@ import { buildPrintPayload } from '../papers';
 import { provenDocument } from '../print/testing/proof';
 import { addHealthFlag } from '../roster/health';
 import { mergeStudents } from '../roster/merge';
+import { state } from '../state';
 import { createAdult } from './adults';
 import { setOverride } from './dismissal';
 import { emergencyRosterData, emergencySheetData } from './emergency';
@@ -27,6 +28,7 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] });
   now(`${FRIDAY}T09:00:00`);
   db = testDatabase();
+  state.db = db;
   room = classroom(db);
   [ana] = room.studentIds;
 });
@@ -40,12 +42,25 @@ const bar = (adultId: string, from: string, studentId = ana) =>
 const adult = (name: string, details: object = {}, studentId = ana) =>
   createAdult(db, { studentId, kind: 'guardian', name, note: 'Mine', ...details }).id;
 
+/** The child's sheet and the roster of the class, for that day. */
+const print = (asOf: string, studentId = ana) => {
+  const { yearId, sectionId } = room;
+  buildPrintPayload('emergency-sheet', { studentId, yearId, asOf }).whenPrinted?.();
+  buildPrintPayload('emergency-roster', { sectionId, yearId, asOf }).whenPrinted?.();
+};
+/** What is said of the two on that day. */
+const answers = (today: string) =>
+  [{ studentId: ana }, { sectionId: room.sectionId }].map(
+    (scope) => sheetFreshnessFor(db, { ...scope, yearId: room.yearId }, today).reason,
+  );
+
 it('carries what the office needs on that day, and none of the teacher’s notes', () => {
   db.prepare("UPDATE student SET date_of_birth = '2016-03-04' WHERE id = ?").run(ana);
   const rosa = adult('Rosa', { email: 'r@home', preferredLanguage: 'Spanish', livesWith: true });
   setPhone(db, rosa, { label: 'mobile', number: '555 0100' });
   setPickupStatus(db, { studentId: ana, adultId: rosa, status: 'authorized', from: '2026-09-01' });
   bar(adult('Gregory', { kind: 'other', relationship: 'uncle' }), MONDAY);
+  bar(adult('Abe'), MONDAY);
   addFamilyNote(db, { studentId: ana, body: 'Court order', isCustody: true });
   setMedicalContact(db, { studentId: ana, kind: 'doctor', name: 'Dr. Wu', note: 'Mine' });
   setOverride(db, { ...room, studentId: ana, date: MONDAY, method: 'bus', detail: '12', note: 'Mine' });
@@ -72,8 +87,12 @@ it('carries what the office needs on that day, and none of the teacher’s notes
         priority: 1,
         livesWith: true,
       },
+      // Nobody is to ring him first.
+      expect.objectContaining({ name: 'Abe' }),
     ],
+    barredGuardians: 1,
     pickup: [
+      { name: 'Abe', relationship: null, phones: [], status: 'not-authorized' },
       { name: 'Gregory', relationship: 'uncle', phones: [], status: 'not-authorized' },
       { name: 'Rosa', relationship: null, phones, status: 'authorized' },
     ],
@@ -89,7 +108,12 @@ it('carries what the office needs on that day, and none of the teacher’s notes
     },
     health: [{ type: 'allergy', severity: 'critical', description: 'Nuts', action: null }],
   });
-  expect(sheet(FRIDAY)).toMatchObject({ pickup: [{ name: 'Rosa' }], dismissal: { text: 'Not recorded' } });
+  expect(sheet(FRIDAY)).toMatchObject({
+    guardians: [{ name: 'Abe' }, { name: 'Rosa' }],
+    barredGuardians: 0,
+    pickup: [{ name: 'Rosa' }],
+    dismissal: { text: 'Not recorded' },
+  });
 });
 
 it('lists the class as it is on the day, and finds a merged child under the old id', () => {
@@ -110,16 +134,6 @@ it('lists the class as it is on the day, and finds a merged child under the old 
 });
 
 it('says that the office’s copy is out of date from the day that a ban begins', () => {
-  const { yearId, sectionId } = room;
-  const print = (asOf: string) => {
-    buildPrintPayload('emergency-sheet', { studentId: ana, yearId, asOf }).whenPrinted?.();
-    buildPrintPayload('emergency-roster', { sectionId, yearId, asOf }).whenPrinted?.();
-  };
-  const answers = (today: string) =>
-    [{ studentId: ana }, { sectionId }].map(
-      (scope) => sheetFreshnessFor(db, { ...scope, yearId }, today).reason,
-    );
-  provenDocument(db, 'emergency-sheet', { studentId: ana, yearId });
   expect(answers(FRIDAY)).toEqual([
     'No emergency sheet has been printed yet.',
     'No emergency roster has been printed yet.',
@@ -134,6 +148,35 @@ it('says that the office’s copy is out of date from the day that a ban begins'
   now(`${FRIDAY}T15:00:00`);
   print(MONDAY);
   expect([...answers(FRIDAY), ...answers(MONDAY)]).toEqual(['', '', '', '']);
+});
+
+it('says that a copy made for a coming day leaves out a ban that ends before', () => {
+  const gregory = adult('Gregory');
+  bar(gregory, '2026-09-01');
+  print(MONDAY);
+  expect(answers(FRIDAY)).toEqual(['', '']);
+
+  // The court lifts it from Monday on.
+  setPickupStatus(db, { studentId: ana, adultId: gregory, status: 'authorized', from: MONDAY });
+  now(`${FRIDAY}T15:00:00`);
+  print(MONDAY);
+  const LEFT_OUT = `The copy in the office is out of date: it was made for ${MONDAY}, and a DO NOT RELEASE that holds today is not on it.`;
+  expect(answers(FRIDAY)).toEqual([LEFT_OUT, LEFT_OUT]);
+  expect(answers(MONDAY)).toEqual(['', '']);
+});
+
+it('knows of the copy that was printed for a record merged since', () => {
+  const { yearId, studentIds } = room;
+  const [, benny] = studentIds;
+  print(FRIDAY, benny);
+  now(`${MONDAY}T08:00:00`);
+  mergeStudents(db, { survivorId: ana, mergedId: benny });
+  bar(adult('Gregory'), MONDAY);
+  expect(sheetFreshnessFor(db, { studentId: ana, yearId }, MONDAY)).toMatchObject({
+    state: 'stale-changed',
+    changed: expect.arrayContaining(['pickup authorization']),
+    printedAt: `${FRIDAY}T09:00:00.000`,
+  });
 });
 
 it.each([

@@ -13,7 +13,7 @@ import { dismissalsOn } from './dismissal';
 import { FamilyError } from './error';
 import { medicalContactsOf } from './medical';
 import { custodyFlagsOf } from './notes';
-import { pickupsForDocuments } from './pickup';
+import { barredIn, pickupsForDocuments } from './pickup';
 
 type Page = DocumentData<'emergency-sheet'>;
 
@@ -84,15 +84,17 @@ function blocksFor(
     const student = students.get(id);
     if (!student) throw new FamilyError('That student no longer exists.');
     const { method, detail, source, enteredAt, authorizedBy } = dismissalFor(id);
+    const guardians = adultsFor(id).filter(({ kind }) => kind === 'guardian');
+    const barred = barredIn(pickupFor(id));
+    const barredGuardians = guardians.filter((adult) => barred.has(adult.id));
     return {
       id,
       goesBy: goesBy(student),
       fullName: legalName(student),
       photo: photos.get(id) ?? null,
       dateOfBirth: student.date_of_birth,
-      guardians: adultsFor(id)
-        .filter(({ kind }) => kind === 'guardian')
-        .map(({ name, relationship, email, preferredLanguage, priority, livesWith, phones }) => ({
+      guardians: [...guardians.filter((adult) => !barred.has(adult.id)), ...barredGuardians].map(
+        ({ name, relationship, email, preferredLanguage, priority, livesWith, phones }) => ({
           name,
           relationship,
           phones: printed(phones),
@@ -100,7 +102,9 @@ function blocksFor(
           preferredLanguage,
           priority,
           livesWith,
-        })),
+        }),
+      ),
+      barredGuardians: barredGuardians.length,
       pickup: pickupFor(id).effective.map(printedPickup),
       custodyFlag: custodyFor(id),
       medical: medicalFor(id).map(({ kind, name, phone, policyNumber }) => ({
@@ -147,7 +151,7 @@ function byGroup(blocks: EmergencyBlock[]): Page['payload'] {
     'ID-P': blocks.map(({ id, photo }) => ({ id, photo })),
     'ID-BF': blocks.map(({ id, dateOfBirth }) => ({ id, dateOfBirth })),
     'FAM-C': blocks.map(({ id, guardians }) => ({ id, guardians })),
-    'FAM-PD': blocks.map(({ id, pickup }) => ({ id, pickup })),
+    'FAM-PD': blocks.map(({ id, pickup, barredGuardians }) => ({ id, pickup, barredGuardians })),
     'FAM-X': blocks.map(({ id, custodyFlag }) => ({ id, custodyFlag })),
     'FAM-M': blocks.map(({ id, medical }) => ({ id, medical })),
     DIS: blocks.map(({ id, dismissal }) => ({ id, dismissal })),

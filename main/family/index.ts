@@ -3,6 +3,6 @@ export { draftContactFromBehavior, logContact, recentContacts } from './contacts
 export { dismissalsOn } from './dismissal';
 export { emergencySheetData, printedPickup } from './emergency';
 export { custodyFlagsOf } from './notes';
-export { pickupForDocuments, pickupsForDocuments } from './pickup';
+export { barredIn, pickupForDocuments, pickupsForDocuments } from './pickup';
 export { contactsOf } from './staleness';
-export { ADULTS_WITH_PHONES, CUSTODY, DISMISSAL, PICKUP } from './watch';
+export { ADULTS_WITH_PHONES, BANS, CUSTODY, DISMISSAL, PICKUP } from './watch';

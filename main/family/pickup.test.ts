@@ -123,6 +123,17 @@ it('answers for its date: who must not first, and each adult’s next change', (
   expect(JSON.stringify(printed)).not.toContain('since');
 });
 
+it('names the next real change, and not a range that only says the same again', () => {
+  const rosa = adult('Rosa');
+  set(rosa, 'authorized', '2026-09-01');
+  set(rosa, 'authorized', '2026-10-12');
+  const next = () => pickupOn(db, ana, '2026-10-05').upcoming.map(({ status, from }) => [status, from]);
+  expect(next()).toEqual([]);
+  set(rosa, 'not-authorized', '2026-11-02');
+  expect(next()).toEqual([['not-authorized', '2026-11-02']]);
+  expect(pickupRanges(db, ana)).toHaveLength(3);
+});
+
 it('keeps a warning through a merge, beside the permission of the other record', () => {
   const spare = adult('Rosa', benny);
   setPickupStatus(db, {

@@ -88,6 +88,10 @@ export function pickupsForDocuments(
 export const pickupForDocuments = (db: Db, studentId: string, date: string) =>
   pickupsForDocuments(db, [studentId], date)(studentId);
 
+/** The adults who must not collect the child. */
+export const barredIn = ({ effective }: Pick<ReturnType<typeof pickupForDocuments>, 'effective'>) =>
+  new Set(effective.filter(({ status }) => status === 'not-authorized').map(({ adult }) => adult.id));
+
 export interface NewPickupStatus extends Partial<HalfOpenRange> {
   studentId: string;
   adultId: string;

@@ -1,4 +1,5 @@
 import type { FreshnessReport } from '#shared/print/freshness';
+import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
 import {
   type DocumentScope,
@@ -8,7 +9,8 @@ import {
   type WatchedRows,
   watching,
 } from '../print';
-import { CHILDREN, resolveCanonical } from '../roster';
+import { CHILDREN, classListOn, resolveCanonical } from '../roster';
+import { barredIn, pickupsForDocuments } from './pickup';
 
 /** What every page about a child's people is printed from. */
 
@@ -33,6 +35,12 @@ export const PICKUP: WatchedRows[] = [
   { table: 'pickup_authorization', where: ofStudents, live: 'TRUE' },
   ...byThen('pickup_authorization', 'effective_from <= :asOf', 'effective_until <= :asOf'),
 ];
+
+/** For a page that leaves out whoever must not collect the child, and says nothing of who may. */
+export const BANS: WatchedRows[] = PICKUP.map((rows) => ({
+  ...rows,
+  where: (students) => `${ofStudents(students)} AND status = 'not-authorized'`,
+}));
 
 export const DISMISSAL: WatchedRows[] = [
   { table: 'dismissal_pattern', where: ofStudents, live: 'FALSE' },
@@ -94,6 +102,22 @@ export const sheetScope = (db: Db, { studentId, sectionId = '', yearId, asOf }: 
     : { kind: 'section', id: sectionId, yearId, asOf };
 
 /** Whether the copy in the office still says what the records say. */
-export function sheetFreshnessFor(db: Db, scope: SheetScope, today?: string): FreshnessReport {
-  return documentFreshness(db, scope.studentId ? SHEET_WATCH : ROSTER_WATCH, sheetScope(db, scope), today);
+export function sheetFreshnessFor(db: Db, sheet: SheetScope, today = todayIso()): FreshnessReport {
+  const watch = sheet.studentId ? SHEET_WATCH : ROSTER_WATCH;
+  const scope = sheetScope(db, sheet);
+  const freshness = documentFreshness(db, watch, scope, today);
+  const { asOf } = freshness;
+  if (!asOf || asOf <= today) return freshness;
+  // Made for a coming day, it leaves out a ban that ends before. The office has it in hand today.
+  const onPaper = barredOn(db, scope, asOf);
+  if (barredOn(db, scope, today).every((adultId) => onPaper.includes(adultId))) return freshness;
+  const reason = `${watch.lead}: it was made for ${asOf}, and a DO NOT RELEASE that holds today is not on it.`;
+  return { ...freshness, state: 'stale-changed', stale: true, changed: ['pickup authorization'], reason };
+}
+
+/** The adults whom the page of that day says not to release a child to. */
+function barredOn(db: Db, { kind, id }: DocumentScope, date: string): string[] {
+  const children = kind === 'student' ? [id] : classListOn(db, id, date).map((child) => child.id);
+  const pickupFor = pickupsForDocuments(db, children, date);
+  return children.flatMap((child) => [...barredIn(pickupFor(child))]);
 }

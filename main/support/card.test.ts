@@ -5,12 +5,15 @@ import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, insertRow, TEST_KEY, testDatabase } from '../db/testing';
+import { setPickupStatus } from '../family/pickup';
+import { documentFreshness, recordDocumentPrint } from '../print/print-log';
 import { provenDocument } from '../print/testing/proof';
 import { addHealthFlag } from '../roster/health';
 import { addAccommodation, voidAccommodation } from './accommodations';
 import { supportBinderData, supportCardData } from './card';
 import { addDesignation, voidDesignation } from './designations';
 import { setServiceMinutes } from './service-minutes';
+import { SUPPORT_CARD_WATCH } from './watch';
 
 let db: Db;
 let room: Classroom;
@@ -83,6 +86,31 @@ it('makes a binder set of the children with a plan, and prints without a photo t
   expect(params.sectionName).toBe('Room 12');
   expect(payload['ID-GN'].map(({ goesBy }) => goesBy)).toEqual(['Ana', 'Benny', 'Dev']);
   expect(payload['ID-P'].map(({ photo }) => photo)).toEqual([null, null, 'data:image/png;base64,ZmFjZQ==']);
+});
+
+it('names no parent who must not collect the child, and is out of date once one is barred', () => {
+  const { yearId, studentIds } = room;
+  const [studentId] = studentIds;
+  const [abe = '', rosa = ''] = ['Abe', 'Rosa'].map((name) =>
+    insertRow(db, 'adult', { student_id: studentId, name, kind: 'guardian' }),
+  );
+  const scope = { kind: 'student', id: studentId, yearId } as const;
+  const today = '2026-10-05';
+  const bar = (adultId: string, from: string) =>
+    setPickupStatus(db, { studentId, adultId, status: 'not-authorized', from });
+  const guardian = (asOf = today) =>
+    supportCardData(db, studentId, { asOf }).payload['SUP-CON'][0]?.contacts.primaryGuardian?.name;
+  const changed = (day = today) => documentFreshness(db, SUPPORT_CARD_WATCH, scope, day).changed;
+
+  recordDocumentPrint(db, SUPPORT_CARD_WATCH, { ...scope, asOf: today });
+  setPickupStatus(db, { studentId, adultId: rosa, status: 'authorized', from: today });
+  expect([guardian(), changed()]).toEqual(['Abe', []]);
+  bar(abe, '2026-10-12');
+  expect([guardian(), guardian('2026-10-12')]).toEqual(['Abe', 'Rosa']);
+  recordDocumentPrint(db, SUPPORT_CARD_WATCH, { ...scope, asOf: today });
+  expect([changed(), changed('2026-10-12')]).toEqual([[], ['pickup authorization']]);
+  bar(rosa, today);
+  expect(guardian('2026-10-12')).toBeUndefined();
 });
 
 it('refuses a card for nobody', () => {

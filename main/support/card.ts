@@ -8,7 +8,7 @@ import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
-import { adultsOf } from '../family';
+import { adultsOf, barredIn, pickupsForDocuments } from '../family';
 import { classRoll, healthFlagsOf, studentNames, studentPhotos } from '../roster';
 import { accommodationsOf } from './accommodations';
 import { designatedChildren } from './caseload';
@@ -66,12 +66,14 @@ function cardsFor(db: Db, studentIds: string[], asOf: string, blobs: BlobStore |
   const accommodationsFor = accommodationsOf(db, studentIds);
   const servicesFor = serviceMinutesOf(db, studentIds);
   const adultsFor = adultsOf(db, studentIds);
+  const pickupFor = pickupsForDocuments(db, studentIds, asOf);
   const healthFor = healthFlagsOf(db, studentIds);
 
   return studentIds.map((id) => {
     const student = students.get(id);
     if (!student) throw new SupportError('That student no longer exists.');
     const designations = designationsFor(id);
+    const barred = barredIn(pickupFor(id));
     return {
       id,
       goesBy: goesBy(student),
@@ -82,7 +84,11 @@ function cardsFor(db: Db, studentIds: string[], asOf: string, blobs: BlobStore |
         ({ category, detail, from, until }) => ({ category, detail, from, until }),
       ),
       services: servicesFor(id).map(({ label, minutesPerWeek }) => ({ label, minutesPerWeek })),
-      contacts: contactsFor(designations, adultsFor(id)),
+      // Nobody calls a parent from this card who must not come for the child.
+      contacts: contactsFor(
+        designations,
+        adultsFor(id).filter((adult) => !barred.has(adult.id)),
+      ),
       reviewDates: designations
         .filter(({ reviewDate, renewalDate }) => reviewDate || renewalDate)
         .map((each) => ({

@@ -1,4 +1,4 @@
-import { ADULTS_WITH_PHONES } from '../family';
+import { ADULTS_WITH_PHONES, BANS } from '../family';
 import { type DocumentWatch, ofStudents, type WatchedRows, watching } from '../print';
 import { CHILDREN } from '../roster';
 
@@ -22,6 +22,7 @@ export const SUPPORT_CARD_WATCH: DocumentWatch = {
     accommodations: ACCOMMODATIONS,
     'service minutes': [{ table: 'service_minutes', where: ofStudents, live: 'TRUE' }],
     'support contacts': ADULTS_WITH_PHONES,
+    'pickup authorization': BANS,
     health: [{ table: 'health_flag', where: ofStudents }],
     'name and photo': CHILDREN,
   }),

@@ -14,6 +14,8 @@ export interface AskField<Id extends string = string> extends Pick<Asked, 'longe
   /** What the field starts with. */
   existing?: string;
   optional?: boolean;
+  /** What is wrong with what was typed, or null. */
+  wrong?: (value: string) => string | null;
   /** The words for the field in "This still needs …". Without them, the label in lower case. */
   missing?: string;
   /** The empty first entry of a choice. */
@@ -136,6 +138,7 @@ function AskControl({ field, value, onChange }: AskControlProps) {
     value,
     onChange,
     ...{ longest: field.longest, after: field.after, notBefore: field.notBefore },
+    fault: field.wrong?.(value) ?? null,
     ...(field.example ? { hint: `Example: ${field.example}` } : {}),
   };
   if (field.kind === 'long') return <LongTextField {...common} />;

@@ -17,15 +17,18 @@ import { EntryForm } from '../common/entry-form';
 import { LongTextField, TextField, wordOptions } from '../common/fields';
 import { KeptText } from '../common/kept-text';
 import { limitsOf } from '../common/limits';
-import { useLoad } from '../common/load';
+import { useAnswer } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { oncePerPress } from '../common/record-row';
+import { NameAndBan } from '../family';
 import type { Change } from './slip-question';
 import { type InRound, momentText } from './view';
 
 interface AppointmentPanelProps extends Pick<InRound, 'tell' | 'reload'> {
   appointment: Appointment;
+  /** A conference about this child still needs a time. */
+  isWaiting: boolean;
   /** What happened, as far as she has written it. */
   note: string;
   onNote: (note: string) => void;
@@ -44,10 +47,17 @@ const told = (status: ClosingStatus) =>
 
 /** Who comes to one conference, how and where, and what became of it. */
 export function AppointmentPanel(props: AppointmentPanelProps) {
-  const { appointment, note, onNote, change, ask, tell, reload, onClose } = props;
+  const { appointment, isWaiting, note, onNote, change, ask, tell, reload, onClose } = props;
   const { id: appointmentId, studentId, studentName, startsAt, recipients } = appointment;
   const { interpreterState, contactEntryId } = appointment;
-  const adults = useLoad(IPC.familyAdults, { studentId });
+  // The bans of every day, so that the conference can be moved without asking again.
+  const family = useAnswer(studentId, async () => {
+    const [{ adults }, { bans }] = await Promise.all([
+      invokeMain(IPC.familyAdults, { studentId }),
+      invokeMain(IPC.familyPickup, { studentId, date: todayIso() }),
+    ]);
+    return { adults, bans };
+  });
   const { press, busy, answerFor } = usePress(reload);
   // A text is sent because she presses something else, which must not be busy by then.
   const texts = usePress<'location' | 'language'>(reload);
@@ -75,13 +85,18 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
       );
     });
   // Somebody who was taken off the family since can still be taken off here.
-  const known = adults.data?.adults ?? [];
-  const people = [
-    ...known.map(({ id, name }) => ({ value: id, label: name })),
-    ...recipients
-      .filter(({ adultId }) => adults.data && !known.some(({ id }) => id === adultId))
-      .map(({ adultId, name }) => ({ value: adultId, label: name })),
-  ];
+  const { adults = [], bans = [] } = family.data ?? {};
+  const removed = recipients.filter(({ adultId }) => !adults.some(({ id }) => id === adultId));
+  const people = family.data
+    ? [...adults, ...removed.map(({ adultId, name }) => ({ id: adultId, name }))]
+    : [];
+
+  /** Parents who come separately have a conference each, with its own slip. */
+  const bookAnother = () =>
+    press('another', async () => {
+      await invokeMain(IPC.conferenceCreateAppointment, { roundId: appointment.roundId, studentId });
+      tell(`${studentName} is on the not-booked list again. Choose a time for the other conference.`);
+    });
 
   const suggest = () =>
     press('suggest', async () => {
@@ -145,18 +160,31 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
       <h3>
         {studentName} — {momentText(startsAt)}
       </h3>
-      {adults.error && <Notice kind="error">{adults.error}</Notice>}
+      {family.error && <Notice kind="error">{family.error}</Notice>}
       <Part heading="Who is coming">
-        {adults.data && people.length === 0 ? (
-          <p>No adults on file for this child.</p>
-        ) : (
+        {family.data && people.length === 0 && <p>No adults on file for this child.</p>}
+        {people.length > 0 && (
           <Chips
             label="Who is coming"
-            chips={people}
+            chips={people.map((adult) => ({
+              value: adult.id,
+              label: <NameAndBan adult={adult} bans={bans} date={startsAt?.slice(0, 10) ?? todayIso()} />,
+            }))}
             onPress={comesOrNot}
             busy={busy()}
             also={(id) => ({ 'aria-pressed': coming.includes(id), afterPress: answerFor(id) })}
-          />
+          >
+            <ReasonedButton
+              className="btn in-row"
+              reason={isWaiting ? `${studentName} is on the not-booked list already.` : null}
+              waitsForPress
+              busy={busy()}
+              afterPress={answerFor('another')}
+              onClick={bookAnother}
+            >
+              Book a separate conference
+            </ReasonedButton>
+          </Chips>
         )}
       </Part>
       <Part heading="How">

@@ -31,28 +31,26 @@ export function NotBooked({ students, appointments, moving, onOpen }: NotBookedP
       {chips.length === 0 ? (
         students && <p>Everyone in this class has an appointment.</p>
       ) : (
-        <>
-          <div className="chips">
-            {chips.map((chip) => (
-              <button type="button" className="chip" key={chip.id} {...moving.thing(chip.id)}>
-                {chip.name}
-                {chip.with && <small> {chip.with}</small>}
-              </button>
-            ))}
-          </div>
-          <p className="hint" role="status">
-            {moving.held !== null && 'Now choose a free slot below.'}
-            {held && (
-              <>
-                {' '}
-                <button type="button" className="link" onClick={() => onOpen(held.id)}>
-                  Open it
-                </button>
-              </>
-            )}
-          </p>
-        </>
+        <div className="chips">
+          {chips.map((chip) => (
+            <button type="button" className="chip" key={chip.id} {...moving.thing(chip.id)}>
+              {chip.name}
+              {chip.with && <small> {chip.with}</small>}
+            </button>
+          ))}
+        </div>
       )}
+      <p className="hint" role="status">
+        {moving.held !== null && 'Now choose a free slot below.'}
+        {held && (
+          <>
+            {' '}
+            <button type="button" className="link" onClick={() => onOpen(held.id)}>
+              Open it
+            </button>
+          </>
+        )}
+      </p>
     </section>
   );
 }

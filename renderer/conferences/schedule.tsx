@@ -59,7 +59,7 @@ export function Schedule(props: ScheduleProps) {
   const withoutTime = appointments.filter(({ startsAt }) => startsAt === null);
   const moving = useMoving<BookedSlot>((id, slot) => {
     const { date, start } = slot;
-    const appointment = withoutTime.find((each) => each.id === id);
+    const appointment = appointments.find((each) => each.id === id);
     return actions.press(slotKey(slot), () =>
       change(async (confirmed) => {
         if (appointment)
@@ -97,6 +97,7 @@ export function Schedule(props: ScheduleProps) {
         key={id}
         {...view}
         appointment={appointment}
+        isWaiting={withoutTime.some(({ studentId }) => studentId === appointment.studentId)}
         note={notes[id] ?? outcomeNote ?? ''}
         change={change}
         ask={ask}
@@ -113,6 +114,7 @@ export function Schedule(props: ScheduleProps) {
       key={at}
       appointment={appointment}
       time={time}
+      moving={moving}
       isOpen={opened?.at === at && opened.appointmentId === appointment.id}
       onOpen={() => toggle(appointment.id, at)}
       panel={panelAt(at)}

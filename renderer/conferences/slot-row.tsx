@@ -11,37 +11,49 @@ interface BookedRowProps {
   appointment: Appointment;
   /** Its slot; without one it is off the grid. */
   time: Slot | undefined;
+  moving: Moving<BookedSlot>;
   isOpen: boolean;
   onOpen: () => void;
   panel: ReactNode;
 }
 
-export function BookedRow({ appointment, time, isOpen, onOpen, panel }: BookedRowProps) {
-  const { studentName, startsAt } = appointment;
+export function BookedRow({ appointment, time, moving, isOpen, onOpen, panel }: BookedRowProps) {
+  const { id, studentName, startsAt, status } = appointment;
+  const clock = startsAt?.slice(11, 16);
+  // What has happened keeps its time.
+  const move = status === 'held' || status === 'no-show' ? undefined : moving.thing(id);
   return (
     <RecordRow
       about={
-        time ? (
-          <>
-            <b>
-              {time.start}–{time.end}
-            </b>{' '}
-            · {studentName}
-            <p className="hint">{arrangementOf(appointment)}</p>
-          </>
-        ) : (
-          <>
-            {studentName} — {momentText(startsAt)}
-            <p className="hint">No longer lines up with the round’s times. Left where it is.</p>
-          </>
-        )
+        // biome-ignore lint/a11y/noStaticElementInteractions: the row is dragged by its words; keys have “Move”.
+        <div draggable={move?.draggable} onDragStart={move?.onDragStart} onDragEnd={move?.onDragEnd}>
+          {time ? (
+            <>
+              <b>
+                {time.start}–{time.end}
+              </b>{' '}
+              · {studentName}
+              <p className="hint">{arrangementOf(appointment)}</p>
+            </>
+          ) : (
+            <>
+              {studentName} — {momentText(startsAt)}
+              <p className="hint">No longer lines up with the round’s times. Left where it is.</p>
+            </>
+          )}
+        </div>
       }
       below={panel}
     >
+      {move && (
+        <button type="button" className="btn in-row" aria-label={`Move ${studentName}, ${clock}`} {...move}>
+          Move
+        </button>
+      )}
       <button
         type="button"
         className="btn in-row"
-        aria-label={`Open ${studentName}, ${startsAt?.slice(11, 16)}`}
+        aria-label={`Open ${studentName}, ${clock}`}
         aria-expanded={isOpen}
         onClick={onOpen}
       >

@@ -6,8 +6,9 @@ import {
   type ContactTone,
   type ContactTopic,
 } from '#shared/family/kinds';
-import type { AdultRecord, ContactEntry } from '#shared/family/replies';
+import type { AdultRecord, ContactEntry, PickupView } from '#shared/family/replies';
 import { IPC } from '#shared/ipc/channels';
+import { todayIso } from '#shared/time';
 import { holdEnter } from '../common/checked-form';
 import { Chips } from '../common/chips';
 import { invokeMain } from '../common/client';
@@ -20,10 +21,12 @@ import { stillNeeds } from '../common/refusal';
 import { TickGroup } from '../common/tick-group';
 import type { FamilyCard } from './card';
 import { ContactRow } from './contact-entry';
+import { NameAndBan } from './name-and-ban';
 
 interface ContactLogProps extends Omit<FamilyCard, 'removals'> {
   yearId: string | undefined;
   adults: AdultRecord[];
+  bans: PickupView['bans'];
   entries: ContactEntry[];
 }
 
@@ -73,6 +76,7 @@ function LogContact({
   studentId,
   yearId,
   adults,
+  bans,
   actions: { press, answerFor, busy },
 }: Omit<ContactLogProps, 'entries'>) {
   const { draft, field, change } = useDraft('contact', NEW_CONTACT);
@@ -145,7 +149,10 @@ function LogContact({
         {adults.length > 0 && (
           <TickGroup
             label="Spoke to"
-            options={adults.map(({ id, name }) => ({ value: id, label: name }))}
+            options={adults.map((adult) => ({
+              value: adult.id,
+              label: <NameAndBan adult={adult} bans={bans} date={todayIso()} />,
+            }))}
             {...field('recipientIds')}
           />
         )}

@@ -1,1 +1,2 @@
+export { NameAndBan } from './name-and-ban';
 export { FamilyTab } from './profile-tab';

@@ -5,6 +5,7 @@ import { todayIso } from '#shared/time';
 import type { Ask } from '../common/ask-panel';
 import { invokeMain } from '../common/client';
 import { limitsOf } from '../common/limits';
+import { yearLater } from './usual-way';
 
 /** Who may collect the child on a date. Those who must not stand first. */
 export function MayCollect({ date, pickup: { effective, upcoming } }: { date: string; pickup: PickupView }) {
@@ -57,6 +58,8 @@ const START = {
   kind: 'date',
   label: 'From which day does this apply?',
   missing: 'the day it starts',
+  // A court order can be years old. One from 2062 would hold for nobody.
+  wrong: (from: string) => (from > yearLater(todayIso()) ? 'Check the year you typed.' : null),
 } as const;
 
 const record = (status: PickupStatus, { studentId, adult }: PickupQuestion, from: string, note = '') =>

@@ -115,7 +115,15 @@ export function FamilyTab({ profile, yearId }: OpenProfile) {
           reload={files.reload}
         />
       )}
-      {family && entries && <ContactLog {...card} yearId={yearId} adults={family.adults} entries={entries} />}
+      {family && entries && (
+        <ContactLog
+          {...card}
+          yearId={yearId}
+          adults={family.adults}
+          bans={family.pickup.bans}
+          entries={entries}
+        />
+      )}
     </>
   );
 }

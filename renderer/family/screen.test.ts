@@ -65,11 +65,16 @@ test('no DO NOT RELEASE ends or goes unseen without a word', async () => {
   await button('Change my mind').click();
 
   await button('Do not release to Dale Pruitt…').click();
+  await field('From which day does this apply?').fill(addDays(TODAY, 400));
+  await button('Record that they may not collect').click();
+  await sees('Check the year you typed.');
   await field('From which day does this apply?').fill(TODAY);
   await button('Record that they may not collect').click();
   await sees(`Recorded. Anything that overlapped has been end-dated to ${TODAY}.`);
   await sees('The copy in the office is out of date: pickup authorization changed');
   expect(await page.locator('.prohibited').innerText()).toContain('DO NOT RELEASE Dale Pruitt');
+
+  await field('Dale Pruitt DO NOT RELEASE').waitFor();
 
   // A removal happens today, whatever date is on screen.
   await field('Showing arrangements for').fill(addDays(TODAY, -30));

@@ -1,5 +1,5 @@
 /** A page at 96 dots an inch, without its margins. What rounding adds is no second page. */
-const PAGE_HEIGHT = 960.5;
+export const PAGE_HEIGHT = 960.5;
 
 /**
  * A page that has come loose still says what it is: each sheet that runs over one page gets a line in the margin of all

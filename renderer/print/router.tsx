@@ -1,6 +1,7 @@
 import { Component, type ComponentType, type ReactNode, useEffect, useRef } from 'react';
 import type { PrintData, PrintedCopy } from '#shared/ipc/contract';
 import { printFeet } from './foot';
+import { fitLines } from './lines';
 import { PageNotMade } from './page-not-made';
 import { Sheet } from './sheet';
 import { TEMPLATES } from './templates';
@@ -22,6 +23,7 @@ export function TemplateRouter({ data, templates = TEMPLATES, onDrawn }: Templat
     let gone = false;
     void everythingIsThere().then(() => {
       if (gone) return;
+      fitLines();
       printFeet();
       onDrawn(notMade.current);
     });

@@ -105,11 +105,15 @@ export function effectiveOn(
       answer.conflicts.push(adultId);
       continue;
     }
-    const next = theirs.find(({ from }) => from > date);
+    const next = theirs.find((range, index) => range.from > date && !goesOn(range, theirs[index - 1]));
     if (next) answer.upcoming.push(named(next));
   }
   return answer;
 }
+
+/** Says the same as the range before it, without a gap: no change, and it must not hide the one behind it. */
+const goesOn = ({ status, from }: NewPickupRange, before: NewPickupRange | undefined) =>
+  before?.until === from && before.status === status;
 
 const named = ({ adultId, status, from, until }: PickupRange): NewPickupRange => ({
   adultId,
@@ -117,6 +121,10 @@ const named = ({ adultId, status, from, until }: PickupRange): NewPickupRange =>
   from,
   until,
 });
+
+/** Whether an adult is under DO NOT RELEASE on a date. */
+export const isBarredOn = (bans: readonly PickupBan[], adultId: string, date: string): boolean =>
+  bans.some((ban) => ban.adultId === adultId && coversDate(ban, date));
 
 /** Pairs of ranges that give one adult two answers on some date. */
 export function findOverlaps(ranges: readonly PickupRange[]): [string, string][] {

@@ -36,6 +36,8 @@ export interface EmergencyBlock {
   photo: string | null;
   dateOfBirth: string | null;
   guardians: PrintedGuardian[];
+  /** So many of them, the last ones, must not collect the child. */
+  barredGuardians: number;
   /** Those who must not collect the child come first. */
   pickup: PrintedPickup[];
   custodyFlag: boolean;
@@ -54,7 +56,7 @@ interface EmergencyPage {
     'ID-P': OfEachBlock<'photo'>;
     'ID-BF': OfEachBlock<'dateOfBirth'>;
     'FAM-C': OfEachBlock<'guardians'>;
-    'FAM-PD': OfEachBlock<'pickup'>;
+    'FAM-PD': OfEachBlock<'pickup' | 'barredGuardians'>;
     'FAM-X': OfEachBlock<'custodyFlag'>;
     'FAM-M': OfEachBlock<'medical'>;
     DIS: OfEachBlock<'dismissal'>;

@@ -113,8 +113,8 @@ const TalkAboutField = ({ heading, text = '' }: { heading: string; text?: string
       <p className="words">{text}</p>
     ) : (
       <>
-        <p className="line" />
-        <p className="line" />
+        <p className="line if-room" />
+        <p className="line if-room" />
       </>
     )}
   </>

@@ -17,13 +17,19 @@ it('warns before it tells, and says what there is none of', () => {
   const { yearId, sectionId, studentIds } = classroom(db);
   const [ana, benny] = studentIds;
   const asOf = '2026-10-05';
-  const person = (name: string, status: 'authorized' | 'not-authorized', relationship: string | null) => {
-    const { id } = createAdult(db, { studentId: ana, kind: 'other', name, relationship });
+  const person = (
+    name: string,
+    status: 'authorized' | 'not-authorized',
+    relationship: string | null,
+    kind: 'guardian' | 'other' = 'other',
+  ) => {
+    const { id } = createAdult(db, { studentId: ana, kind, name, relationship });
     setPhone(db, id, { label: 'mobile', number: '555 0100' });
     setPickupStatus(db, { studentId: ana, adultId: id, status, from: asOf });
   };
   person('Abe', 'authorized', null);
-  person('Zed', 'not-authorized', 'uncle');
+  person('Zed', 'not-authorized', 'uncle', 'guardian');
+  createAdult(db, { studentId: ana, kind: 'guardian', name: 'Zoe' });
   addFamilyNote(db, { studentId: ana, body: 'Court order', isCustody: true });
   addHealthFlag(db, ana, {
     flag_type: 'allergy',
@@ -45,7 +51,7 @@ it('warns before it tells, and says what there is none of', () => {
     linesOf(<Sheet {...emergencySheetData(db, studentId, yearId, { asOf })} />).join('|');
   expect(sheet(ana)).toContain(
     'AAna Alvarez|Goes by Ana|CUSTODY NOTE ON FILE — SEE OFFICE|CRITICAL|Nuts — EpiPen|' +
-      `Guardians|None recorded.|Dismissal|Bus — 12 — changed for today, authorised by mother (entered ${enteredAt.slice(11, 16)})|` +
+      `Guardians|Zoe|Zed · uncle · DO NOT RELEASEmobile: 555 0100|Dismissal|Bus — 12 — changed for today, authorised by mother (entered ${enteredAt.slice(11, 16)})|` +
       'DO NOT RELEASE TO|Zed · uncle|May collect|Abemobile: 555 0100|Health|info Glasses|' +
       `Pickup authority and dismissal are shown as they stand on ${asOf}.`,
   );

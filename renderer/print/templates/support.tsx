@@ -43,18 +43,20 @@ function SupportCardBlock(card: Partial<SupportCard>) {
   const { accommodations = [], services = [], reviewDates = [], health = [] } = card;
   const guardian = contacts?.primaryGuardian;
   return (
-    <section className={`support-card ${isLong(accommodations) ? 'long' : ''}`}>
+    <section className={`support-card ${isLong(accommodations) ? 'long goes-on' : ''}`}>
       <header>
-        <Photo src={photo} goesBy={goesBy} />
         <div>
-          <h2>{fullName || goesBy}</h2>
-          <p>Goes by {goesBy}</p>
+          <Photo src={photo} goesBy={goesBy} />
+          <div>
+            <h2>{fullName || goesBy}</h2>
+            <p>Goes by {goesBy}</p>
+          </div>
+          <ul className="badges">
+            {designations.map((label, index) => (
+              <li key={index}>{label}</li>
+            ))}
+          </ul>
         </div>
-        <ul className="badges">
-          {designations.map((label, index) => (
-            <li key={index}>{label}</li>
-          ))}
-        </ul>
       </header>
       <div>
         <Lines
