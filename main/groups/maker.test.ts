@@ -81,6 +81,21 @@ it('keeps apart whom it can, and names the pairs that it could not', () => {
     for (const group of groups) expect(group.filter((id) => [a, b, c].includes(id))).toHaveLength(1);
   }
 
+  // Two halves, in which b has a place only while a and c share theirs, though the levels would part them.
+  const chain = [apart(a, b), apart(b, c)];
+  const levels = new Map([a, c].map((id) => [id, 3 as const]));
+  for (const mode of ['random', 'balanced', 'minimize-repeats'] as const)
+    for (let seed = 0; seed < 100; seed += 1) {
+      const { groups, unsatisfied } = make(
+        { studentIds, constraints: chain, levels, mode, groupCount: 2 },
+        seed,
+      );
+      expect([unsatisfied, groups.flat().length]).toEqual([[], 24]);
+      expect(groups.some((group) => group.includes(b) && (group.includes(a) || group.includes(c)))).toBe(
+        false,
+      );
+    }
+
   const two = make({ studentIds, constraints: triangle, groupCount: 2 });
   expect(two.unsatisfied).toHaveLength(1);
   const [broken = apart('', '')] = two.unsatisfied;

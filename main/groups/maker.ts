@@ -73,7 +73,23 @@ interface Group {
   levels: number;
 }
 
+/** How often it deals again while children who should be kept apart are together. */
+const MORE_DEALS = 20;
+
+/** Deals again for whoever found no group without somebody they should be kept apart from: they go first then. */
 export function makeGroups(request: GroupRequest, rng: RandomSource): MadeGroups {
+  const goFirst = new Set<string>();
+  let best = deal(request, goFirst, rng);
+  let last = best;
+  for (let more = 0; more < MORE_DEALS && best.unsatisfied.length > 0; more += 1) {
+    for (const { a, b } of last.unsatisfied) goFirst.add(a).add(b);
+    last = deal(request, goFirst, rng);
+    if (last.unsatisfied.length < best.unsatisfied.length) best = last;
+  }
+  return best;
+}
+
+function deal(request: GroupRequest, goFirst: ReadonlySet<string>, rng: RandomSource): MadeGroups {
   const { studentIds, mode, constraints = [], levels = new Map(), pairHistory = new Map() } = request;
   const apart = constraints.filter(({ kind }) => kind === 'keep-apart');
   const mustPart = new Set(apart.map(({ a, b }) => pairKey(a, b)));
@@ -91,8 +107,10 @@ export function makeGroups(request: GroupRequest, rng: RandomSource): MadeGroups
   );
 
   // What is hardest to place goes first. Sorting keeps the shuffled order of equals.
-  const hardest = (cluster: string[]) =>
-    mode === 'balanced' ? Math.max(...levelsOf(cluster)) : cluster.length;
+  const hardest = (cluster: string[]) => {
+    if (cluster.some((id) => goFirst.has(id))) return Number.MAX_SAFE_INTEGER;
+    return mode === 'balanced' ? Math.max(...levelsOf(cluster)) : cluster.length;
+  };
   for (const cluster of shuffle(clusters, rng).sort((a, b) => hardest(b) - hardest(a))) {
     const level = levelsOf(cluster).reduce((sum, each) => sum + each, 0);
     const pairsWith = ({ members }: Group) =>

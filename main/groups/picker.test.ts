@@ -21,14 +21,17 @@ const markAbsent = (student_id: string, day_date: string) =>
     ...{ status: 'absent', absence_reason: 'illness', absence_excused: 1 },
   });
 
+const join = (first_name: string, join_date: string) => {
+  const student_id = insertRow(room.db, 'student', { first_name, last_name: 'Zorn' });
+  insertRow(room.db, 'enrollment', {
+    ...{ student_id, section_id: room.sectionId, year_id: room.yearId, join_date },
+  });
+  return student_id;
+};
+
 it('draws, of those who could be called, only whoever was picked least in the last 30 days', () => {
-  const { db, sectionId, studentIds, service } = room;
-  for (const name of ['Eli', 'Fay', 'Gus', 'Hana', 'Ivo', 'Jun']) {
-    const student_id = insertRow(db, 'student', { first_name: name, last_name: 'Zorn' });
-    insertRow(db, 'enrollment', {
-      ...{ student_id, section_id: sectionId, year_id: room.yearId, join_date: '2026-09-01' },
-    });
-  }
+  const { db, studentIds, service } = room;
+  for (const name of ['Eli', 'Fay', 'Gus', 'Hana', 'Ivo', 'Jun']) join(name, '2026-09-01');
   const [ana, benny, chloe] = studentIds;
   const rng = randomFrom('3').next;
   const picked: { date: string; studentId: string }[] = [];
@@ -45,21 +48,44 @@ it('draws, of those who could be called, only whoever was picked least in the la
     for (let round = 0; round < 4; round += 1) {
       const session = open(date, '10:10');
       expect(session.participants).toHaveLength(10 - spared.length);
+      let notReady: string | null = null;
       for (let turn = 0; turn < 3; turn += 1) {
         const { studentId } = drawNext(db, session.id, rng);
         const times = (id: string | null) =>
           picked.filter((pick) => pick.studentId === id && pick.date >= addDays(date, -30)).length;
-        expect(spared).not.toContain(studentId);
-        expect(times(studentId)).toBe(Math.min(...session.participants.map(times)));
+        const neverAway = session.participants.filter((id) => ![ana, chloe, notReady].includes(id));
+        expect([...spared, notReady]).not.toContain(studentId);
+        expect(times(studentId)).toBeLessThanOrEqual(Math.min(...neverAway.map(times)));
         if (!studentId) break;
         drawn.set(studentId, (drawn.get(studentId) ?? 0) + 1);
         const outcome = rng() < 0.8 ? 'picked' : 'skipped';
         record(session.id, studentId, outcome);
         if (outcome === 'picked') picked.push({ date, studentId });
+        notReady = outcome === 'skipped' ? studentId : null;
       }
     }
   }
   expect(drawn.size).toBe(9);
+});
+
+it('starts whoever was away or is new level with the others, and makes up for nothing later', () => {
+  const { db, studentIds } = room;
+  const [ana, benny, chloe, dev] = studentIds;
+  const call = (date: string, ...children: string[]) => {
+    const { id } = open(date);
+    for (const child of children) record(id, child);
+  };
+  const inTheHat = (date: string) => drawNext(db, open(date).id).weights;
+  addColdCallFree(db, { studentId: chloe, from: '2026-10-01', until: '2026-10-30' });
+  for (const day of ['05', '12', '19', '26']) call(`2026-10-${day}`, ana, benny, dev);
+  join('Eli', '2026-11-02');
+  expect(inTheHat('2026-11-02')).toEqual([1, 1, 1, 1, 1]);
+  call('2026-11-02', chloe);
+  expect(inTheHat('2026-11-03')).toEqual([1, 1, 0, 1, 1]);
+  call('2026-11-03', ...studentIds.filter((id) => id !== chloe));
+  // What the others did before Chloe was back is forgotten for all of them on the same days.
+  for (const date of ['2026-11-12', '2026-11-20', '2026-12-01'])
+    expect(inTheHat(date)).toEqual([0, 0, 0, 0, 1]);
 });
 
 it('gives everybody in the lowest tier the same chance', () => {
@@ -76,15 +102,30 @@ it('gives everybody in the lowest tier the same chance', () => {
   for (const count of times.values()) expect(Math.abs(count - 1000)).toBeLessThan(120);
 });
 
-it('forgets a pick after 30 days, and never counts a skip', () => {
+it('forgets a pick after 30 days', () => {
   const { db, studentIds } = room;
-  const [ana, benny, chloe, dev] = studentIds;
+  const [ana, benny, , dev] = studentIds;
   record(open('2026-09-30').id, ana);
   record(open('2026-10-01').id, benny);
   record(open('2026-11-01').id, dev);
-  const { id } = open('2026-10-31');
+  expect(drawNext(db, open('2026-10-31').id)).toMatchObject({ weights: [1, 0, 1, 1], eligible: studentIds });
+});
+
+it('counts no skip, and draws somebody else after one, if there is anybody', () => {
+  const { db, studentIds } = room;
+  const [ana, benny, chloe, dev] = studentIds;
+  const { id } = open(TUESDAY);
+  for (const child of [ana, benny, dev]) record(id, child);
   record(id, chloe, 'skipped');
-  expect(drawNext(db, id)).toMatchObject({ weights: [1, 0, 1, 1], eligible: studentIds });
+  expect(drawNext(db, id).weights).toEqual([1, 1, 0, 1]);
+  record(id, ana, 'skipped');
+  expect(drawNext(db, id).weights).toEqual([0, 0, 1, 0]);
+
+  const nextDay = addDays(TUESDAY, 1);
+  for (const child of [ana, benny, dev]) markAbsent(child, nextDay);
+  const alone = open(nextDay).id;
+  record(alone, chloe, 'skipped');
+  expect(drawNext(db, alone).studentId).toBe(chloe);
 });
 
 it('asks about pull-outs for a moment only: the given one, or now', () => {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { PickOutcome } from '#shared/groups/kinds';
 import type { PickDraw, PickerSessionRecord, PickerSessionSummary, PickRecord } from '#shared/groups/replies';
-import { addDays, nowIso, nowTime, todayIso } from '#shared/time';
+import { nowIso, nowTime, todayIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertClassYearOpen, assertYearOpen } from '../db/year';
 import { outNowIdsFor } from '../pullout';
@@ -10,10 +10,9 @@ import { type ColdCallFreeRange, coldCallFreeRanges, isColdCallFree } from './co
 import { GroupsError } from './error';
 import { type RandomSource, systemRandom, weightedPick } from './random';
 import { enrolledOn, presentOn } from './roster';
+import { recentPickCounts } from './turns';
 
 /** Names from a hat: whoever was called least in the last weeks comes next, and chance decides among them. */
-
-export const PICK_LOOKBACK_DAYS = 30;
 
 interface Class {
   enrolled: string[];
@@ -91,27 +90,6 @@ function requireSession(db: Db, sessionId: string): PickerSessionRecord {
   return session;
 }
 
-type PickedOrSkipped = Pick<PickRecord, 'studentId' | 'outcome'>;
-
-/** How often each child was picked. Skips never count. */
-export function countPicks(outcomes: readonly PickedOrSkipped[]): Map<string, number> {
-  const counts = new Map<string, number>();
-  for (const { studentId, outcome } of outcomes)
-    if (outcome === 'picked') counts.set(studentId, (counts.get(studentId) ?? 0) + 1);
-  return counts;
-}
-
-/** In this class, both days included. */
-function recentPickCounts(db: Db, sectionId: string, from: string, to: string): Map<string, number> {
-  const outcomes = sql<PickedOrSkipped>(
-    db,
-    `SELECT student_id AS studentId, outcome
-     FROM picker_session JOIN picker_pick ON session_id = picker_session.id
-     WHERE section_id = ? AND session_date BETWEEN ? AND ?`,
-  ).all(sectionId, from, to);
-  return countPicks(outcomes);
-}
-
 /** 1 for those who were picked least, 0 for everybody else. */
 export function pickWeights(eligible: string[], recentPicks: ReadonlyMap<string, number>): number[] {
   const counts = eligible.map((id) => recentPicks.get(id) ?? 0);
@@ -131,9 +109,12 @@ export function pickOne(
 
 /** Draws a name and records nothing: that is for the teacher, once the child has answered or not. */
 export function drawNext(db: Db, sessionId: string, rng: RandomSource = systemRandom): PickDraw {
-  const { sectionId, date, participants: eligible } = requireSession(db, sessionId);
-  const picks = recentPickCounts(db, sectionId, addDays(date, -PICK_LOOKBACK_DAYS), date);
-  return { ...pickOne(eligible, picks, rng), eligible };
+  const { sectionId, date, participants: eligible, picks } = requireSession(db, sessionId);
+  const counts = recentPickCounts(db, sectionId, date);
+  // One who was not ready just now comes after everybody else.
+  const last = picks.at(-1);
+  if (last?.outcome === 'skipped') counts.set(last.studentId, Number.POSITIVE_INFINITY);
+  return { ...pickOne(eligible, counts, rng), eligible };
 }
 
 interface Outcome {

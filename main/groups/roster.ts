@@ -9,19 +9,20 @@ import { coldCallFreeRanges, isColdCallFree } from './cold-call';
 export const enrolledOn = (db: Db, sectionId: string, date: string): string[] =>
   classListOn(db, sectionId, date).map(({ id }) => id);
 
-/** Whoever is not marked absent in this class: groups are made before the register is taken. */
+/** Whoever is not marked absent: groups are made before the register is taken. */
 export function presentOn(db: Db, sectionId: string, date: string): string[] {
   const absent = absentOn(db, sectionId, date);
   return enrolledOn(db, sectionId, date).filter((id) => !absent.has(id));
 }
 
+/** A child has one attendance day, whichever class of the year marked it. */
 const absentOn = (db: Db, sectionId: string, date: string): ReadonlySet<string> =>
   new Set(
     sql<{ id: string }>(
       db,
       `SELECT COALESCE(canonical_id, student_id) AS id
        FROM attendance_day LEFT JOIN student_alias ON alias_id = student_id
-       WHERE section_id = ? AND day_date = ? AND status = 'absent'`,
+       WHERE year_id = (SELECT year_id FROM section WHERE id = ?) AND day_date = ? AND status = 'absent'`,
     )
       .all(sectionId, date)
       .map(({ id }) => id),

@@ -1,7 +1,7 @@
 import type { Handlers } from '#shared/ipc/contract';
 import type { SeatingReplies } from '#shared/seating/replies';
 import { requireDb } from '../state';
-import { applyChart, chartOn, createChart, draftsOn, listCharts, seatHistoryFor } from './charts';
+import { applyChart, chartOn, draftsOn, listCharts, seatHistoryFor } from './charts';
 import { Unsatisfiable } from './error';
 import {
   addItem,
@@ -18,7 +18,15 @@ import {
 } from './layouts';
 import { listNeeds, removeNeed, setNeed } from './needs';
 import { acknowledgeOverride, clearOverride, listOverrides } from './overrides';
-import { assignSeat, autoArrange, setPinned, unassignSeat, withViolations } from './placing';
+import {
+  assignSeat,
+  autoArrange,
+  beginArranged,
+  beginChart,
+  setPinned,
+  unassignSeat,
+  withViolations,
+} from './placing';
 
 export const seatingChannels = {
   'seating:layouts': ({ sectionId }) => ({ layouts: listLayouts(requireDb(), sectionId) }),
@@ -61,7 +69,7 @@ export const seatingChannels = {
     return { ok: true };
   },
 
-  'seating:create-chart': (chart) => ({ chart: createChart(requireDb(), chart) }),
+  'seating:create-chart': (chart) => ({ chart: beginChart(requireDb(), chart) }),
   'seating:chart': ({ chartId }) => withViolations(requireDb(), chartId),
   'seating:chart-on': ({ sectionId, date }) => ({
     chart: chartOn(requireDb(), sectionId, date),
@@ -72,9 +80,11 @@ export const seatingChannels = {
   'seating:seat-history': ({ sectionId, studentId }) => ({
     history: seatHistoryFor(requireDb(), sectionId, studentId),
   }),
-  'seating:auto': (arrangement) => {
+  'seating:auto': ({ begin, chartId = '', ...how }) => {
+    const db = requireDb();
     try {
-      return { ok: true, ...autoArrange(requireDb(), arrangement), clashes: [] };
+      const arranged = begin ? beginArranged(db, begin, how) : autoArrange(db, { chartId, ...how });
+      return { ok: true, ...arranged, clashes: [] };
     } catch (refusal) {
       if (refusal instanceof Unsatisfiable) return { ok: false, clashes: refusal.clashes };
       throw refusal;

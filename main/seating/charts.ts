@@ -43,12 +43,17 @@ export function requireChart(db: Db, chartId: string): ChartRecord {
 
 const HOLDS =
   'section_id = :sectionId AND from_date <= :date AND (until_date IS NULL OR until_date >= :date)';
+const SOMEBODY_SITS = 'EXISTS (SELECT 1 FROM seat_assignment WHERE chart_id = seating_chart.id)';
 
-/** How the class sits on a date. A draft for that day counts, too: it may be what the substitute is handed. */
+/**
+ * How the class sits on a date. A draft for that day counts, too: it may be what the substitute is handed. While nobody
+ * sits on it, it takes no other chart's place.
+ */
 export function chartOn(db: Db, sectionId: string, date: string): ChartRecord | null {
   const chart = sql<ChartRow>(
     db,
-    `${CHART} WHERE ${HOLDS} ORDER BY from_date DESC, applied_at DESC, rowid DESC LIMIT 1`,
+    `${CHART} WHERE ${HOLDS}
+     ORDER BY applied_at IS NULL AND NOT ${SOMEBODY_SITS}, from_date DESC, applied_at DESC, rowid DESC LIMIT 1`,
   ).get({ sectionId, date });
   return withAssignments(db, chart);
 }
@@ -57,12 +62,13 @@ export function chartOn(db: Db, sectionId: string, date: string): ChartRecord | 
 export function draftsOn(db: Db, sectionId: string, date: string): ChartDraft[] {
   return sql<ChartDraft>(
     db,
-    `SELECT id, layout_id AS layoutId FROM seating_chart WHERE ${HOLDS} AND applied_at IS NULL
+    `SELECT id, layout_id AS layoutId FROM seating_chart
+     WHERE ${HOLDS} AND applied_at IS NULL AND ${SOMEBODY_SITS}
      ORDER BY from_date DESC, rowid DESC`,
   ).all({ sectionId, date });
 }
 
-interface NewChart {
+export interface NewChart {
   yearId: string;
   sectionId: string;
   layoutId: string;

@@ -2,10 +2,11 @@ import type { NeedKind } from '#shared/seating/kinds';
 import type { SeatingClash, SeatingRule } from '#shared/seating/replies';
 import { clusterFor, type RandomSource } from '../groups';
 import { asRules, keyOf, type NameOf, needSatisfied, ruleLabel } from './rules';
-import { arrangeSeats, type SeatingRequest } from './solver';
+import { arrangeSeats, rulesInForce, type SeatingRequest } from './solver';
 
 /** Why a class could not be seated, in words that say what to change. There is always an answer. */
-export function diagnose(request: SeatingRequest, rng: RandomSource, nameOf: NameOf): SeatingClash[] {
+export function diagnose(asked: SeatingRequest, rng: RandomSource, nameOf: NameOf): SeatingClash[] {
+  const request = { ...asked, ...rulesInForce(asked) };
   const plain = [...tooFewSeats(request), ...groupsTooBig(request), ...contradictions(request, nameOf)];
   return plain.length > 0 ? plain : [withoutOneRule(request, rng, nameOf)];
 }

@@ -49,7 +49,8 @@ it('counts only rows with seats for the front third', () => {
 });
 
 it('knows aisles, doors and neighbours', () => {
-  const items = [item('table', 1, 5, 4), item('desk', 5, 5), item('desk', 6, 6), item('door', 0, 8, 3)];
+  const onOneSquare = [item('desk', 6, 6), { ...item('desk', 6, 6), id: 'pushed under it' }];
+  const items = [item('table', 1, 5, 4), item('desk', 5, 5), ...onOneSquare, item('door', 0, 8, 3)];
   const seats = items.flatMap((each) =>
     seatsForItem(each).map(({ seatIndex, col, row }) => ({
       id: `${each.id}.${seatIndex}`,
@@ -67,6 +68,7 @@ it('knows aisles, doors and neighbours', () => {
     ['table1.2', false, false, 3],
     ['table1.3', false, false, 4],
     ['desk5.0', true, false, 1],
-    ['desk6.0', true, false, 0],
+    ['desk6.0', true, false, 1],
+    ['pushed under it.0', true, false, 1],
   ]);
 });

@@ -52,8 +52,9 @@ export function seatFacts(layout: RoomLayout): Map<string, SeatFact> {
   return new Map(
     seats.map((seat) => {
       const { id, itemId, col, row } = seat;
+      // Two desks can share a square.
       const isBeside = (other: Cell & { itemId: string }) =>
-        other !== seat && (other.itemId === itemId || walkingDistance(other, seat) === 1);
+        other !== seat && (other.itemId === itemId || walkingDistance(other, seat) <= 1);
       return [
         id,
         {

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import type { Arranged, ChartWithViolations } from '#shared/seating/replies';
+import type { Arranged, ChartRecord, ChartWithViolations } from '#shared/seating/replies';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertClassYearOpen } from '../db/year';
 import { constraintsFor, type RandomSource, systemRandom } from '../groups';
 import { classListOn, goesByNames, resolveCanonical } from '../roster';
-import { requireChart } from './charts';
+import { createChart, type NewChart, requireChart } from './charts';
 import { diagnose } from './diagnosis';
 import { SeatingStoreError, Unsatisfiable } from './error';
 import { seatFactsFor } from './layouts';
@@ -37,6 +37,25 @@ export function withViolations(db: Db, chartId: string): ChartWithViolations {
   return { chart, violations: violations.filter(({ rule }) => !kept.has(keyOf(rule))) };
 }
 
+interface BegunChart extends NewChart {
+  /** Everybody who is still in the class sits as on this chart of the same room. */
+  seatedAs?: string;
+}
+
+export function beginChart(db: Db, { seatedAs, ...chart }: BegunChart): ChartRecord {
+  return inTransaction(db, () => {
+    const { id: chartId, sectionId, layoutId, fromDate } = createChart(db, chart);
+    if (seatedAs) {
+      const earlier = requireChart(db, seatedAs);
+      if (earlier.layoutId !== layoutId) throw elsewhere();
+      const inClass = new Set(classListOn(db, sectionId, fromDate).map(({ id }) => id));
+      for (const { pinned, ...place } of earlier.assignments)
+        if (inClass.has(place.studentId)) seat(db, { chartId, ...place }, pinned);
+    }
+    return requireChart(db, chartId);
+  });
+}
+
 interface Arrangement {
   chartId: string;
   /** Whose class list is seated; the first day of the chart when absent. */
@@ -57,15 +76,9 @@ export function autoArrange(
   );
   const pinned = keepPinned ? pins : new Map<string, string>();
   const studentIds = classListOn(db, sectionId, date ?? fromDate).map(({ id }) => id);
-
-  // The rules outlive a child's time in the class. A seat kept free for one who has left would be none for the others.
-  const isHere = (studentId: string) => studentIds.includes(studentId) || pinned.has(studentId);
-  const { pairs, needs } = rulesOf(db, sectionId);
   const request = {
-    ...{ studentIds, pinned },
+    ...{ studentIds, pinned, ...rulesOf(db, sectionId) },
     seats: [...seatFactsFor(db, layoutId).values()],
-    pairs: pairs.filter(({ a, b }) => isHere(a) && isHere(b)),
-    needs: needs.filter(({ studentId }) => isHere(studentId)),
   };
   const { ok, seating, unseated } = arrangeSeats(request, rng);
   if (!ok) {
@@ -79,6 +92,10 @@ export function autoArrange(
   });
   return { chart: requireChart(db, chartId), unseated };
 }
+
+/** Where the rules cannot be met, nothing was begun, either. */
+export const beginArranged = (db: Db, chart: BegunChart, how: Omit<Arrangement, 'chartId'>): Arranged =>
+  inTransaction(db, () => autoArrange(db, { ...how, chartId: beginChart(db, chart).id }));
 
 interface Place {
   chartId: string;
@@ -94,12 +111,13 @@ function seat(db: Db, place: Place, pinned = false): void {
   ).run({ ...place, id: randomUUID(), pinned: Number(pinned), now: nowIso() });
 }
 
+const elsewhere = () => new SeatingStoreError('That seat is not in the room of this chart.');
+
 /** Whoever sits there goes to the seat that the child leaves, if there is one. */
 export function assignSeat(db: Db, { chartId, seatId, ...given }: Place): ChartWithViolations {
   const { sectionId, layoutId, assignments } = requireChart(db, chartId);
   assertClassYearOpen(db, sectionId);
-  if (!sql(db, 'SELECT 1 FROM seat WHERE id = ? AND layout_id = ?').get(seatId, layoutId))
-    throw new SeatingStoreError('That seat is not in the room of this chart.');
+  if (!sql(db, 'SELECT 1 FROM seat WHERE id = ? AND layout_id = ?').get(seatId, layoutId)) throw elsewhere();
   const studentId = resolveCanonical(db, given.studentId);
   const occupant = assignments.find((each) => each.seatId === seatId && each.studentId !== studentId);
   const former = assignments.find((each) => each.studentId === studentId);

@@ -5,7 +5,7 @@ import { type Classroom, classroom, testDatabase } from '../db/testing';
 import { closeYear } from '../db/year';
 import { addConstraint } from '../groups/constraints';
 import { mergeStudents } from '../roster/merge';
-import { applyChart, chartOn, createChart, listCharts, readChart, seatHistoryFor } from './charts';
+import { applyChart, chartOn, createChart, draftsOn, listCharts, readChart, seatHistoryFor } from './charts';
 import {
   addItem,
   createLayout,
@@ -20,7 +20,15 @@ import {
 } from './layouts';
 import { listNeeds, setNeed } from './needs';
 import { acknowledgeOverride, clearOverride, listOverrides } from './overrides';
-import { assignSeat, autoArrange, setPinned, unassignSeat, withViolations } from './placing';
+import {
+  assignSeat,
+  autoArrange,
+  beginArranged,
+  beginChart,
+  setPinned,
+  unassignSeat,
+  withViolations,
+} from './placing';
 
 let db: Db;
 let room: Classroom;
@@ -157,9 +165,26 @@ describe('the charts of a class', () => {
     ]);
     expect([on('2026-10-10'), on('2026-10-05'), on('2026-09-19')]).toEqual([between, first, undefined]);
 
+    // Only begun, a chart takes nobody off their seat.
     const draft = chartFrom('2026-11-02');
+    expect(on('2026-11-09')).toBe(sameDay);
+    seat(draft, ana, 0);
     expect([on('2026-11-01'), on('2026-11-09')]).toEqual([sameDay, draft]);
     expect(listCharts(db, room.sectionId, 3).map(({ id }) => id)).toEqual([sameDay, second, between]);
+  });
+
+  it('begin as the class sat in that room before, without those who have left', () => {
+    const seatedAs = chartFrom('2026-10-05');
+    for (const [place, child] of [ana, benny, chloe].entries()) seat(seatedAs, child, place);
+    setPinned(db, seatedAs, chloe, true);
+    db.prepare('UPDATE enrollment SET leave_date = ? WHERE student_id = ?').run('2026-10-09', ana);
+    const begin = (on: string) => beginChart(db, { ...room, layoutId: on, date: '2026-10-12', seatedAs });
+    const next = begin(layoutId);
+    expect(next).toMatchObject({ fromDate: '2026-10-12', appliedAt: null });
+    expect(seated(next.id)).toEqual(['—', 'Benny', 'Chloe*', '—', '—']);
+    const other = createLayout(db, { ...room, name: 'Rows' }).id;
+    expect(() => begin(other)).toThrow('That seat is not in the room of this chart.');
+    expect(draftsOn(db, room.sectionId, '2026-10-12').map(({ id }) => id)).toEqual([next.id, seatedAs]);
   });
 
   it('remember where a child sat', () => {
@@ -269,6 +294,9 @@ describe('arranging', () => {
       expect.objectContaining({ clashes: [expect.objectContaining(clash)] }),
     );
     expect(readChart(db, chartId)).toEqual(before);
+    const begun = { ...room, layoutId: on, date: '2026-10-06', seatedAs: chartId };
+    expect(() => beginArranged(db, begun, {})).toThrow('2 students need seats near the front');
+    expect(chartOn(db, room.sectionId, '2026-10-06')).toEqual(before);
   });
 });
 

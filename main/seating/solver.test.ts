@@ -28,12 +28,12 @@ function canBeSeated(small: SeatingRequest, seated: [string, string][] = []): bo
 }
 
 describe('seating a class', () => {
-  it('finds a way exactly when there is one', () => {
+  it('finds a way exactly when there is one, whatever is asked for those who get no seat', () => {
     const counts = { found: 0, none: 0 };
     for (let turn = 0; turn < 250; turn += 1) {
       const random = randomFrom(`small room ${turn}`);
       const seats = random.pick([roomOfTables(3, 1, 2), roomOfTables(2, 1, 3), roomOfTables(1, 1, 6)]);
-      const studentIds = ['a', 'b', 'c', 'd', 'e', 'f'].slice(0, random.whole(4, 6));
+      const studentIds = ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h'].slice(0, random.whole(4, 8));
       const some = (count: number) => Array.from({ length: random.whole(1, count) });
       const small = request({
         ...{ studentIds, seats },
@@ -44,7 +44,8 @@ describe('seating a class', () => {
         needs: some(4).map(() => ({ studentId: random.pick(studentIds), kind: random.pick(NEED_KINDS) })),
       });
       const { ok, seating } = arrangeSeats(small, random.next);
-      expect(ok, JSON.stringify(small)).toBe(canBeSeated(small));
+      const seated = studentIds.slice(0, seats.length);
+      expect(ok, JSON.stringify(small)).toBe(canBeSeated({ ...small, studentIds: seated }));
       expect(ok ? broken(seating, small) : []).toEqual([]);
       counts[ok ? 'found' : 'none'] += 1;
     }

@@ -27,20 +27,31 @@ export const NODE_BUDGET = 200_000;
 const STARTS = 40;
 
 export function arrangeSeats(request: SeatingRequest, rng: RandomSource): Seating {
-  const { studentIds, seats, pinned = new Map<string, string>() } = request;
-  const seatIds = seats.map(({ id }) => id);
-  const held = new Map([...pinned].filter(([, seatId]) => seatIds.includes(seatId)));
-  const waiting = studentIds.filter((id) => !held.has(id));
-  const toPlace = waiting.slice(0, seats.length - held.size);
-  const unseated = waiting.slice(toPlace.length);
-
-  const childIds = [...held.keys(), ...toPlace];
+  const seatIds = request.seats.map(({ id }) => id);
+  const { held, childIds, unseated } = whoSits(request);
   const heldSeats = [...held.values()].map((seatId) => seatIds.indexOf(seatId));
   const places = search(inNumbers(request, childIds), heldSeats, rng);
   return {
     ok: places !== null,
     seating: new Map(places?.map((seat, child) => [childIds[child] as string, seatIds[seat] as string])),
     unseated,
+  };
+}
+
+/** Those who are held come first. */
+function whoSits({ studentIds, seats, pinned = new Map() }: SeatingRequest) {
+  const held = new Map([...pinned].filter(([, seatId]) => seats.some(({ id }) => id === seatId)));
+  const waiting = studentIds.filter((id) => !held.has(id));
+  const toPlace = waiting.slice(0, seats.length - held.size);
+  return { held, childIds: [...held.keys(), ...toPlace], unseated: waiting.slice(toPlace.length) };
+}
+
+/** The rules that count: about one who has left the class, or for whom there is no seat, none does. */
+export function rulesInForce(request: SeatingRequest): Rules {
+  const seated = new Set(whoSits(request).childIds);
+  return {
+    pairs: request.pairs.filter(({ a, b }) => seated.has(a) && seated.has(b)),
+    needs: request.needs.filter(({ studentId }) => seated.has(studentId)),
   };
 }
 
@@ -54,32 +65,28 @@ interface Puzzle {
     togetherWith: number[];
     /** By seat: whether it meets all that this child needs. */
     suits: boolean[];
-    /** One who must sit with them has no seat in this room, but is to find one free. */
-    awaited: boolean;
     weight: number;
   }[];
 }
 
-function inNumbers({ seats, pairs, needs }: SeatingRequest, childIds: string[]): Puzzle {
+function inNumbers(request: SeatingRequest, childIds: string[]): Puzzle {
+  const { seats } = request;
+  const { pairs, needs } = rulesInForce(request);
   const partnersOf = (child: string, kind: ConstraintKind) => {
     const own = pairs.filter((pair) => pair.kind === kind && (pair.a === child || pair.b === child));
-    return [...new Set(own.map(({ a, b }) => (a === child ? b : a)))];
+    return [...new Set(own.map(({ a, b }) => childIds.indexOf(a === child ? b : a)))];
   };
   const seatIds = seats.map(({ id }) => id);
   return {
     neighbours: seats.map((seat) => seat.neighbours.map((id) => seatIds.indexOf(id))),
     rules: childIds.map((child) => {
-      const apart = partnersOf(child, 'keep-apart');
-      const together = partnersOf(child, 'keep-together');
+      const apartFrom = partnersOf(child, 'keep-apart');
+      const togetherWith = partnersOf(child, 'keep-together');
       const own = needs.filter(({ studentId }) => studentId === child);
-      const present = (partners: string[]) =>
-        partners.map((partner) => childIds.indexOf(partner)).filter((partner) => partner >= 0);
       return {
-        apartFrom: present(apart),
-        togetherWith: present(together),
+        ...{ apartFrom, togetherWith },
         suits: seats.map((seat) => own.every(({ kind }) => needSatisfied(kind, seat))),
-        awaited: present(together).length < together.length,
-        weight: 2 * own.length + apart.length + together.length,
+        weight: 2 * own.length + apartFrom.length + togetherWith.length,
       };
     }),
   };
@@ -120,7 +127,7 @@ function search({ neighbours, rules }: Puzzle, held: number[], rng: RandomSource
     const tooClose = besideAny(own.apartFrom);
     const partners = own.togetherWith.filter((partner) => seatOf[partner] !== NOWHERE);
     const close = besideAny(partners);
-    const someToCome = own.awaited || partners.length < own.togetherWith.length;
+    const someToCome = partners.length < own.togetherWith.length;
 
     const open = shuffle(
       free.filter((seat) => !isTaken[seat]),

@@ -8,4 +8,5 @@ it('moves one child, and leaves nobody in two groups', () => {
   }));
   expect(afterMove({ groups }, 'd', 1)).toEqual([['a', 'b'], ['c', 'd'], []]);
   expect(afterMove({ groups }, 'a', 2)).toEqual([['b'], ['c'], ['d', 'a']]);
+  expect(afterMove({ groups }, 'a', null)).toEqual([['b'], ['c'], ['d']]);
 });

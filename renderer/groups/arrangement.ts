@@ -3,8 +3,15 @@ import type { GroupSet, PairConstraint } from '#shared/groups/replies';
 import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 
-/** Who is in which group once one child has gone to the group at this place. */
-export function afterMove({ groups }: Pick<GroupSet, 'groups'>, studentId: string, to: number): string[][] {
+/** The place of a group, or of those who are in none. */
+export type GroupPlace = number | null;
+
+/** Who is in which group once one child has gone to this place. */
+export function afterMove(
+  { groups }: Pick<GroupSet, 'groups'>,
+  studentId: string,
+  to: GroupPlace,
+): string[][] {
   // Two records that became one child can have left that child in two groups. The first one counts.
   const placed = new Set([studentId]);
   return groups.map(({ members }, place) => {
@@ -35,7 +42,7 @@ export function useArrangement() {
   }, []);
 
   const move = useCallback(
-    (studentId: string, to: number): Promise<void> => {
+    (studentId: string, to: GroupPlace): Promise<void> => {
       const movedIn = latest.current?.id;
       const moved = moves.current.then(async () => {
         const now = latest.current;

@@ -7,7 +7,7 @@ import { invokeMain } from '../common/client';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { Projected } from '../common/projector-overlay';
-import { widestWord } from '../common/room';
+import { fitting } from '../common/room';
 import type { ClassInView } from './view';
 
 export type PickerSession = Reply<'picker:start'>['session'];
@@ -77,7 +77,7 @@ export function FairPicker({ session, onSession, refused, nameOf, onClose }: Fai
       {refused && <Notice kind="error">{refused}</Notice>}
       <p
         className={drawn ? 'drawn' : 'drawn nobody'}
-        style={drawn ? widestWord(name(drawn)) : undefined}
+        style={drawn ? fitting(name(drawn)) : undefined}
         role="status"
       >
         {drawn ? name(drawn) : 'Press space to draw'}

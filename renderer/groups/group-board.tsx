@@ -1,22 +1,37 @@
-import type { GroupSet } from '#shared/groups/replies';
+import type { GroupSet, GroupsRosterEntry } from '#shared/groups/replies';
 import { ReasonedButton, RefusalHint } from '../common/buttons';
 import { useMoving } from '../common/moving';
+import type { GroupPlace } from './arrangement';
+
+type Member = Pick<GroupsRosterEntry, 'id' | 'goesBy'>;
 
 interface GroupBoardProps {
   set: GroupSet;
-  nameOf: (member: { id: string; goesBy: string }) => string;
-  onMove: (studentId: string, to: number) => void;
+  /** The class today: who came late or is new is in no group yet. */
+  roster: GroupsRosterEntry[];
+  nameOf: (member: Member) => string;
+  onMove: (studentId: string, to: GroupPlace) => void;
   /** Why the last move was refused. */
   refused: string | null;
 }
 
-/** The groups side by side. Names go from one to another, by pointer and by keyboard. */
-export function GroupBoard({ set, nameOf, onMove, refused }: GroupBoardProps) {
-  const moving = useMoving(
-    onMove,
+/** The groups side by side, and beside them whoever is in none. Names go from one to another, by pointer and by key. */
+export function GroupBoard({ set, roster, nameOf, onMove, refused }: GroupBoardProps) {
+  const grouped = set.groups.flatMap(({ members }) => members);
+  const isGrouped = (studentId: string) => grouped.some(({ id }) => id === studentId);
+  const others = roster.filter(({ id }) => !isGrouped(id));
+  const absent = new Set(others.filter(({ present }) => !present).map(({ id }) => id));
+  const moving = useMoving<GroupPlace>(
+    (studentId, to) => {
+      if (to !== null || isGrouped(studentId)) onMove(studentId, to);
+    },
     set.groups.map((_, place) => place),
   );
-  const held = set.groups.flatMap(({ members }) => members).find(({ id }) => id === moving.held);
+  const held = [...grouped, ...others].find(({ id }) => id === moving.held);
+  const places: { place: GroupPlace; label: string; members: Member[]; nobody: string }[] = [
+    ...set.groups.map(({ label, members }, place) => ({ place, label, members, nobody: 'empty' })),
+    { place: null, label: 'In no group', members: others, nobody: 'Everyone is in a group.' },
+  ];
   return (
     <>
       <p className="hint moving">
@@ -30,8 +45,8 @@ export function GroupBoard({ set, nameOf, onMove, refused }: GroupBoardProps) {
       </p>
       <RefusalHint sentence={refused} />
       <div className="dealt">
-        {set.groups.map(({ label, members }, place) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a group is its number, and gets a new id with every move
+        {places.map(({ place, label, members, nobody }) => (
+          // A group is its number, and gets a new id with every move.
           <section className="card" key={place} aria-label={label} {...moving.place(place)}>
             <header className="card-head">
               <ReasonedButton
@@ -41,7 +56,7 @@ export function GroupBoard({ set, nameOf, onMove, refused }: GroupBoardProps) {
                 title={held && `Move ${nameOf(held)} here`}
                 onClick={() => moving.putDown(place)}
               >
-                {`${place + 1}. ${label}`}
+                {place === null ? label : `${place + 1}. ${label}`}
               </ReasonedButton>
               <span className="hint">{members.length}</span>
             </header>
@@ -49,9 +64,10 @@ export function GroupBoard({ set, nameOf, onMove, refused }: GroupBoardProps) {
               {members.map((member) => (
                 <button type="button" className="chip" key={member.id} {...moving.thing(member.id)}>
                   {nameOf(member)}
+                  {absent.has(member.id) && <small> · absent</small>}
                 </button>
               ))}
-              {members.length === 0 && <span className="hint">empty</span>}
+              {members.length === 0 && <span className="hint">{nobody}</span>}
             </div>
           </section>
         ))}

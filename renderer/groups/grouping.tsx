@@ -121,13 +121,14 @@ export function Grouping({ yearId, sectionId, date, roster, nameOf, request, ref
         <Notice kind="warn">
           <b>Could not keep everyone apart.</b>{' '}
           {together.map(({ a, b }) => `${nameOf(a) ?? '—'} and ${nameOf(b) ?? '—'}`).join(' · ')}. The groups
-          below are usable, but those pairs are together — you may want fewer, larger groups.
+          below are usable, but those pairs are together — you may want more, smaller groups.
         </Notice>
       )}
       {set && (
         <GroupBoard
           key={set.id}
           set={set}
+          roster={roster}
           nameOf={memberName}
           onMove={(studentId, to) => void press('move', () => move(studentId, to))}
           refused={answerFor('move')}

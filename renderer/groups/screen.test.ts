@@ -103,6 +103,36 @@ test('deals groups, and two quick moves both stand', async () => {
   await group(1).waitFor();
 });
 
+test('takes a child who comes late into a group, and out again', async () => {
+  const { db, yearId, sectionId, studentIds, page, button, press, field, focused, keys } = await openGroups();
+  const late = studentIds[3];
+  insertRow(db, 'attendance_day', {
+    ...{ student_id: late, day_date: TUESDAY, year_id: yearId, section_id: sectionId },
+    ...{ status: 'absent', absence_reason: 'illness', absence_excused: 1 },
+  });
+  // The class is read again.
+  await press('Seating');
+  await press('Groups');
+  await field('Per group').fill('3');
+  await press('Generate');
+  const region = (name: string) => page.getByRole('region', { name });
+  const inFirstGroup = () => {
+    const [set] = listGroupSets(db, sectionId);
+    return readGroupSet(db, set?.id ?? '')?.groups[0]?.members.some(({ id }) => id === late);
+  };
+  await region('In no group').getByText('Dev · absent').dragTo(region('Group 1'));
+  await region('In no group').getByText('Everyone is in a group.').waitFor();
+  expect(inFirstGroup()).toBe(true);
+  await button('Dev').press('Enter');
+  await press('In no group');
+  await region('In no group').getByText('Dev').waitFor();
+  expect(inFirstGroup()).toBe(false);
+  await region('In no group').getByText('Dev').press('Enter');
+  await keys('1');
+  await expect.poll(inFirstGroup).toBe(true);
+  await expect.poll(focused).toBe('Dev');
+});
+
 test('calls on a child, and tells the room nothing about who is not called on', async () => {
   const { db, yearId, sectionId, studentIds, page, answers, press, openTab, sees, keys } = await openGroups();
   const [ana, benny, chloe] = studentIds;
@@ -141,7 +171,8 @@ test('calls on a child, and tells the room nothing about who is not called on', 
     return read(payload);
   };
   await keys('Space');
-  await picker.getByText(second, { exact: true }).waitFor();
+  // After a skip comes somebody else.
+  await picker.getByRole('status').getByText(first).waitFor();
   await keys('s');
   await expect.poll(() => answer).toBeDefined();
   await keys('Escape');

@@ -3,41 +3,43 @@ import { IPC } from '#shared/ipc/channels';
 import type { SeatAssignment, SeatingClash, SeatingRule } from '#shared/seating/replies';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
-import { DocumentExit } from '../common/document-exit';
 import { focusById } from '../common/focus';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { ProjectorOverlay } from '../common/projector-overlay';
 import { BrokenRules, KeptRules } from './broken-rules';
+import { ChartPaper } from './chart-paper';
 import { ChartRoom } from './chart-room';
 import type { Move } from './moves';
+import type { ShownChart } from './shown-chart';
 import { seatAs, useChart } from './use-chart';
 import type { RoomProps, StartChart } from './view';
 
 interface ChartEditorProps extends RoomProps {
-  chartId: string;
+  shown: ShownChart;
   start: StartChart;
 }
 
 /** Who sits where from a day on. */
-export function ChartEditor({ chartId, start, ...room }: ChartEditorProps) {
+export function ChartEditor({ shown, start, ...room }: ChartEditorProps) {
   const { date, roster, layout, nameOf } = room;
-  const { chart: shown, error, read, move } = useChart(chartId);
+  const { written } = shown;
+  const { chart: answer, error, read, move } = useChart(shown, room);
   const { press, answerFor, busy, outcome } = usePress();
   const [clashes, setClashes] = useState<SeatingClash[]>([]);
   // Who sat where before each arrangement, the last one first.
   const [before, setBefore] = useState<SeatAssignment[][]>([]);
   const [onTheWall, setOnTheWall] = useState(false);
-  if (!shown) return error && <Notice kind="error">{error}</Notice>;
+  if (!answer) return error && <Notice kind="error">{error}</Notice>;
 
-  const { chart, violations, kept } = shown;
+  const { chart, violations, kept } = answer;
   const { assignments, fromDate } = chart;
   const makeMove = (made: Move) => void press('seat', () => move(made));
 
   const arrange = (button: string, keepPinned: boolean) =>
     press(button, async () => {
       setClashes([]);
-      const reply = await invokeMain(IPC.seatingAuto, { chartId, date, keepPinned });
+      const reply = await shown.arrange({ date, keepPinned });
       if (!reply.ok) {
         setClashes(reply.clashes);
         return undefined;
@@ -53,7 +55,7 @@ export function ChartEditor({ chartId, start, ...room }: ChartEditorProps) {
   const putBack = () =>
     press('back', async () => {
       const [seats = [], ...earlier] = before;
-      await seatAs(chart, seats);
+      await seatAs(await written(), assignments, seats);
       await read();
       // The link goes with the last of them.
       if (earlier.length === 0) focusById('auto-arrange');
@@ -62,7 +64,7 @@ export function ChartEditor({ chartId, start, ...room }: ChartEditorProps) {
     });
   const apply = () =>
     press('apply', async () => {
-      await invokeMain(IPC.seatingApplyChart, { chartId, date: fromDate });
+      await invokeMain(IPC.seatingApplyChart, { chartId: await written(), date: fromDate });
       await read();
       return `Applied from ${fromDate}. The previous chart is now history.`;
     });
@@ -70,7 +72,7 @@ export function ChartEditor({ chartId, start, ...room }: ChartEditorProps) {
     press(where, async () => {
       const students =
         rule.rule === 'pair' ? { studentA: rule.a, studentB: rule.b } : { studentA: rule.studentId };
-      await invokeMain(IPC.seatingOverride, { chartId, kind: rule.kind, ...students });
+      await invokeMain(IPC.seatingOverride, { chartId: await written(), kind: rule.kind, ...students });
       await read();
       return 'Recorded. This one will not be flagged again on this chart.';
     });
@@ -83,17 +85,13 @@ export function ChartEditor({ chartId, start, ...room }: ChartEditorProps) {
 
   const working = busy('auto') || busy('shuffle') || busy('apply');
   const paper = (what: string, templateId: string) => (
-    <div className="toolbar">
-      <DocumentExit
-        what={what}
-        templateId={templateId}
-        params={{ chartId }}
-        busy={working}
-        onDelivered={(sentence) => void press('paper', async () => sentence)}
-      />
-    </div>
+    <ChartPaper
+      {...{ what, templateId, written }}
+      busy={working}
+      onDelivered={(sentence) => void press('paper', async () => sentence)}
+    />
   );
-  const isOlder = fromDate < date && layout.active === 1;
+  const isOlder = fromDate < date;
   const childOn = new Map(assignments.map(({ seatId, studentId }) => [seatId, studentId]));
   return (
     <>
@@ -139,12 +137,12 @@ export function ChartEditor({ chartId, start, ...room }: ChartEditorProps) {
         >
           {chart.appliedAt ? 'Re-apply' : 'Apply this chart'}
         </ReasonedButton>
-        {isOlder && (
+        {isOlder && layout.active === 1 && (
           <ReasonedButton
             reason={null}
             busy={working || start.busy}
             afterPress={start.answer}
-            onClick={() => start.run(assignments.filter(({ studentId }) => nameOf(studentId) !== undefined))}
+            onClick={() => start.run(chart.id)}
           >
             New chart from {date}
           </ReasonedButton>

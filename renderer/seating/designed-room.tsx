@@ -2,9 +2,17 @@ import { ArrowUp } from 'lucide-react';
 import { type KeyboardEvent, useState } from 'react';
 import type { ItemKind } from '#shared/seating/kinds';
 import type { LayoutItem, LayoutRecord } from '#shared/seating/replies';
-import { type Block, type Cell, captionOf, covers, isForSitting, roomSize } from '#shared/seating/room';
+import {
+  type Block,
+  type Cell,
+  captionOf,
+  covers,
+  isForSitting,
+  largeFirst,
+  roomSize,
+} from '#shared/seating/room';
 import { cellByArrow, useMoving } from '../common/moving';
-import { areaOf, Room } from '../common/room';
+import { areaAmong, areaOf, Room } from '../common/room';
 
 const idOf = ({ col, row }: Cell) => `cell-${col}-${row}`;
 const looksOf = ({ kind }: { kind: ItemKind }) => (isForSitting(kind) ? 'item' : 'item fixture');
@@ -35,14 +43,14 @@ export function DesignedRoom({
   onToggle,
   onRemove,
 }: DesignedRoomProps) {
-  const { items } = layout;
+  const items = largeFirst(layout.items);
   const room = { ...layout, items: [...items, ...coming], seats: [] };
   const { cols, rows } = roomSize(room);
   const isCovered = (cell: Cell) => room.items.some((item) => covers(item, cell));
   const moving = useMoving(onMove);
 
   const press = (cell: Cell) => {
-    const there = items.find((item) => covers(item, cell));
+    const there = items.findLast((item) => covers(item, cell));
     if (there) onToggle(there.id);
     else if (!isCovered(cell)) onPut(cell);
   };
@@ -102,7 +110,7 @@ export function DesignedRoom({
             key={item.id}
             type="button"
             className={looksOf(item)}
-            style={areaOf(item)}
+            style={areaAmong(items, item)}
             {...thing}
             aria-label={item.rotation ? `${captionOf(item)}, turned ${item.rotation}°` : undefined}
             aria-pressed={isSelected}

@@ -1,6 +1,7 @@
 import type { SeatAssignment } from '#shared/seating/replies';
 import type { Cell } from '#shared/seating/room';
 import { cellByArrow } from '../common/moving';
+import { shareOf } from '../common/room';
 
 /** What a hand does to a chart. */
 export type Move =
@@ -31,14 +32,18 @@ export function afterMove(assignments: SeatAssignment[], move: Move): SeatAssign
 /** The seat that an arrow key leads to: the nearest one in its direction, best straight ahead. */
 export function seatByArrow<Seat extends Cell>(
   key: string,
-  from: Cell,
+  from: Seat,
   seats: readonly Seat[],
 ): Seat | undefined {
   const step = cellByArrow(key, { col: 1, row: 1 });
   if (!step) return undefined;
   const [right, down] = [step.col - 1, step.row - 1];
-  const distance = ({ col, row }: Cell) => {
-    const [across, along] = [col - from.col, row - from.row];
+  const columnOf = (seat: Seat) => {
+    const { place, among } = shareOf(seats, seat);
+    return seat.col + place / among;
+  };
+  const distance = (seat: Seat) => {
+    const [across, along] = [columnOf(seat) - columnOf(from), seat.row - from.row];
     const ahead = across * right + along * down;
     const aside = Math.abs(across * down) + Math.abs(along * right);
     return ahead > 0 ? ahead + 3 * aside : Number.POSITIVE_INFINITY;

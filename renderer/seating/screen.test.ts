@@ -65,6 +65,11 @@ test('seats a class by pointer and by key, and says what that breaks', async () 
   await keys('ArrowLeft', 'Enter', 'ArrowRight');
   expect(await focused()).toBe('Free seat in row 2, column 4');
   expect(await namesOn(page)).toEqual(['Ana', '', '', '']);
+  await keys('ArrowLeft', 'Tab', 'Enter');
+  expect(await focused()).toBe('Unpin Ana');
+  await keys('Tab', 'Enter');
+  await sees('Not seated (4)');
+  await button('Ana').dragTo(button('Free seat in row 2, column 3'));
   await button('Benny').dragTo(button('Free seat in row 2, column 4'));
   await sees(/This arrangement breaks 1 rule/);
 
@@ -118,7 +123,8 @@ test('begins where the class sits, and a later chart leaves the first one as it 
   const room = furnished();
   const { db, layoutId, sectionId, seatIds, studentIds } = room;
   const [ana, benny, chloe, dev] = studentIds;
-  createLayout(db, { sectionId, name: 'A circle' });
+  const circle = createLayout(db, { sectionId, name: 'A circle' }).id;
+  addItem(db, circle, { kind: 'desk', col: 0, row: 0 });
   const { id: chartId } = createChart(db, { ...room, date: '2026-09-07' });
   for (const [place, studentId] of [ana, benny, chloe].entries())
     assignSeat(db, { chartId, studentId, seatId: seatIds[place] ?? '' });
@@ -127,12 +133,37 @@ test('begins where the class sits, and a later chart leaves the first one as it 
   db.prepare('UPDATE enrollment SET leave_date = ? WHERE student_id = ?').run('2026-10-01', ana);
   db.prepare('UPDATE enrollment SET join_date = ? WHERE student_id = ?').run('2026-10-01', dev);
 
-  const { page, press, field, openTab, sees } = await openSeating(room);
+  const { page, button, press, field, openTab, sees } = await openSeating(room);
   await sees('This chart began on 2026-09-07');
   expect(await field('Layout').inputValue()).toBe(layoutId);
   expect(await namesOn(page)).toEqual(['—', 'Benny', 'Chloe', '']);
   const before = readChart(db, chartId);
   await press(`New chart from ${TODAY}`);
+  await sees('2 of 3 seated');
+  expect(await namesOn(page)).toEqual(['', 'Benny', 'Chloe', '']);
+
+  // A look at another room leaves the class where it sits, until somebody is moved there.
+  const lookAtCircle = async () => {
+    await field('Layout').selectOption('A circle');
+    await press('Start a chart');
+    await sees('0 of 3 seated');
+  };
+  const comeBack = async () => {
+    await press('Groups');
+    await press('Seating');
+  };
+  await lookAtCircle();
+  await comeBack();
+  await sees('This chart began on 2026-09-07');
+  await lookAtCircle();
+  await button('Benny').dragTo(button('Free seat in row 1, column 1'));
+  await expect.poll(() => chartOn(db, sectionId, TODAY)?.layoutId).toBe(circle);
+  await comeBack();
+  await sees('1 of 3 seated');
+  await field('Layout').selectOption('Pairs');
+  await press('Start a chart');
+  await sees('2 of 3 seated');
+
   await press('Shuffle unlocked');
   await sees('Everyone is seated, and nothing is broken.');
   await press('Apply this chart');
@@ -141,17 +172,6 @@ test('begins where the class sits, and a later chart leaves the first one as it 
   const now = chartOn(db, sectionId, TODAY)?.assignments ?? [];
   expect(now.map(({ studentId }) => studentId).sort()).toEqual([benny, chloe, dev].sort());
   expect(now.find(({ pinned }) => pinned)).toEqual({ studentId: benny, seatId: seatIds[1], pinned: true });
-
-  // What was begun in another room is still there for whoever comes back to it.
-  await field('Layout').selectOption('A circle');
-  await press('Start a chart');
-  await sees('0 of 3 seated');
-  await press('Groups');
-  await press('Seating');
-  await sees('3 of 3 seated');
-  await field('Layout').selectOption('A circle');
-  await sees('0 of 3 seated');
-  await field('Layout').selectOption('Pairs');
 
   await openTab('History');
   await sees('2026-09-07 → 2026-10-13');
@@ -165,6 +185,8 @@ test('begins where the class sits, and a later chart leaves the first one as it 
   await press('Retire it');
   await sees('“Pairs” is retired');
   await openTab('Seating');
+  await field('Date').fill('2026-10-15');
+  await sees(`This chart began on ${TODAY}, and a change here counts from that day on.`);
   await field('Date').fill('2026-09-01');
   await sees('No chart for 2026-09-01 on this layout.');
   expect(await page.getByText('Start a chart').count()).toBe(0);

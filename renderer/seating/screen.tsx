@@ -1,7 +1,6 @@
 import './seating.css';
 import { useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
-import type { SeatAssignment } from '#shared/seating/replies';
 import { useAskPanel } from '../common/ask-panel';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
 import { invokeMain } from '../common/client';
@@ -18,9 +17,9 @@ import { ChartEditor } from './chart-editor';
 import { LayoutDesigner } from './layout-designer';
 import { SeatNeeds } from './seat-needs';
 import { SeatingHistory } from './seating-history';
+import { begunChart, type ShownChart, storedChart } from './shown-chart';
 import { ThisRoom } from './this-room';
-import { seatAs } from './use-chart';
-import { type RoomProps, readClassInRoom, type StartChart } from './view';
+import { lastChartIn, type RoomProps, readClassInRoom, type StartChart } from './view';
 
 const TABS = [
   { key: 'seating', label: 'Seating' },
@@ -52,19 +51,20 @@ function SeatingOfYear({ yearId, where }: { yearId: string; where: YearAndClass 
   const layout = view?.layout;
   onScreen.current = layout?.id;
 
-  // A chart that was started stays on screen, whichever one is in force.
-  const [started, setStarted] = useState<{ at: string; chartId: string } | null>(null);
+  const room = view && layout && { ...view, layout };
+
+  // A chart that was begun stays on screen, whichever one is in force.
+  const [begun, setBegun] = useState<{ at: string; chart: ShownChart } | null>(null);
   const here = [view?.sectionId, view?.date, layout?.id].join(' ');
-  const chartId = started?.at === here ? started.chartId : view?.chartId;
+  const isBegun = begun?.at === here;
+  const chart = isBegun ? begun.chart : view?.chartId ? storedChart(view.chartId) : null;
   const { press, answerFor, busy } = usePress<'start'>();
-  const startChart = (carriedOver: SeatAssignment[] = []) =>
+  const startChart = (like?: string) =>
     press('start', async () => {
-      if (!view || !layout) return;
-      const { chart } = await invokeMain(IPC.seatingCreateChart, {
-        ...{ yearId, sectionId: view.sectionId, layoutId: layout.id, date: view.date },
-      });
-      await seatAs(chart, carriedOver);
-      setStarted({ at: here, chartId: chart.id });
+      if (!room) return;
+      const seatedAs = like ?? (await lastChartIn(room));
+      const request = { yearId, sectionId: room.sectionId, layoutId: room.layout.id, date: room.date };
+      setBegun({ at: here, chart: begunChart({ ...request, seatedAs }) });
     });
   const start: StartChart = { run: startChart, busy: busy('start'), answer: answerFor('start') };
 
@@ -96,7 +96,6 @@ function SeatingOfYear({ yearId, where }: { yearId: string; where: YearAndClass 
     });
 
   const error = where.error ?? read.error;
-  const room = view && layout && { ...view, layout };
   return (
     <>
       <header className="screen-head">
@@ -145,8 +144,13 @@ function SeatingOfYear({ yearId, where }: { yearId: string; where: YearAndClass 
           <div className="stack" role="tabpanel" aria-label={TABS.find(({ key }) => key === tab)?.label}>
             <ComesBack at={tab}>
               {tab === 'seating' &&
-                (chartId ? (
-                  <ChartEditor key={chartId} {...room} chartId={chartId} start={start} />
+                (chart ? (
+                  <ChartEditor
+                    key={isBegun ? 'begun' : chart.chartId}
+                    {...room}
+                    shown={chart}
+                    start={start}
+                  />
                 ) : (
                   <NoChart {...room} start={start} />
                 ))}

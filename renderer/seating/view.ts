@@ -1,7 +1,7 @@
 import type { GroupsRosterEntry } from '#shared/groups/replies';
 import { IPC } from '#shared/ipc/channels';
 import { toldApartInClass } from '#shared/roster/names';
-import type { LayoutRecord, LayoutSummary, SeatAssignment, SeatFact } from '#shared/seating/replies';
+import type { LayoutRecord, LayoutSummary, SeatFact } from '#shared/seating/replies';
 import { invokeMain } from '../common/client';
 
 /** A class in one of its rooms on one day, read together so that no press can mix two of them up. */
@@ -51,13 +51,22 @@ export async function readClassInRoom({ sectionId, date, picked, onScreen }: Whe
   };
 }
 
+/** The chart on which the class sat in this room last. */
+export async function lastChartIn({ sectionId, date, layout }: RoomProps): Promise<string | undefined> {
+  const { charts } = await invokeMain(IPC.seatingCharts, { sectionId });
+  return charts.find(
+    ({ layoutId, fromDate, seated }) => layoutId === layout.id && fromDate <= date && seated > 0,
+  )?.id;
+}
+
 export interface RoomProps extends ClassInRoom {
   layout: LayoutRecord;
 }
 
-/** A new chart from the day on screen, empty or with those who stay where they are. */
+/** Begins a chart from the day on screen. */
 export interface StartChart {
-  run: (carriedOver?: SeatAssignment[]) => void;
+  /** Everybody sits as on this chart, or else as they sat in this room last. */
+  run: (seatedAs?: string) => void;
   busy: boolean;
   answer: string | null;
 }

@@ -41,7 +41,7 @@ export interface SeatFact extends Cell {
   isFront: boolean;
   isAisle: boolean;
   isNearDoor: boolean;
-  /** The seats at the same item, and those one step away. */
+  /** The seats at the same item, and those on the same square or one step away. */
   neighbours: string[];
 }
 

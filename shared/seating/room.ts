@@ -14,6 +14,10 @@ export interface Block extends Cell {
 export const covers = ({ col, row, width, height }: Block, cell: Cell) =>
   cell.col >= col && cell.col < col + width && cell.row >= row && cell.row < row + height;
 
+/** The order in which things are drawn, so that what is small lies on what is large. */
+export const largeFirst = <T extends Block>(items: readonly T[]): T[] =>
+  items.toSorted((a, b) => b.width * b.height - a.width * a.height);
+
 interface Furnished {
   gridCols: number;
   gridRows: number;

@@ -11,6 +11,7 @@ import {
   is,
   isSet,
   nullable,
+  object,
   oneOf,
   only,
   optional,
@@ -24,6 +25,15 @@ const position = whole(0, 64, '$ must be a grid position, 0..64');
 const size = whole(1, 64, '$ must be a whole number of grid cells, 1..64');
 const rotation = oneOf(ROTATIONS, '$ must be 0, 90, 180 or 270');
 const layoutName = filledText(120, 'a layout needs a name');
+
+const newChart = {
+  yearId: id,
+  sectionId: id,
+  layoutId: id,
+  name: optional(text(120)),
+  date,
+  seatedAs: optional(id),
+};
 
 export const seatingPayloads = {
   'seating:layouts': payload({ sectionId: id }),
@@ -65,19 +75,22 @@ export const seatingPayloads = {
     note: nullable(text(500)),
   }),
   'seating:remove-need': payload({ needId: id }),
-  'seating:create-chart': payload({
-    yearId: id,
-    sectionId: id,
-    layoutId: id,
-    name: optional(text(120)),
-    date,
-  }),
+  'seating:create-chart': payload(newChart),
   'seating:chart': payload({ chartId: id }),
   'seating:chart-on': payload({ sectionId: id, date }),
   'seating:apply-chart': payload({ chartId: id, date }),
   'seating:charts': payload({ sectionId: id, limit: optional(smallCount) }),
   'seating:seat-history': payload({ sectionId: id, studentId: id }),
-  'seating:auto': payload({ chartId: id, date: optional(date), keepPinned: optional(flag) }),
+  'seating:auto': payload(
+    {
+      chartId: optional(id),
+      begin: optional(object('$ must be an object', newChart)),
+      date: optional(date),
+      keepPinned: optional(flag),
+    },
+    ({ chartId, begin }) =>
+      (chartId === undefined) === (begin === undefined) && 'needs a chart, or one to begin',
+  ),
   'seating:assign': payload({ chartId: id, seatId: id, studentId: id }),
   'seating:unassign': payload({ chartId: id, studentId: id }),
   'seating:pin': payload({ chartId: id, studentId: id, pinned: flag }),
