@@ -313,7 +313,7 @@ function TimesAndNumbers({ id }: Ids) {
         <MoneyField
           id={id('amount')}
           label="Amount"
-          hint={formatCents(dollarsToCents(amount))}
+          hint={formatCents(dollarsToCents(amount) || 0)}
           min={0}
           value={amount}
           onChange={setAmount}

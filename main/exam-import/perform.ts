@@ -58,7 +58,9 @@ function tieClass(db: Db, tie: ImportWrites['classTies'][number], now: string): 
   sql(
     db,
     `INSERT INTO exam_class_link (id, exam_class_id, year_id, section_id, created_at)
-     VALUES (:id, :examClassId, :yearId, :sectionId, :now)`,
+     VALUES (:id, :examClassId, :yearId, :sectionId, :now)
+     ON CONFLICT (exam_class_id, year_id) DO UPDATE
+     SET section_id = excluded.section_id, created_at = excluded.created_at`,
   ).run({ ...tie, id: randomUUID(), now });
 }
 
@@ -121,7 +123,11 @@ function addAssignment(db: Db, exam: PlannedAssignment, now: string): void {
     db,
     `INSERT INTO exam_assignment_link (id, exam_id, exam_class_id, assignment_id, imported_title,
                                        imported_points_possible, created_at, updated_at)
-     VALUES (:id, :examId, :examClassId, :assignmentId, :name, :pointsPossible, :now, :now)`,
+     VALUES (:id, :examId, :examClassId, :assignmentId, :name, :pointsPossible, :now, :now)
+     ON CONFLICT (exam_id) DO UPDATE
+     SET exam_class_id = excluded.exam_class_id, assignment_id = excluded.assignment_id,
+         imported_title = excluded.imported_title, imported_points_possible = excluded.imported_points_possible,
+         created_at = excluded.created_at, updated_at = excluded.updated_at`,
   ).run({ ...exam, id: randomUUID(), assignmentId: assignment.id, now });
 }
 

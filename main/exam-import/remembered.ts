@@ -14,7 +14,7 @@ import { type Db, inTransaction, sql } from '../db/sql';
 import { activeYear } from '../db/year';
 import { studentNames } from '../roster';
 import { ExamImportRefused } from './error';
-import { survivors } from './state';
+import { survivors, TIE_HOLDS } from './state';
 
 /** A stored match with the surviving record of its child. */
 interface Match {
@@ -123,9 +123,9 @@ function readMatches(db: Db): Match[] {
 function readTies(db: Db): Map<string, string> {
   const ties = sql<{ examClassId: string; name: string }>(
     db,
-    `SELECT exam_class_id AS examClassId, section.name FROM exam_class_link AS link
-     JOIN section ON section.id = link.section_id
-     WHERE link.year_id = ? AND section.voided_at IS NULL`,
+    `SELECT exam_class_id AS examClassId, section.name FROM exam_class_link AS tie
+     JOIN section ON section.id = tie.section_id
+     WHERE tie.year_id = ? AND section.voided_at IS NULL AND ${TIE_HOLDS}`,
   ).all(activeYear(db)?.id ?? null);
   return new Map(ties.map(({ examClassId, name }) => [examClassId, name]));
 }

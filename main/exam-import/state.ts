@@ -14,7 +14,7 @@ export interface ImportState {
   classes: GradebookClass[];
   /** By date. */
   periods: (PeriodShape & { id: string })[];
-  /** Of this year, those to a class that has been removed included. */
+  /** Of this year, those to a class that has been removed included. One that left nothing behind is asked for again. */
   ties: { examClassId: string; sectionId: string; sectionName: string }[];
   /** The matches that stand, each leading to the surviving record of a child. */
   studentLinks: StudentLink[];
@@ -77,6 +77,17 @@ interface Cell {
   studentId: string;
 }
 
+/** Without an assignment or a matched child in its class, a `tie` was a slip that would shut the right class out. */
+export const TIE_HOLDS = `(
+  EXISTS (SELECT 1 FROM exam_assignment_link AS link
+          JOIN assignment ON assignment.id = link.assignment_id JOIN subject ON subject.id = assignment.subject_id
+          WHERE link.exam_class_id = tie.exam_class_id AND subject.section_id = tie.section_id
+            AND assignment.voided_at IS NULL)
+  OR EXISTS (SELECT 1 FROM exam_student_link AS link
+             JOIN student ON student.id = link.student_id JOIN enrollment ON enrollment.student_id = student.id
+             WHERE link.exam_class_id = tie.exam_class_id AND enrollment.section_id = tie.section_id
+               AND link.voided_at IS NULL AND enrollment.voided_at IS NULL AND student.voided_at IS NULL))`;
+
 const NOTHING: ImportState = {
   year: null,
   classes: [],
@@ -114,9 +125,9 @@ export function readImportState(db: Db, file: ResultsFile): ImportState {
     periods: listPeriods(db, year.id).map((period) => ({ id: period.id, ...toShape(period) })),
     ties: sql<ImportState['ties'][number]>(
       db,
-      `SELECT link.exam_class_id AS examClassId, section.id AS sectionId, section.name AS sectionName
-       FROM exam_class_link AS link JOIN section ON section.id = link.section_id
-       WHERE link.year_id = ? AND link.exam_class_id IN (SELECT value FROM json_each(?))`,
+      `SELECT tie.exam_class_id AS examClassId, section.id AS sectionId, section.name AS sectionName
+       FROM exam_class_link AS tie JOIN section ON section.id = tie.section_id
+       WHERE tie.year_id = ? AND tie.exam_class_id IN (SELECT value FROM json_each(?)) AND ${TIE_HOLDS}`,
     ).all(year.id, examClasses),
     studentLinks,
     examLinks,

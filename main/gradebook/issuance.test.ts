@@ -28,13 +28,20 @@ it('keeps what the family received, and says when the grade has moved since', ()
   });
   expect(record).toMatchObject({ computed_value: '89.9', scale_rendering: 'B', comment: 'Well done' });
 
-  // A new cut-off renames the band and leaves the percent that was issued.
-  const bands = [
-    { label: 'A', minPercent: 8900 },
-    { label: 'B', minPercent: 0 },
-  ];
-  writeScale(db, subjectId, { kind: 'percent-letter', name: 'Softer', bands });
-  expect(badge()).toMatchObject({ diverges: false, issued: '89.9', live: '89.9', label: null });
+  const cutOffAt = (minPercent: number) =>
+    writeScale(db, subjectId, {
+      kind: 'percent-letter',
+      name: 'Softer',
+      bands: [
+        { label: 'A', minPercent },
+        { label: 'B', minPercent: 0 },
+      ],
+    });
+  cutOffAt(8990);
+  // The same percent is another letter now, and the letter is what went home.
+  expect(badge()).toMatchObject({ diverges: true, issued: '89.9', live: '89.9' });
+  cutOffAt(9000);
+  expect(badge()).toMatchObject({ diverges: false, label: null });
 
   score(quiz, 91);
   expect(badge()).toMatchObject({ diverges: true, live: '91.0', label: 'differs from issued Q1 record' });

@@ -118,7 +118,10 @@ export function divergence(
   const latest = latestIssuance(db, studentId, subjectId, gradingPeriodId);
   if (!latest) return { diverges: false, issued: null, live: null, issuedAt: null, label: null };
   const { period, rendered } = studentPeriodGrade(db, subjectId, studentId, gradingPeriodId);
-  const diverges = divergesFromIssued(period.grade, readScale(db, subjectId), latest.computed_value);
+  const diverges = divergesFromIssued(period.grade, readScale(db, subjectId), {
+    percentText: latest.computed_value,
+    label: latest.scale_rendering,
+  });
   const gradingPeriod = sql<{ label: string }>(db, 'SELECT label FROM grading_period WHERE id = ?').get(
     gradingPeriodId,
   );

@@ -11,13 +11,13 @@ export interface PlannedDrop {
 }
 
 export interface MergePlan {
-  /** Rows of the merged record that give way to the survivor's. */
+  /** Rows that give way: the merged record's, or the survivor's where that one says less. */
   drops: PlannedDrop[];
   /** What the teacher has to settle before the two can be joined. */
   review: MergeReviewItem[];
 }
 
-/** Finds the rows of the merged record that cannot stand beside the survivor's. Writes nothing. */
+/** Finds the rows of the two records that cannot stand beside each other. Writes nothing. */
 export function planCollisions(
   db: Db,
   survivorId: string,
@@ -27,11 +27,11 @@ export function planCollisions(
   const plan: MergePlan = { drops: [], review: [] };
 
   for (const { table, column, uniqueKeys, overlapKeys = [] } of reparentableRelationships(registry)) {
-    const rowsThatMeet = (condition: string, where = 'TRUE') =>
+    const rowsThatMeet = (condition: string, where = 'TRUE', of: 'merged' | 'kept' = 'merged') =>
       sql<{ row_id: number }>(
         db,
         `WITH keyed AS (SELECT rowid AS row_id, * FROM "${table}" WHERE ${where})
-         SELECT merged.row_id FROM keyed AS merged JOIN keyed AS kept ON ${condition}
+         SELECT ${of}.row_id FROM keyed AS merged JOIN keyed AS kept ON ${condition}
          WHERE merged."${column}" = :mergedId AND kept."${column}" = :survivorId`,
       )
         .all({ mergedId, survivorId })
@@ -50,17 +50,20 @@ export function planCollisions(
         });
     };
 
-    for (const { indexName, columns, where, agrees, policy } of uniqueKeys) {
+    for (const { indexName, columns, where, agrees, yields, policy } of uniqueKeys) {
       const others = columns.filter((name) => name !== column);
       if (others.length === 0) continue;
-      const equal = others.map((name) => `kept."${name}" = merged."${name}"`).join(' AND ');
       const trouble = `would collide on ${columns.join(' + ')}`;
-      if (agrees) {
-        const saidTwice = rowsThatMeet(`${equal} AND (${agrees})`, where);
-        settle('survivor-wins-log-duplicate', indexName, saidTwice, trouble);
-      }
-      const apart = agrees ? `${equal} AND NOT (${agrees})` : equal;
-      settle(policy, indexName, rowsThatMeet(apart, where), trouble);
+      let meet = others.map((name) => `kept."${name}" = merged."${name}"`).join(' AND ');
+      const giveWay = (of: 'merged' | 'kept', when: string | undefined) => {
+        if (!when) return;
+        const rows = rowsThatMeet(`${meet} AND (${when})`, where, of);
+        settle('survivor-wins-log-duplicate', indexName, rows, trouble);
+        meet += ` AND NOT (${when})`;
+      };
+      giveWay('merged', agrees);
+      giveWay('kept', yields);
+      settle(policy, indexName, rowsThatMeet(meet, where), trouble);
     }
     for (const { constraintName, rangeStart, rangeEnd, openEndedAs, policy } of overlapKeys) {
       const overlap = `merged."${rangeStart}" <= coalesce(kept."${rangeEnd}", '${openEndedAs}')

@@ -103,20 +103,48 @@ describe('a merge', () => {
     expect(homerooms(chloe)).toEqual([['2026-09-01'], ['2026-10-05']]);
   });
 
-  it('lets the survivor’s score stand and keeps every other one', () => {
+  it('lets the survivor’s score stand, unless it only says that the work is missing', () => {
     const { yearId, subjectId, periodId } = room;
-    for (const id of ['quiz', 'test']) {
+    const give = (student_id: string, assignment_id: string, score: number | string, imported?: number) => {
+      const cell = { assignment_id, student_id };
+      const value = { [typeof score === 'number' ? 'earned' : 'status']: score };
+      insert('score', { id: `${student_id} ${assignment_id}`, ...cell, ...value, ...STAMPS });
+      if (imported === undefined) return;
+      const memory = { id: `${student_id} ${assignment_id}`, ...cell, earned: imported };
+      insert('exam_score_import', { ...memory, imported_at: 'now' });
+    };
+    for (const id of ['quiz', 'essay', 'test', 'exam', 'talk']) {
       const dates = { assigned_date: '2026-09-02', due_date: '2026-09-02' };
       const place = { subject_id: subjectId, grading_period_id: periodId, year_id: yearId };
       insert('assignment', { id, name: id, points_possible: 1000, ...dates, ...place, ...STAMPS });
-      insert('score', { id: `b-${id}`, assignment_id: id, student_id: ben, earned: 500, ...STAMPS });
+      give(ben, id, 900, 900);
     }
-    insert('score', { id: 'a-quiz', assignment_id: 'quiz', student_id: ana, earned: 900, ...STAMPS });
-    mergeStudents(db, { survivorId: ana, mergedId: ben });
-    expect(rows('SELECT id, student_id FROM score ORDER BY id')).toEqual([
-      ['a-quiz', ana],
-      ['b-test', ana],
+    give(ana, 'quiz', 500, 500);
+    give(ana, 'essay', 'excused');
+    give(ana, 'exam', 'missing', 700);
+    give(ana, 'talk', 'missing');
+    const { mergeLogId, droppedDuplicates } = mergeStudents(db, { survivorId: ana, mergedId: ben });
+    expect(
+      rows(
+        `SELECT assignment_id, coalesce(status, score.earned), memory.earned FROM score
+         JOIN exam_score_import AS memory USING (assignment_id, student_id)
+         WHERE student_id = '${ana}' ORDER BY assignment_id`,
+      ),
+    ).toEqual([
+      ['essay', 'excused', 900],
+      ['exam', 900, 900],
+      ['quiz', 500, 500],
+      ['talk', 900, 900],
+      ['test', 900, 900],
     ]);
+
+    expect(droppedDuplicates).toMatchObject({ score: 4, exam_score_import: 2 });
+    const log = db.prepare('SELECT before_state_json FROM merge_log WHERE id = ?').pluck().get(mergeLogId);
+    const { dropped } = JSON.parse(log as string);
+    expect(dropped.score).toHaveLength(4);
+    expect(dropped.score).toContainEqual(
+      expect.objectContaining({ student_id: ana, assignment_id: 'exam', status: 'missing', late: 0 }),
+    );
   });
 
   it('numbers the merged child’s behavior notes after the survivor’s, entry by entry', () => {
@@ -229,11 +257,10 @@ describe('a merge', () => {
     homeward(ben, 'bus');
     comment(ben, '');
     savePrep(db, { roundId, studentId: ben, strengths: 'Reads well' });
-    expect(mergeStudents(db, { survivorId: ana, mergedId: ben }).droppedDuplicates).toMatchObject({
-      conference_prep: 1,
-      dismissal_pattern: 1,
-      report_comment: 1,
-    });
+    const { droppedDuplicates, mergeLogId } = mergeStudents(db, { survivorId: ana, mergedId: ben });
+    expect(droppedDuplicates).toMatchObject({ conference_prep: 1, dismissal_pattern: 1, report_comment: 1 });
+    const log = db.prepare('SELECT before_state_json FROM merge_log WHERE id = ?').pluck().get(mergeLogId);
+    expect(JSON.parse(log as string).dropped).toMatchObject({ dismissal_slot: [{ method: 'bus' }] });
     expect(readPattern(db, ben, yearId)?.slots).toMatchObject([{ method: 'bus' }]);
   });
 

@@ -7,6 +7,7 @@ import { nowIso } from '#shared/time';
 import { assertAppendOnlyFrozen } from '../db/append-only';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { hasDuplicateEraRecords, resolveCanonical } from './aliases';
+import { type DroppedRows, dropRows } from './dropped-rows';
 import { homeroomsIn, keepEarlierHomeroom } from './homeroom';
 import { planCollisions } from './merge-plan';
 import { studentNames } from './names';
@@ -74,7 +75,8 @@ export function mergeStudents(db: Db, { survivorId, mergedId, overrides = {} }: 
     const rows = sql<{ count: number }>(db, `SELECT count(*) AS count FROM "${table}" WHERE "${column}" = ?`);
     return rows.get(mergedId)?.count ?? 0;
   });
-  const beforeState = { version: 1, survivor, merged, overrides, rowCounts, droppedRowIds: drops };
+  const dropped: DroppedRows = {};
+  const beforeState = { version: 1, survivor, merged, overrides, rowCounts, droppedRowIds: drops, dropped };
 
   return inTransaction(db, () => {
     const mergeLogId = randomUUID();
@@ -82,18 +84,18 @@ export function mergeStudents(db: Db, { survivorId, mergedId, overrides = {} }: 
     const givenUp = drops
       .filter(({ table }) => table === 'homeroom_designation')
       .flatMap(({ ids }) => homeroomsIn(db, ids));
-    const droppedDuplicates = countByTable(drops, ({ table, ids }) => {
-      const rows = sql(db, `DELETE FROM "${table}" WHERE rowid IN (SELECT value FROM json_each(?))`);
-      return rows.run(JSON.stringify(ids)).changes;
-    });
+    const droppedDuplicates = countByTable(drops, ({ table, ids }) => dropRows(db, table, ids, dropped));
     // A pair of the two records, such as "keep apart", would name one child twice.
     const selfReferences: Record<string, number> = {};
     for (const { table, column, dropOnSelfReference } of relationships) {
       if (!dropOnSelfReference) continue;
-      const { changes } = sql(
+      const pairs = sql<{ rowId: number }>(
         db,
-        `DELETE FROM "${table}" WHERE "${column}" = :mergedId AND "${dropOnSelfReference.otherColumn}" = :survivorId`,
-      ).run(ids);
+        `SELECT rowid AS rowId FROM "${table}"
+         WHERE "${column}" = :mergedId AND "${dropOnSelfReference.otherColumn}" = :survivorId`,
+      ).all(ids);
+      const rowIds = pairs.map(({ rowId }) => rowId);
+      const changes = dropRows(db, table, rowIds, dropped);
       if (changes > 0) selfReferences[table] = (selfReferences[table] ?? 0) + changes;
     }
     const reparented = countByTable(relationships, (relationship) => reparent(db, relationship, ids));

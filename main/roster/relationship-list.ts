@@ -9,6 +9,8 @@ export interface CollisionPolicy {
   where?: string;
   /** When `merged` says nothing that `kept` does not say too: then there is nothing to decide, and it gives way. */
   agrees?: string;
+  /** When `merged` says more than `kept`: then it is the survivor's row that gives way. */
+  yields?: string;
   policy: CollisionOutcome;
   rationale: string;
 }
@@ -50,6 +52,12 @@ const SAME_WAY_HOME = `merged.kind = kept.kind AND merged.anchor_date IS kept.an
 const SAME_PREP = ['strengths', 'concerns', 'goals', 'discussion_points']
   .map((field) => `coalesce(merged.${field}, '') IN ('', coalesce(kept.${field}, ''))`)
   .join(' AND ');
+
+const scoreOf = (record: 'merged' | 'kept') =>
+  `FROM score WHERE assignment_id = ${record}.assignment_id AND student_id = ${record}.student_id`;
+/** Work that one record misses was handed in under the other. */
+const WAS_HANDED_IN = `EXISTS (SELECT 1 ${scoreOf('merged')} AND earned IS NOT NULL)
+  AND NOT EXISTS (SELECT 1 ${scoreOf('kept')} AND status IS NOT 'missing')`;
 
 const SELF_PAIR = 'A pair that would link the child with itself says nothing.';
 const DUPLICATE_RULE = 'The same rule about the same two children needs one row.';
@@ -131,6 +139,7 @@ export const STUDENT_RELATIONSHIPS: StudentRelationship[] = [
       {
         indexName: 'idx_score_unique',
         columns: ['assignment_id', 'student_id'],
+        yields: WAS_HANDED_IN,
         policy: 'survivor-wins-log-duplicate',
         rationale: 'One score per assignment; two are never blended.',
       },
@@ -633,8 +642,9 @@ export const STUDENT_RELATIONSHIPS: StudentRelationship[] = [
       {
         indexName: 'idx_exam_score_import',
         columns: ['assignment_id', 'student_id'],
+        yields: WAS_HANDED_IN,
         policy: 'survivor-wins-log-duplicate',
-        rationale: "It describes the survivor's score, which stands.",
+        rationale: 'It describes the score that stands.',
       },
     ],
   },

@@ -48,9 +48,9 @@ export function EntryFields({ collectionId, studentId, entries, draft: form, act
     ? 'Say what happened — a payment, an adjustment, a waiver and a refund are four different things on a child’s standing.'
     : kind === 'payment' && !method
       ? 'Say how it was paid.'
-      : amountCents
-        ? null
-        : 'Type the amount and this will record it.';
+      : amountCents === 0
+        ? 'Type the amount and this will record it.'
+        : null;
 
   const record = () =>
     actions.press('record', async () => {

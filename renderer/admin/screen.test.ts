@@ -92,6 +92,9 @@ test('the money tin: collected, corrected and sent to the office', async () => {
   await button('Start this collection').click();
   await sees('This collection still needs a name and the amount each child owes.');
   await page.keyboard.type('Zoo trip');
+  await field('Each').fill('12,50');
+  await field('Each').press('Enter');
+  await sees('Type an amount with a point, such as 12.50.');
   await field('Each').fill('12.5');
   await field('Money due').fill('2025-10-20');
   await field('Each').press('Enter');
@@ -107,6 +110,9 @@ test('the money tin: collected, corrected and sent to the office', async () => {
   await sees('Say what happened');
   await field('What happened').selectOption('payment');
   await field('How').selectOption('cash');
+  await field('Amount').fill('20,00');
+  await field('Amount').press('Enter');
+  await sees('Type an amount with a point, such as 12.50.');
   await field('Amount').fill('20');
   await field('Amount').press('Enter');
   await sees('$20.00 of cash and cheques is waiting to go to the office.');

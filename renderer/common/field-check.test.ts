@@ -53,6 +53,8 @@ test('what was said goes as soon as it is no longer true, and the form is sent w
   expect(await saidUnder('date').textContent()).toBe('Choose a date.');
   expect(await focused()).toBe(id('seats'));
 
+  await page.locator(id('seats')).fill('2,4');
+  await page.getByText('Type a whole number, such as 12.').waitFor();
   await page.locator(id('seats')).fill('24');
   await page.locator(id('date')).fill('2026-10-14');
   await page.locator(id('end')).fill('10:00');

@@ -46,7 +46,6 @@ export const faultOf = (control: Control) => typedFault(control) ?? emptyFault(c
 const EMPTY: Record<string, string> = {
   date: 'Choose a date.',
   time: 'Type a time.',
-  number: 'Type a number.',
   'select-one': 'Choose one of these.',
 };
 
@@ -63,20 +62,10 @@ export function typedFault(control: Control): string | undefined {
     return 'That is not a whole date. It needs a month, a day that this month has, and a year of four digits.';
   if (type === 'time' && validity.badInput)
     return 'That time is not complete. It needs the hour, the minutes, and AM or PM.';
-  if (type === 'number') return numberFault(control as HTMLInputElement);
   const tooMany = value.length - Number(dataset.longest ?? Number.POSITIVE_INFINITY);
   if (tooMany > 0)
     return `This is ${tooMany} ${tooMany === 1 ? 'character' : 'characters'} too long. There is room for ${dataset.longest}.`;
   return value === '' ? undefined : orderFault(control);
-}
-
-function numberFault({ min, max, step, validity }: HTMLInputElement): string | undefined {
-  const { badInput, stepMismatch, rangeUnderflow, rangeOverflow } = validity;
-  if (!badInput && !stepMismatch && !rangeUnderflow && !rangeOverflow) return undefined;
-  const digits = step.split('.')[1]?.length;
-  if (stepMismatch && digits) return `There is room for ${digits} digits after the point.`;
-  const range = min && max ? ` from ${min} to ${max}` : min ? `, ${min} or more` : max && `, ${max} or less`;
-  return `Type a ${step === '' || step === '1' ? 'whole number' : 'number'}${range}.`;
 }
 
 function orderFault(control: Control): string | undefined {

@@ -64,13 +64,17 @@ test('a number changes only by what is typed', async () => {
   const minutes = light().getByLabel('Minutes', { exact: true });
   const says = (text: string) => light().getByText(text, { exact: true }).waitFor();
   await minutes.fill('');
-  await says('back never, after 1 min');
+  await says('back never, after 5 min');
   await minutes.pressSequentially('20');
   await says('back never, after 20 min');
-  await minutes.hover();
-  await page.mouse.wheel(0, 100);
-  await minutes.press('End');
+  await minutes.pressSequentially(',5');
+  await light().getByText('Type a whole number, such as 12.').waitFor();
+  await says('back never, after 20 min');
+  await minutes.blur();
   expect(await minutes.inputValue()).toBe('20');
+  await minutes.press('ArrowDown');
+  await says('back never, after 19 min');
+  await minutes.press('ArrowUp');
 
   const back = light().getByLabel('Back at');
   await back.focus();

@@ -4,7 +4,9 @@ import type { RememberedList } from '#shared/exam-import/replies';
 import { planFor } from '../../main/exam-import/import';
 import { testGradebook } from '../../main/gradebook/testing';
 import { readResults } from '../../sample/exam-results';
+import { withClassDecision } from './answers';
 import { examHandles, nameOffers, pickerNames } from './offers';
+import { previewGroups } from './preview-groups';
 import { retireOpeners } from './retire-openers';
 
 test('no two controls read alike, and a name is offered only where it means one child', () => {
@@ -34,6 +36,14 @@ test('no two controls read alike, and a name is offered only where it means one 
     '“Quiz”, given 2 October 2026 (2 of 2)',
     '“Test”',
   ]);
+  const later = ['e-1', 'e-2', 'e-3'].map((examId) => ({ examId, subjectId: null, categoryId: null }));
+  const left = previewGroups(planFor(db, file, { ...answers, exams: later })).at(-1);
+  expect(left?.items.map(({ text }) => text)).toEqual([
+    '“Quiz”, given 1 October 2026 — offered again next time.',
+    '“Quiz”, given 2 October 2026 (1 of 2) — offered again next time.',
+    '“Quiz”, given 2 October 2026 (2 of 2) — offered again next time.',
+  ]);
+
   const [math] = plan.classes;
   expect([...(math ? pickerNames(math).values() : [])].slice(4)).toEqual([
     'Dev Desai (1 of 2)',
@@ -46,7 +56,10 @@ test('no two controls read alike, and a name is offered only where it means one 
     ],
   ]);
   const taken = [{ examClassId: 'c-1', examStudentId: 's-3', studentId: studentIds[0] }];
-  expect(nameOffers(plan, { ...answers, students: taken }).size).toBe(0);
+  const answered = { ...answers, students: taken, exams: later };
+  expect(nameOffers(plan, answered).size).toBe(0);
+  // What was said about the children and subjects of a wrong class does not stand in the way of the right one.
+  expect(math && withClassDecision(answered, math, sectionId)).toEqual(answers);
 });
 
 test('the button of each remembered match names it alone', () => {

@@ -59,16 +59,19 @@ export function numbered(texts: readonly string[], end = ''): string[] {
   });
 }
 
+/** Names in quotes, with the day where one comes twice, and a number where that is the same too. */
+export function toldApart(exams: readonly { name: string; givenOn: string }[]): string[] {
+  const total = countOf(exams.map(({ name }) => name));
+  return numbered(
+    exams.map(({ name, givenOn }) => (total(name) === 1 ? name : `${name}, given ${readableDate(givenOn)}`)),
+  );
+}
+
 /** How the controls of each exam name it; null when there is only one to name. */
 export function examHandles(plan: ImportPlan): ReadonlyMap<string, string | null> {
   const exams = asking(plan);
   if (exams.length < 2) return new Map(exams.map(({ examId }) => [examId, null]));
-  const total = countOf(exams.map(({ title }) => title));
-  const handles = numbered(
-    exams.map(({ title, givenOn }) =>
-      total(title) === 1 ? `“${title}”` : `“${title}”, given ${readableDate(givenOn)}`,
-    ),
-  );
+  const handles = toldApart(exams.map(({ title, givenOn }) => ({ name: `“${title}”`, givenOn })));
   return new Map(exams.map(({ examId }, index) => [examId, handles[index] ?? null]));
 }
 

@@ -24,6 +24,7 @@ import {
   waitingForMarking,
   worthChangedByYou,
 } from '#shared/exam-import/sentences';
+import { toldApart } from './offers';
 
 /** In the order in which they are read. */
 const HEADINGS = {
@@ -71,8 +72,9 @@ const line = (group: GroupId, key: string, text: string, choice?: PreviewItem['c
 /** What bringing the file in would do, one line for each thing. */
 export function previewGroups(plan: ImportPlan): PreviewGroup[] {
   const groups = new Map<GroupId, PreviewItem[]>();
+  const titles = titlesOf(plan);
   for (const { group, ...item } of plan.classes.flatMap((examClass) =>
-    linesOfClass(examClass, plan.madeAt),
+    linesOfClass(examClass, plan.madeAt, titles),
   )) {
     const items = groups.get(group);
     if (items) items.push(item);
@@ -84,7 +86,20 @@ export function previewGroups(plan: ImportPlan): PreviewGroup[] {
   });
 }
 
-function linesOfClass(examClass: ClassPlan, madeAt: string): Line[] {
+/** What the gradebook calls an exam, or will. */
+const nameOf = ({ outcome, title }: ExamPlan) =>
+  outcome.kind === 'linked' || outcome.kind === 'removed' ? outcome.assignmentName : title;
+
+type Titles = ReadonlyMap<string, string>;
+
+/** By exam, no two alike. */
+function titlesOf({ classes }: ImportPlan): Titles {
+  const exams = classes.flatMap((examClass) => examClass.exams);
+  const titles = toldApart(exams.map((exam) => ({ name: quoted(nameOf(exam)), givenOn: exam.givenOn })));
+  return new Map(exams.map(({ examId }, index) => [examId, titles[index] ?? '']));
+}
+
+function linesOfClass(examClass: ClassPlan, madeAt: string, titles: Titles): Line[] {
   const { examClassId, name, older, outcome, students, exams } = examClass;
   const age = older
     ? line(
@@ -97,7 +112,9 @@ function linesOfClass(examClass: ClassPlan, madeAt: string): Line[] {
   return [
     ...age,
     ...students.flatMap((student) => lineOfStudent(`${examClassId}:${student.examStudentId}`, student)),
-    ...exams.flatMap((exam) => linesOfExam(`${examClassId}:${exam.examId}`, exam)),
+    ...exams.flatMap((exam) =>
+      linesOfExam(`${examClassId}:${exam.examId}`, exam, titles.get(exam.examId) ?? ''),
+    ),
   ];
 }
 
@@ -119,42 +136,46 @@ function lineOfStudent(key: string, { fileName, outcome }: StudentPlan): Line[] 
   }
 }
 
-function linesOfExam(key: string, exam: ExamPlan): Line[] {
-  const { outcome, results } = exam;
-  const called = outcome.kind === 'linked' ? outcome.assignmentName : exam.title;
-  const title = quoted(called);
+function linesOfExam(key: string, exam: ExamPlan, title: string): Line[] {
+  const { outcome, results, givenOn } = exam;
+  const name = nameOf(exam);
+  const plain = quoted(name);
+  /** A sentence of main's, which knows an exam by its name alone; some say the day themselves. */
+  const said = (sentence: string) =>
+    sentence.includes(readableDate(givenOn)) ? sentence : sentence.replace(plain, () => title);
   const withResults = (first: Line[]) => [
     ...first,
     ...results.flatMap((row) => linesOfResult(`${key}:${row.examStudentId}`, title, exam.examId, row)),
   ];
   switch (outcome.kind) {
     case 'removed':
-      return line('removed', key, outcome.sentence);
+      return line('removed', key, said(outcome.sentence));
     case 'cannot':
-      return line('cannot-come-in', key, outcome.sentence);
+      return line('cannot-come-in', key, said(outcome.sentence));
     case 'nothing-to-bring':
       return [
-        ...line('cannot-come-in', key, outcome.sentence),
+        ...line('cannot-come-in', key, said(outcome.sentence)),
         ...results
           .filter(({ studentId }) => studentId !== null)
           .flatMap((row) => lineOfReason(`${key}:${row.examStudentId}`, title, row, BLANK)),
       ];
     case 'new': {
       const place = [outcome.subjectName, outcome.categoryName, outcome.periodLabel].filter(Boolean);
-      const given = `given ${readableDate(exam.givenOn)}, out of ${exam.worthText}`;
-      return withResults(line('new-exams', key, `${title}, ${given} — ${place.join(', ')}.`));
+      const given = title === plain ? `${title}, given ${readableDate(givenOn)}` : title;
+      const text = `${given}, out of ${exam.worthText} — ${place.join(', ')}.`;
+      return withResults(line('new-exams', key, text));
     }
     case 'not-yet':
       return withResults(line('left-for-later', key, `${title} — offered again next time.`));
     case 'placement-needed':
-      return withResults(outcome.refusal === null ? [] : line('cannot-come-in', key, outcome.refusal));
+      return withResults(outcome.refusal === null ? [] : line('cannot-come-in', key, said(outcome.refusal)));
     case 'linked':
       return withResults([
         ...lineOfWorth(`${key}:worth`, title, exam),
         ...(exam.dateKept
-          ? line('exam-changes', `${key}:date`, dateKept(called, exam.dateKept.file, exam.dateKept.kept))
+          ? line('exam-changes', `${key}:date`, dateKept(name, exam.dateKept.file, exam.dateKept.kept))
           : []),
-        ...lineOfName(`${key}:name`, exam),
+        ...lineOfName(`${key}:name`, title, exam),
       ]);
   }
 }
@@ -172,9 +193,9 @@ function lineOfWorth(key: string, title: string, { examId, worth }: ExamPlan): L
   });
 }
 
-function lineOfName(key: string, { examId, name }: ExamPlan): Line[] {
+function lineOfName(key: string, title: string, { examId, name }: ExamPlan): Line[] {
   if (name?.kind === 'rename') {
-    const text = `${quoted(name.from)} is renamed ${quoted(name.to)}, as the file now calls it.`;
+    const text = `${title} is renamed ${quoted(name.to)}, as the file now calls it.`;
     return line('exam-changes', key, text);
   }
   if (name?.kind === 'cannot-follow') return line('exam-changes', key, name.sentence);

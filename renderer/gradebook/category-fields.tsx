@@ -23,9 +23,12 @@ export function readCategory(typed: TypedCategory, weightLabel: string) {
     problem: null as string | null,
     problemField: name === '' ? 'name' : 'weight',
   };
-  if (name === '' || !(Number(typed.weight) > 0)) {
+  const weight = Number(typed.weight);
+  if (name === '' || weight <= 0) {
     return { ...read, problem: 'A category needs a name and a weight greater than zero.' };
   }
+  // Its field says so.
+  if (Number.isNaN(weight)) return read;
   try {
     return { ...read, weight: parseHundredths(typed.weight, { field: weightLabel }) };
   } catch (refusal) {

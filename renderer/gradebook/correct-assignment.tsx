@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { Assignment } from '#shared/gradebook/replies';
-import type { GradeCategory } from '#shared/grades/math';
+import type { GradeCategory, GradingMode } from '#shared/grades/math';
 import type { DisplayScale } from '#shared/grades/scales';
 import { formatHundredths } from '#shared/grades/units';
 import { IPC } from '#shared/ipc/channels';
@@ -21,12 +21,13 @@ interface CorrectAssignmentProps extends Filing {
   assignment: Assignment;
   scale: DisplayScale;
   categories: readonly GradeCategory[];
+  mode: GradingMode;
   onSaved: (name: string) => void;
   onCancel: () => void;
 }
 
 export function CorrectAssignmentDialog(props: CorrectAssignmentProps) {
-  const { assignment, scale, categories } = props;
+  const { assignment, scale, categories, mode } = props;
   const [start] = useState({
     name: assignment.name,
     categoryId: assignment.category_id ?? '',
@@ -76,7 +77,11 @@ export function CorrectAssignmentDialog(props: CorrectAssignmentProps) {
       <CategoryField
         categories={categories}
         choose="— no category —"
-        hint="Moving it to another category changes which weight it counts under."
+        hint={
+          mode === 'weighted-categories' && typed.categoryId === ''
+            ? 'Without a category it counts towards no grade, because this subject weighs its categories.'
+            : 'Moving it to another category changes which weight it counts under.'
+        }
         value={typed.categoryId}
         onChange={type('categoryId')}
       />

@@ -2,7 +2,7 @@ import { memo, useLayoutEffect, useState, useSyncExternalStore } from 'react';
 import type { FiledPeriod } from '#shared/grades/due-date';
 import { IPC } from '#shared/ipc/channels';
 import type { PeriodShape } from '#shared/year-rules';
-import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
+import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { EmptyState } from '../common/empty-state';
 import { Notice } from '../common/notice';
@@ -56,7 +56,8 @@ export function GradeGrid(place: GradeGridProps) {
         empty={empty}
         canUndo={state.history.length > 0}
         lastRemoved={lastRemoved}
-        note={state.cleared ?? unsavedNote(state)}
+        refusal={state.answer}
+        note={state.note ?? unsavedNote(state)}
         overMaximum={state.overMaximum}
         onAnswered={focusTable}
       />
@@ -76,7 +77,6 @@ export function GradeGrid(place: GradeGridProps) {
           table={table}
         />
       )}
-      <RefusalHint sentence={state.answer} />
       <OpenDialog {...{ grid, state, place }} onDone={focusTable} />
     </>
   );
@@ -104,6 +104,7 @@ const Toolbar = memo(function Toolbar({
   empty,
   canUndo,
   lastRemoved,
+  refusal,
   note,
   overMaximum,
   onAnswered,
@@ -112,6 +113,7 @@ const Toolbar = memo(function Toolbar({
   empty: boolean;
   canUndo: boolean;
   lastRemoved: string | null;
+  refusal: string | null;
   note: string | null;
   /** Asked in the line that keeps its height, so that the grid stays where her eyes are. */
   overMaximum: OverMaximum | null;
@@ -129,7 +131,11 @@ const Toolbar = memo(function Toolbar({
   const none = 'This subject has no assignments in this grading period yet';
   return (
     <ReasonLineToolbar
-      note={note ?? (overMaximum && <OverMaximumNote {...{ grid, overMaximum, onAnswered }} />)}
+      note={
+        (refusal && <span className="refused">{refusal}</span>) ??
+        note ??
+        (overMaximum && <OverMaximumNote {...{ grid, overMaximum, onAnswered }} />)
+      }
     >
       <button type="button" className="btn" onClick={() => grid.openDialog('new')}>
         New assignment… <small>(Ctrl+N)</small>
@@ -237,6 +243,7 @@ function OpenDialog({
     return (
       <CorrectAssignmentDialog
         {...filing}
+        mode={config.mode}
         assignment={assignment}
         onCancel={grid.closeDialog}
         onSaved={(name) => then(() => grid.corrected(name))}

@@ -123,18 +123,18 @@ test('no score is cleared without a word, and the word goes with the next change
   const { grid, press, enter, say, column } = await openBook();
   enter('9');
   press('ArrowUp', 'Delete');
-  expect(say().cleared).toBe('Cleared 9 — Ana’s score for “Quiz”. Undo (Ctrl+Z) puts it back.');
+  expect(say().note).toBe('Cleared 9 — Ana’s score for “Quiz”. Undo (Ctrl+Z) puts it back.');
   press('Ctrl+z');
-  expect(say().cleared).toBeNull();
+  expect(say().note).toBeNull();
   press('Enter');
   grid.leaveEditor();
   expect(column(0)?.[0]).toBe('9');
   press('Enter');
   grid.commit(1, 0);
-  expect(say().cleared).toContain('Cleared 9');
+  expect(say().note).toContain('Cleared 9');
   expect(column(0)?.[0]).toBe('');
   press('Backspace');
-  expect(say().cleared).toBe('Benny’s cell for “Quiz” was already empty.');
+  expect(say().note).toBe('Benny’s cell for “Quiz” was already empty.');
 });
 
 test('what could not be taken stays in its cell until the cell is given something else', async () => {
@@ -253,6 +253,32 @@ test('a score put back after a look at another subject can be undone to what it 
   press('Ctrl+z');
   await grid.show(subjectId, periodId);
   expect(column(0)?.[0]).toBe('99');
+});
+
+test('an undo out of her sight says which score went back', async () => {
+  const { grid, press, enter, subjectId, periodId, say } = await openBook();
+  enter('9');
+  enter('8');
+  press('ArrowUp', 'ArrowUp');
+  enter('7');
+  press('ArrowUp', 'Ctrl+d');
+  await grid.show(subjectId, 'another period');
+  const notes = Array.from({ length: 4 }, () => {
+    press('Ctrl+z');
+    return say().note;
+  });
+  expect(notes).toEqual([
+    'Not on this sheet: 4 scores for “Quiz” are again what they were.',
+    'Not on this sheet: Ana Alvarez’s score for “Quiz” is 9 again.',
+    'Not on this sheet: Benny Brooks’s score for “Quiz” is blank again.',
+    'Not on this sheet: Ana Alvarez’s score for “Quiz” is blank again.',
+  ]);
+  press('Ctrl+z');
+  expect(say().note).toBeNull();
+  await grid.show(subjectId, periodId);
+  enter('9');
+  press('Ctrl+z');
+  expect(say().note).toBeNull();
 });
 
 test('a subject that cannot be read leaves no other subject’s scores under its name', async () => {

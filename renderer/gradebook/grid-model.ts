@@ -3,9 +3,9 @@ import { BLANK_SCORE, type Score, type ScoreStatus } from '#shared/grades/math';
 import { isMarkLabel, pointsForMark } from '#shared/grades/scales';
 import { parseHundredths } from '#shared/grades/units';
 import type { Payload } from '#shared/ipc/contract';
-import { goesBy } from '#shared/roster/names';
+import { displayName, goesBy } from '#shared/roster/names';
 import { errorMessage } from '../common/press';
-import { clearedSentence, isOverMaximum, type OverMaximum } from './score-sentences';
+import { clearedSentence, isOverMaximum, type OverMaximum, undoneSentence } from './score-sentences';
 import {
   type CellId,
   type CellScore,
@@ -49,7 +49,8 @@ export interface GridState {
   readonly overMaximum: OverMaximum | null;
   /** By the cell, until it is given something else. */
   readonly unsaved: ReadonlyMap<string, Unsaved>;
-  readonly cleared: string | null;
+  /** What the last change did, where the sheet does not show it well enough. */
+  readonly note: string | null;
   /** Why an entry or a write was refused. */
   readonly answer: string | null;
   readonly lastRemoved: string | null;
@@ -85,7 +86,7 @@ export function openGrid(main: Main) {
     info: null,
     overMaximum: null,
     unsaved: new Map(),
-    cleared: null,
+    note: null,
     answer: null,
     lastRemoved: null,
   };
@@ -104,13 +105,18 @@ export function openGrid(main: Main) {
   let typed: string | null = null;
   /** What was written here, for cells that are no longer on the sheet. */
   const written = new Map<string, Score>();
+  /** Of all children and assignments that were on a sheet, by their ids. */
+  const names = new Map<string, string>();
 
   async function read(): Promise<void> {
     reads += 1;
     const [turn, writesBefore] = [reads, writes];
     let answer: Partial<GridState>;
     try {
-      answer = { sheet: openSheet(await main.read(...shown)), loadError: null };
+      const data = await main.read(...shown);
+      for (const student of data.students) names.set(student.id, displayName(student));
+      for (const { id, name } of data.assignments) names.set(id, name);
+      answer = { sheet: openSheet(data), loadError: null };
     } catch (failure) {
       // Another subject's scores must not stand under this one's name.
       answer = { loadError: errorMessage(failure), ...(state.behind && { sheet: undefined }) };
@@ -170,7 +176,7 @@ export function openGrid(main: Main) {
       studentId,
       ...held({ assignmentId, studentId }),
     }));
-    set({ history: [...state.history, before], cleared: null, unsaved: unsavedWithout(scores) });
+    set({ history: [...state.history, before], note: null, unsaved: unsavedWithout(scores) });
     show(
       scores.map(({ assignmentId, studentId, earned = null, status = null, late }, index) => {
         const blank = earned === null && status === null;
@@ -198,7 +204,7 @@ export function openGrid(main: Main) {
     const cell = cellAt(place);
     if (!cell) return;
     write([cell.id]);
-    set({ cleared: clearedSentence(goesBy(cell.student), cell.assignment.name, cell.score) });
+    set({ note: clearedSentence(goesBy(cell.student), cell.assignment.name, cell.score) });
   }
 
   function enter(place: Place, text: string): void {
@@ -310,8 +316,10 @@ export function openGrid(main: Main) {
     clearCursorCell: () => clear(state.cursor),
 
     undo(): void {
-      const last = state.history.at(-1);
-      set({ cleared: null, history: state.history.slice(0, -1) });
+      const { behind, sheet, history } = state;
+      const last = history.at(-1);
+      const outOfSight = last?.filter((cell) => behind || !sheet || !scoreOf(sheet, cell)) ?? [];
+      set({ note: undoneSentence(outOfSight, names), history: history.slice(0, -1) });
       if (!last) return;
       show(last);
       void send([...last]);
@@ -371,6 +379,7 @@ export function openGrid(main: Main) {
     created(assignment: Assignment): void {
       const cursor = { row: 0, column: state.sheet?.columns.length ?? 0 };
       const sheet = state.sheet && withAssignment(state.sheet, assignment);
+      names.set(assignment.id, assignment.name);
       set({ dialog: null, answer: null, cursor, sheet });
       void read();
     },

@@ -1,6 +1,6 @@
 import type { Score } from '#shared/grades/math';
 import { formatHundredths } from '#shared/grades/units';
-import { type CellId, STATUS_WORDS } from './sheet';
+import { type CellId, type CellScore, STATUS_WORDS } from './sheet';
 
 /** What the grid says about a single score. */
 
@@ -12,6 +12,19 @@ export function clearedSentence(name: string, assignmentName: string, before: Sc
   return value === null
     ? `${name}’s cell for “${assignmentName}” was already empty.`
     : `Cleared ${value} — ${name}’s score for “${assignmentName}”. Undo (Ctrl+Z) puts it back.`;
+}
+
+/** For scores that went back out of her sight. One write never reaches beyond one assignment. */
+export function undoneSentence(
+  cells: readonly CellScore[],
+  names: ReadonlyMap<string, string>,
+): string | null {
+  const [cell] = cells;
+  if (!cell) return null;
+  const where = `for “${names.get(cell.assignmentId)}”`;
+  return cells.length === 1
+    ? `Not on this sheet: ${names.get(cell.studentId)}’s score ${where} is ${inWords(cell) ?? 'blank'} again.`
+    : `Not on this sheet: ${cells.length} scores ${where} are again what they were.`;
 }
 
 /** A score so far above the points possible that it may be a slip of the finger. */

@@ -84,6 +84,18 @@ test('a look into a cell changes nothing, a typed score is kept wherever the cli
   expect(await grid.evaluate((table) => table.contains(document.activeElement))).toBe(false);
 });
 
+test('a refused score is spoken of above the grid, and moves nothing under it', async () => {
+  const { page, grid, button, sees } = await openGradebook();
+  const below = button('Save CSV…');
+  const place = async () => (await below.boundingBox())?.y;
+  const before = await place();
+  await grid.focus();
+  await page.keyboard.type('8..5');
+  await page.keyboard.press('Enter');
+  await sees('Score: "8..5" is not a number.');
+  expect(await place()).toBe(before);
+});
+
 test('a new assignment takes the cursor to its column, and is never left by accident', async () => {
   const { page, button, grid, cell, sees, sent, focused } = await openGradebook();
   await grid.press('Control+n');
@@ -121,6 +133,9 @@ test('a correction sends what was changed and nothing else', async () => {
   await page.keyboard.press('Enter');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await button(/Correct assignment/).click();
+  await page.getByLabel('Category').selectOption('— no category —');
+  await sees('Without a category it counts towards no grade');
+  await page.getByLabel('Category').selectOption('All work');
   await page.getByLabel('Points possible').fill('25');
   await sees('This is the denominator of every score already in this column');
   await button('Save the correction').click();
@@ -159,6 +174,9 @@ test('weights are percentages with two decimals, and each rule is kept as it is 
   await page.getByLabel('New category').fill('Tests');
   await page.getByLabel('Its weight (%)').fill('12.345');
   await sees('Its weight (%): Orvane keeps two decimal places. Enter 12.34 or a shorter number.');
+  await page.getByLabel('Its weight (%)').fill('12,5');
+  await page.keyboard.press('Enter');
+  await sees('Type an amount with a point, such as 12.50.');
   await page.getByLabel('Its weight (%)').fill('40');
   await page.keyboard.press('Enter');
   await sees('40.00%');

@@ -75,7 +75,7 @@ test('the timer runs on every screen, and chimes once, also under the cover', as
   const chip = page.getByRole('button', { name: /^Timer: / });
   expect(await chip.count()).toBe(0);
 
-  await field('Minutes').fill('');
+  await field('Minutes').fill('1');
   await page.keyboard.press('Enter');
   await button('Roster').click();
   await page.clock.fastForward(20_000);

@@ -75,6 +75,7 @@ export function LogTime({ yearId, sectionId, today, categories, logging, onMessa
           id="custom-minutes"
           label={<span className="unseen">Custom minutes</span>}
           inline
+          outsideForm
           placeholder="custom"
           min={MIN_MINUTES}
           max={MAX_MINUTES}

@@ -39,7 +39,8 @@ describe('marks', () => {
   it.each([
     [[4, 4], '100.0 4'],
     [[4, 3], '87.5 3'],
-    [[3, 3], '75.0 2'],
+    [[3, 3], '75.0 3'],
+    [[2, 2], '50.0 2'],
     [[1, 1], '25.0 1'],
   ])('of %j make a grade by their points', ([first = 0, second = 0], shown) => {
     const { percentText, label } = renderGrade(percent(((first + second) / 8) * 100), DEFAULT_MARK_SCALE);
@@ -98,14 +99,14 @@ describe('a scale', () => {
 });
 
 it('differs from what was issued only in what the family saw', () => {
-  const differs = (live: Average, issued: string | null) =>
-    divergesFromIssued(live, DEFAULT_LETTER_SCALE, issued);
-  expect([differs(percent(89.95), '90.0'), differs(percent(90), null), differs(NO_AVERAGE, '')]).toEqual([
-    false,
-    false,
-    false,
-  ]);
-  expect([differs(percent(89.94), '90.0'), differs(NO_AVERAGE, '90.0')]).toEqual([true, true]);
+  const differs = (live: Average, percentText: string, label: string) =>
+    divergesFromIssued(live, DEFAULT_LETTER_SCALE, { percentText, label });
+  expect([differs(percent(89.95), '90.0', 'A'), differs(NO_AVERAGE, '', '')]).toEqual([false, false]);
+  expect([
+    differs(percent(89.94), '90.0', 'A'),
+    differs(percent(90), '90.0', 'B'),
+    differs(NO_AVERAGE, '90.0', 'A'),
+  ]).toEqual([true, true, true]);
 });
 
 it('compares averages exactly', () => {

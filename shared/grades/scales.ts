@@ -69,8 +69,8 @@ export const DEFAULT_MARK_SCALE: DisplayScale = {
   name: '4 / 3 / 2 / 1',
   bands: [
     { label: '4', minPercent: 9000, points: 400 },
-    { label: '3', minPercent: 8000, points: 300 },
-    { label: '2', minPercent: 7000, points: 200 },
+    { label: '3', minPercent: 7500, points: 300 },
+    { label: '2', minPercent: 5000, points: 200 },
     { label: '1', minPercent: 0, points: 100 },
   ],
 };
@@ -81,8 +81,8 @@ export const DEFAULT_ESNU_SCALE: DisplayScale = {
   name: 'E / S / N / U',
   bands: [
     { label: 'E', minPercent: 9000, points: 400 },
-    { label: 'S', minPercent: 8000, points: 300 },
-    { label: 'N', minPercent: 7000, points: 200 },
+    { label: 'S', minPercent: 7500, points: 300 },
+    { label: 'N', minPercent: 5000, points: 200 },
     { label: 'U', minPercent: 0, points: 100 },
   ],
 };
@@ -158,9 +158,16 @@ export const assignmentEntryMode = (pointsPossible: number, scale: DisplayScale)
 export const defaultPointsPossible = (scale: DisplayScale, fallback = 10_000): number =>
   scale.kind === 'mark' ? scaleMaximumPoints(scale) : fallback;
 
-/** Compares what the family was shown, the percent text, with what would be shown now (G16). */
-export function divergesFromIssued(live: Average, scale: DisplayScale, issued: string | null): boolean {
-  return issued !== null && (renderGrade(live, scale).percentText ?? '') !== issued;
+/** What the family was shown; of a grade that did not exist both are empty. */
+export interface IssuedGrade {
+  readonly percentText: string;
+  readonly label: string;
+}
+
+/** Compares what the family was shown with what would be shown now (G16). */
+export function divergesFromIssued(live: Average, scale: DisplayScale, issued: IssuedGrade): boolean {
+  const { percentText, label } = renderGrade(live, scale);
+  return (percentText ?? '') !== issued.percentText || (label ?? '') !== issued.label;
 }
 
 export function averagesEqual(a: Average, b: Average): boolean {

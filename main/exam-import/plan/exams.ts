@@ -30,9 +30,11 @@ export function planExam(planning: Planning, tied: TiedClass, exam: Exam): ExamP
   const title = exam.title.trim();
   const results = exam.results.map((result) => resultRow(result, exam, tied));
   const link = planning.examLinks.get(exam.examId);
-  const part = link
-    ? planLinkedExam(planning, tied, { exam, title, results }, link)
-    : planNewExam(planning, tied, { exam, title, results });
+  // What she removed stays removed, but only where she removed it: elsewhere it had come into the wrong class.
+  const isNew = !link || (link.voided && link.sectionId !== tied.section.sectionId);
+  const part = isNew
+    ? planNewExam(planning, tied, { exam, title, results })
+    : planLinkedExam(planning, tied, { exam, title, results }, link);
   return {
     examId: exam.examId,
     title,

@@ -68,9 +68,12 @@ function planClass(planning: Planning, madeAt: string, examClass: ExamClass): Cl
     exams: [],
     lastTime: null,
   };
-  const section = plan.outcome.kind === 'tied' && planning.sections.get(plan.outcome.sectionId);
-  if (!section || !state.year) return plan;
+  const { outcome } = plan;
+  const section = outcome.kind === 'tied' && planning.sections.get(outcome.sectionId);
+  if (outcome.kind !== 'tied' || !section || !state.year) return plan;
 
+  const written = () => writes.studentLinks.length + writes.scores.length;
+  const before = written();
   const { roster, students } = whoIsWho(planning, examClass, section);
   const tied = {
     examClassId,
@@ -79,11 +82,16 @@ function planClass(planning: Planning, madeAt: string, examClass: ExamClass): Cl
     students: new Map(students.map((student) => [student.examStudentId, student])),
   };
   const exams = examClass.exams.map((exam) => planExam(planning, tied, exam));
-  writes.newest.push({
-    examClassId,
-    madeAt: isOlder ? newest : madeAt,
-    called: isOlder ? null : { name, term },
-  });
+  // A choice of class that nothing comes of may be the wrong one, so nothing remembers it.
+  const { sectionId, firstTime } = outcome;
+  if (!firstTime || written() > before) {
+    if (firstTime) writes.classTies.push({ examClassId, sectionId, yearId: state.year.id });
+    writes.newest.push({
+      examClassId,
+      madeAt: isOlder ? newest : madeAt,
+      called: isOlder ? null : { name, term },
+    });
+  }
   const subjects = section.subjects.map(({ mode, ...subject }) => ({
     ...subject,
     weighted: mode === 'weighted-categories',
@@ -119,7 +127,6 @@ function whichClass(planning: Planning, examClass: ExamClass): ClassOutcome {
     return { kind: 'tie-needed', refusal };
   }
   const { sectionId } = section;
-  planning.writes.classTies.push({ examClassId, sectionId, yearId: year.id });
   return { kind: 'tied', sectionId, className: section.name, firstTime: true };
 }
 
