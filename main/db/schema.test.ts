@@ -2,12 +2,13 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, it, onTestFinished } from 'vitest';
+import { closeYear } from '../gradebook/testing';
 import { assertRegistryComplete } from '../roster/relationships';
 import { assertAppendOnlyFrozen } from './append-only';
 import { assertForeignKeysIntact, openDatabase, userVersion } from './connection';
 import { loadMigrations, migrate } from './migrate';
 import type { Db } from './sql';
-import { classroom, MIGRATIONS_FOLDER, TEST_KEY, testDatabase } from './testing';
+import { classroom, insertRow, MIGRATIONS_FOLDER, TEST_KEY, testDatabase } from './testing';
 
 const migrations = loadMigrations(MIGRATIONS_FOLDER);
 
@@ -96,6 +97,31 @@ describe('upgrading', () => {
         created_at: '2026-09-01T08:00:00',
       },
     ]);
+  });
+
+  it.each([
+    ['in progress', () => {}, [9000, 7500, 5000, 0]],
+    ['that is closed', closeYear, [9000, 8000, 7000, 0]],
+  ])('the marks of a year %s are banded as they should be', (_, finish, banded) => {
+    const db = databaseAt(32);
+    const { sectionId } = classroom(db);
+    const addScale = (name: string, minima: number[]) => {
+      const subject = insertRow(db, 'subject', { id: name, section_id: sectionId, name });
+      const scale = insertRow(db, 'display_scale', { id: name, subject_id: subject, kind: 'mark', name });
+      const band = db.prepare('INSERT INTO scale_band VALUES (?, ?, ?, ?, ?, ?)');
+      minima.forEach((least, sort) => {
+        band.run(`${name} ${sort}`, scale, name[sort], least, 400 - 100 * sort, sort);
+      });
+    };
+    addScale('4321', [9000, 8000, 7000, 0]);
+    addScale('ESNU', [9000, 8000, 7000, 0]);
+    const ofAnotherMake = [9500, 8000, 7000, 0];
+    addScale('ABCD', ofAnotherMake);
+    finish(db);
+
+    migrate(db, migrations);
+    const bandsOf = db.prepare('SELECT min_percent FROM scale_band WHERE scale_id = ? ORDER BY sort').pluck();
+    expect(['4321', 'ESNU', 'ABCD'].map((id) => bandsOf.all(id))).toEqual([banded, banded, ofAnotherMake]);
   });
 
   describe('a database with several school years in progress', () => {
