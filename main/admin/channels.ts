@@ -42,9 +42,7 @@ export const adminChannels = {
 
   'money:collections': ({ yearId }) => ({ collections: listCollections(requireDb(), yearId) }),
   'money:create-collection': (draft) => ({ collection: createCollection(requireDb(), draft) }),
-  'money:charge-students': ({ collectionId, asOf }) => ({
-    created: chargeStudents(requireDb(), collectionId, asOf),
-  }),
+  'money:charge-students': ({ collectionId, asOf }) => chargeStudents(requireDb(), collectionId, asOf),
   'money:standings': ({ collectionId, asOf }) => ledger.standingsAndTotals(requireDb(), collectionId, asOf),
   'money:add-entry': (entry) => ({ entry: ledger.addEntry(requireDb(), entry) }),
   'money:void-entry': ({ entryId, reason }) => ({ entry: ledger.voidEntry(requireDb(), entryId, reason) }),

@@ -1,4 +1,6 @@
 import type { Collection } from '#shared/admin/replies';
+import type { StudentName } from '#shared/roster/names';
+import { todayIso } from '#shared/time';
 import { type Owned, ownedBy } from '../db/rows';
 import { type Db, sql } from '../db/sql';
 import { type ListedStudent, listStudents } from '../roster';
@@ -36,17 +38,42 @@ export function requireCollection(db: Db, collectionId: string): Collection {
   return collection;
 }
 
-/** Who is in its classes on a day: the day it is due, unless another is asked for. */
-export function collectionRoster(
+const IN_ITS_CLASSES = `id IN (
+  SELECT student_id FROM enrollment JOIN json_each(:days) AS day
+    ON join_date <= day.value AND (leave_date IS NULL OR leave_date >= day.value)
+  WHERE section_id IN (SELECT value FROM json_each(:sectionIds)) AND voided_at IS NULL)`;
+
+const inItsClasses = ({ sectionIds }: Collection, days: string[]) => ({
+  sectionIds: JSON.stringify(sectionIds),
+  days: JSON.stringify(days),
+});
+
+/** Who is charged: everybody in its classes on the day it is due, unless another is asked for. */
+export const collectionRoster = (
   db: Db,
-  { sectionIds, dueDate }: Collection,
-  date = dueDate,
-): ListedStudent[] {
-  return listStudents(
+  collection: Collection,
+  date = collection.dueDate,
+): ListedStudent[] => listStudents(db, IN_ITS_CLASSES, inItsClasses(collection, [date]));
+
+/**
+ * Whose money can be recorded: also who came later, and everybody with a line that counts, whether they are still on the
+ * roster or not.
+ */
+export function collectionChildren(
+  db: Db,
+  collection: Collection,
+  asOf?: string,
+): (StudentName & { id: string })[] {
+  return sql<StudentName & { id: string }>(
     db,
-    `id IN (SELECT student_id FROM enrollment
-            WHERE section_id IN (SELECT value FROM json_each(:sectionIds)) AND voided_at IS NULL
-              AND join_date <= :date AND (leave_date IS NULL OR leave_date >= :date))`,
-    { sectionIds: JSON.stringify(sectionIds), date },
-  );
+    `SELECT id, first_name, last_name, preferred_name FROM student
+     WHERE (voided_at IS NULL AND ${IN_ITS_CLASSES}) OR id IN (
+       SELECT coalesce(canonical_id, student_id)
+       FROM money_entry LEFT JOIN student_alias ON alias_id = student_id
+       WHERE collection_id = :collectionId AND voided_at IS NULL)
+     ORDER BY last_name, first_name, id`,
+  ).all({
+    ...inItsClasses(collection, asOf ? [asOf] : [collection.dueDate, todayIso()]),
+    collectionId: collection.id,
+  });
 }

@@ -7,7 +7,7 @@ import { nowIso } from '#shared/time';
 import { type Owned, ownedBy } from '../db/rows';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { collectionRoster, requireCollection } from './collections';
+import { collectionChildren, requireCollection } from './collections';
 import { collectionEntries } from './ledger';
 
 /** Envelopes with cash and checks for the school office. What lies in one is counted once and never changes. */
@@ -19,11 +19,11 @@ export function pendingDeposit(db: Db, collectionId: string): PendingDeposit {
     collectionEntries(db, collectionId),
     new Set(deposited.map(({ id }) => id)),
   );
-  const roster = new Map(collectionRoster(db, collection).map((student) => [student.id, student]));
+  const students = new Map(collectionChildren(db, collection).map((student) => [student.id, student]));
   return {
     collectionId,
     candidates: candidates.map((candidate) => {
-      const student = roster.get(candidate.payment.studentId);
+      const student = students.get(candidate.payment.studentId);
       return {
         ...candidate,
         goesBy: student ? goesBy(student) : '',
@@ -77,7 +77,8 @@ function findDeposits(db: Db, condition: string, value: string): Deposit[] {
             entry_date AS date, refunds_payment_id AS refundsPaymentId
      FROM money_deposit_item AS item
        JOIN money_entry AS entry ON entry.id = entry_id JOIN student ON student.id = student_id
-     WHERE deposit_id IN (SELECT value FROM json_each(?)) ORDER BY entry_date, role DESC, item.rowid`,
+     WHERE deposit_id IN (SELECT value FROM json_each(?))
+     ORDER BY entry_date, role DESC, last_name, first_name, item.rowid`,
   ).all(JSON.stringify(deposits.map(({ id }) => id)));
   return deposits.map((deposit) => ({ ...deposit, items: ownedBy(items, deposit.id) }));
 }

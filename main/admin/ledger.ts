@@ -7,7 +7,7 @@ import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
 import { resolveCanonical, rowsByChild } from '../roster';
-import { collectionRoster, requireCollection } from './collections';
+import { collectionChildren, requireCollection } from './collections';
 import { MoneyError } from './error';
 
 /** What happened to each child's money. Entries are written and voided, never edited and never deleted. */
@@ -42,13 +42,13 @@ export function standingsAndTotals(
   collectionId: string,
   asOf?: string,
 ): { standings: StudentStanding[]; totals: MoneyTotals } {
-  const roster = collectionRoster(db, requireCollection(db, collectionId), asOf);
+  const students = collectionChildren(db, requireCollection(db, collectionId), asOf);
   const ledgerOf = ledgersOf(
     db,
     collectionId,
-    roster.map(({ id }) => id),
+    students.map(({ id }) => id),
   );
-  const children = roster.map((student) => {
+  const children = students.map((student) => {
     const entries = ledgerOf(student.id);
     return {
       studentId: student.id,

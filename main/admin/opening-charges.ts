@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Collection } from '#shared/admin/replies';
 import type { Payload } from '#shared/ipc/contract';
+import { displayName } from '#shared/roster/names';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
@@ -36,24 +37,28 @@ export function createCollection(db: Db, draft: Payload<'money:create-collection
   });
 }
 
-/** Charges everybody who has no charge that counts. How many there were. */
-export function chargeStudents(db: Db, collectionId: string, asOf?: string): number {
+/** Charges everybody who has no charge that counts. Whose charge had been voided is named: it may have been on purpose. */
+export function chargeStudents(
+  db: Db,
+  collectionId: string,
+  asOf?: string,
+): { created: number; again: string[] } {
   const collection = requireCollection(db, collectionId);
   assertYearOpen(db, collection.yearId);
   const { amountCents, dueDate: date } = collection;
   return inTransaction(db, () => {
-    const charged = new Set(
-      sql<{ id: string }>(
+    const counts = new Map(
+      sql<{ id: string; live: number }>(
         db,
-        `SELECT student_id AS id FROM money_entry
-         WHERE collection_id = ? AND kind = 'charge' AND voided_at IS NULL`,
+        `SELECT student_id AS id, count(*) - count(voided_at) AS live FROM money_entry
+         WHERE collection_id = ? AND kind = 'charge' GROUP BY student_id`,
       )
         .all(collectionId)
-        .map(({ id }) => id),
+        .map(({ id, live }) => [id, live]),
     );
-    const due = collectionRoster(db, collection, asOf).filter(({ id }) => !charged.has(id));
+    const due = collectionRoster(db, collection, asOf).filter(({ id }) => !counts.get(id));
     for (const { id: studentId } of due)
       writeEntry(db, { collectionId, studentId, kind: 'charge', amountCents, date });
-    return due.length;
+    return { created: due.length, again: due.filter(({ id }) => counts.has(id)).map(displayName) };
   });
 }

@@ -3,7 +3,7 @@ import type { SweepResult } from '#shared/admin/replies';
 import { DEFAULT_LEAD_TIMES, TITLES } from '#shared/admin/todos';
 import { addDays } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
-import { assertYearOpen } from '../db/year';
+import { assertYearOpen, listPeriods } from '../db/year';
 import { aliasSetsFor } from '../roster';
 import { readSetting } from '../settings';
 import { createTodo } from './todos';
@@ -100,14 +100,23 @@ const deadlineEvents = named(
    FROM schedule_event WHERE year_id = ? AND kind = 'deadline' AND voided_at IS NULL`,
 );
 
-const periodEnds = named(
-  'grading-period',
-  'SELECT id, label AS name, end_date AS dueDate, NULL AS sectionId FROM grading_period WHERE year_id = ?',
-);
-
+/**
+ * A year whose dates are moved after the summer ends its periods once more, so the last day belongs to the key. After a
+ * smaller correction the item that is there still counts.
+ */
 const gradingPeriodEnds: Generator = (db, yearId) => {
   const lead = Math.round(leadTimes(db).gradesDueLeadDays);
-  return periodEnds(db, yearId).map((item) => ({ ...item, dueDate: addDays(item.dueDate, -lead) }));
+  const listed = sql<{ key: string; dueDate: string }>(
+    db,
+    `SELECT source_key AS key, due_date AS dueDate FROM todo WHERE source = 'grading-period'`,
+  ).all();
+  return listPeriods(db, yearId).map(({ id, label, start_date, end_date }) => ({
+    ...itemOf('grading-period', `${id}:${end_date}`, label),
+    formerKeys: listed.flatMap(({ key, dueDate }) =>
+      key.startsWith(`grading-period:${id}`) && dueDate >= start_date ? key : [],
+    ),
+    dueDate: addDays(end_date, -lead),
+  }));
 };
 
 const TEN_YEARS = 3650;

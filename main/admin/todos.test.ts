@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { type Classroom, classroom, insertRow, testDatabase } from '../db/testing';
-import { closeYear } from '../db/year';
+import { closeYear, updatePeriod, updateYear } from '../db/year';
 import { mergeStudents } from '../roster/merge';
 import { writeSetting } from '../settings';
 import { createFromInsight, todoForInsight, todosForInsights } from './insight-todos';
@@ -212,6 +212,19 @@ describe('the sweep', () => {
     db.prepare('DELETE FROM behavior_entry_student WHERE student_id IN (?, ?)').run(chloe, dev);
     mergeStudents(db, { survivorId: chloe, mergedId: ana });
     mergeStudents(db, { survivorId: dev, mergedId: benny });
+    expect(swept()).toBe(0);
+  });
+
+  it('asks for the grades again once the dates of the year have moved', () => {
+    swept();
+    db.exec(`UPDATE todo SET source_key = 'grading-period:' || (SELECT id FROM grading_period)`);
+    updatePeriod(db, room.periodId, { endDate: '2026-11-20' });
+    expect(swept()).toBe(0);
+    const label = '2027–28';
+    updateYear(db, { yearId, label, startDate: '2027-09-01', endDate: '2028-06-20' });
+    updatePeriod(db, room.periodId, { startDate: '2027-09-01', endDate: '2027-11-12' });
+    expect(swept()).toBe(1);
+    expect(items()).toEqual(['2026-11-11 Grades due: Q1', '2027-11-09 Grades due: Q1']);
     expect(swept()).toBe(0);
   });
 

@@ -26,10 +26,10 @@ export function listStudents(db: Db, condition: string, values: object): ListedS
   ).all(values);
 }
 
-const ON_THE_ROLL =
-  'id IN (SELECT student_id FROM enrollment WHERE section_id = :sectionId AND voided_at IS NULL)';
+const ON_THE_ROLL = `id IN (SELECT student_id FROM enrollment
+  WHERE section_id = :sectionId AND voided_at IS NULL AND leave_date IS NULL)`;
 
-/** Everybody whom the class holds, whatever the dates: what the Roster and the gradebook show. */
+/** Everybody whom the class holds, also who joins later: what the Roster and the gradebook show. */
 export const classRoll = (db: Db, sectionId: string): ListedStudent[] =>
   listStudents(db, ON_THE_ROLL, { sectionId });
 

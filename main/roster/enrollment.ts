@@ -3,8 +3,8 @@ import type { Student, StudentSection } from '#shared/roster/replies';
 import { nowIso, todayIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { aliasSetFor } from './aliases';
-import { designateHomeroom } from './homeroom';
+import { aliasSetFor, resolveCanonical } from './aliases';
+import { designateHomeroom, leaveHomeroom } from './homeroom';
 import { createStudent, type StudentDetails } from './records';
 
 export interface Enrollment {
@@ -16,8 +16,9 @@ export interface Enrollment {
 }
 
 /** Puts a child into one more class; the classes they are in stay. */
-export function enrollStudent(db: Db, enrollment: Enrollment): void {
-  assertYearOpen(db, enrollment.yearId);
+export function enrollStudent(db: Db, asked: Enrollment): void {
+  assertYearOpen(db, asked.yearId);
+  const enrollment = { ...asked, studentId: resolveCanonical(db, asked.studentId) };
   inTransaction(db, () => {
     const enrollmentId = randomUUID();
     sql(
@@ -27,6 +28,21 @@ export function enrollStudent(db: Db, enrollment: Enrollment): void {
     ).run({ ...enrollment, enrollmentId, now: nowIso() });
     designateHomeroom(db, enrollmentId, enrollment);
   });
+}
+
+/** Whoever was in one class only and goes on in another has left the first. A child of several classes keeps them all. */
+export function leaveOnlyClass(db: Db, next: Enrollment, lastDay: string): void {
+  const held = `student_id = :studentId AND year_id = :yearId AND voided_at IS NULL AND leave_date IS NULL`;
+  const classes = sql<{ sectionId: string }>(
+    db,
+    `SELECT DISTINCT section_id AS sectionId FROM enrollment WHERE ${held}`,
+  ).all(next);
+  const [only] = classes;
+  if (!only || classes.length > 1 || only.sectionId === next.sectionId) return;
+  if (!leaveHomeroom(db, only.sectionId, next, lastDay)) return;
+  sql(db, `UPDATE enrollment SET leave_date = max(join_date, :lastDay), updated_at = :now WHERE ${held}`).run(
+    { ...next, lastDay, now: nowIso() },
+  );
 }
 
 export type StudentToAdd = StudentDetails & { sectionId?: string; yearId?: string; joinDate?: string };

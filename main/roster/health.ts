@@ -3,7 +3,7 @@ import type { HealthFlagType } from '#shared/roster/kinds';
 import type { HealthBanner, HealthFlag, HealthSeverity } from '#shared/roster/replies';
 import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
-import { rowsByChild } from './aliases';
+import { resolveCanonical, rowsByChild } from './aliases';
 import { RosterError } from './error';
 
 const FLAG_COLUMNS = 'health_flag.id, student_id, flag_type, description, action, severity';
@@ -27,7 +27,7 @@ export function addHealthFlag(db: Db, studentId: string, flag: NewHealthFlag): H
   ).get({
     ...flag,
     id: randomUUID(),
-    studentId,
+    studentId: resolveCanonical(db, studentId),
     description,
     action: flag.action?.trim() || null,
     now: nowIso(),
@@ -60,6 +60,6 @@ export function evacuationAssistanceFlags(db: Db, sectionId: string): HealthFlag
     `SELECT ${FLAG_COLUMNS}
      FROM enrollment JOIN health_flag USING (student_id)
      WHERE section_id = ? AND flag_type = 'evacuation-assistance'
-       AND enrollment.voided_at IS NULL AND health_flag.voided_at IS NULL`,
+       AND enrollment.voided_at IS NULL AND leave_date IS NULL AND health_flag.voided_at IS NULL`,
   ).all(sectionId);
 }

@@ -8,11 +8,8 @@ import type { Enrollment } from './enrollment';
 
 /** A homeroom class takes a child's attendance from the join date on, unless another class already does. */
 export function designateHomeroom(db: Db, enrollmentId: string, enrollment: Enrollment): void {
-  const homeroom = sql(db, 'SELECT 1 FROM section WHERE id = ? AND is_homeroom = 1').get(
-    enrollment.sectionId,
-  );
-  if (!homeroom) return;
-  leaveRemovedHomerooms(db, enrollment);
+  if (!isHomeroom(db, enrollment.sectionId)) return;
+  endHomerooms(db, IN_REMOVED_CLASS, enrollment);
 
   const covered = sql(
     db,
@@ -30,6 +27,9 @@ export function designateHomeroom(db: Db, enrollmentId: string, enrollment: Enro
   designate(db, enrollmentId, enrollment, next && previousDate(next.start_date));
 }
 
+const isHomeroom = (db: Db, sectionId: string): boolean =>
+  sql(db, 'SELECT 1 FROM section WHERE id = ? AND is_homeroom = 1').get(sectionId) !== undefined;
+
 function designate(
   db: Db,
   enrollmentId: string,
@@ -43,23 +43,54 @@ function designate(
   ).run({ ...enrollment, id: randomUUID(), enrollmentId, lastDay, now: nowIso() });
 }
 
+const HELD = 'student_id = :studentId AND (end_date IS NULL OR end_date >= :joinDate)';
 /** No screen lists a removed class, so a homeroom left there keeps the child from ever being marked. */
-const IN_REMOVED_HOMEROOM = `student_id = :studentId AND (end_date IS NULL OR end_date >= :joinDate)
-  AND section_id IN (SELECT id FROM section WHERE voided_at IS NOT NULL)`;
+const IN_REMOVED_CLASS = 'section_id IN (SELECT id FROM section WHERE voided_at IS NOT NULL)';
 
-export function hasRemovedHomeroom(db: Db, enrollment: Enrollment): boolean {
-  const held = sql(db, `SELECT 1 FROM homeroom_designation WHERE ${IN_REMOVED_HOMEROOM}`);
-  return held.get(enrollment) !== undefined;
-}
+const holdsHomeroom = (db: Db, which: string, enrollment: Enrollment): boolean =>
+  sql(db, `SELECT 1 FROM homeroom_designation WHERE ${HELD} AND ${which}`).get(enrollment) !== undefined;
 
-function leaveRemovedHomerooms(db: Db, enrollment: Enrollment): void {
-  sql(db, `DELETE FROM homeroom_designation WHERE ${IN_REMOVED_HOMEROOM} AND start_date >= :joinDate`).run(
-    enrollment,
+/** Frees the time from the join date on for the next homeroom. */
+function endHomerooms(
+  db: Db,
+  which: string,
+  enrollment: Enrollment,
+  lastDay = previousDate(enrollment.joinDate),
+): void {
+  const values = { ...enrollment, lastDay };
+  sql(db, `DELETE FROM homeroom_designation WHERE ${HELD} AND ${which} AND start_date > :lastDay`).run(
+    values,
   );
   sql(
     db,
-    `UPDATE homeroom_designation SET end_date = :lastDay, updated_at = :now WHERE ${IN_REMOVED_HOMEROOM}`,
-  ).run({ ...enrollment, lastDay: previousDate(enrollment.joinDate), now: nowIso() });
+    `UPDATE homeroom_designation SET end_date = :lastDay, updated_at = :now WHERE ${HELD} AND ${which}`,
+  ).run({ ...values, now: nowIso() });
+}
+
+const IN_THE_CLASS = 'section_id = :sectionId';
+
+/** Lets a child go on in another class. False where this one is their homeroom and the next is none. */
+export function leaveHomeroom(db: Db, sectionId: string, next: Enrollment, lastDay: string): boolean {
+  const left = { ...next, sectionId };
+  if (!holdsHomeroom(db, IN_THE_CLASS, left)) return true;
+  if (!isHomeroom(db, next.sectionId)) return false;
+  const dayBefore = previousDate(next.joinDate);
+  endHomerooms(db, IN_THE_CLASS, left, lastDay < dayBefore ? lastDay : dayBefore);
+  return true;
+}
+
+/** Whoever had their homeroom in a removed class has it in another one that they are in, if there is any. */
+export function replaceRemovedHomeroom(db: Db, back: Enrollment): void {
+  if (!holdsHomeroom(db, IN_REMOVED_CLASS, back)) return;
+  const other = sql<{ enrollmentId: string; sectionId: string }>(
+    db,
+    `SELECT enrollment.id AS enrollmentId, section_id AS sectionId
+     FROM enrollment JOIN section ON section.id = section_id
+     WHERE student_id = :studentId AND enrollment.year_id = :yearId AND enrollment.voided_at IS NULL
+       AND leave_date IS NULL AND section.voided_at IS NULL AND is_homeroom = 1
+     ORDER BY section_id = :sectionId DESC, join_date LIMIT 1`,
+  ).get(back);
+  if (other) designateHomeroom(db, other.enrollmentId, { ...back, sectionId: other.sectionId });
 }
 
 /** A class that is made a homeroom takes the attendance of the children who are in it already. */
@@ -77,7 +108,7 @@ function designateClass(db: Db, sectionId: string): void {
     db,
     `SELECT id AS enrollmentId, student_id AS studentId, section_id AS sectionId, year_id AS yearId,
             min(join_date) AS joinDate
-     FROM enrollment WHERE section_id = :sectionId AND voided_at IS NULL
+     FROM enrollment WHERE section_id = :sectionId AND voided_at IS NULL AND leave_date IS NULL
        AND NOT EXISTS (
          SELECT 1 FROM homeroom_designation AS held JOIN section ON section.id = held.section_id
          WHERE held.student_id = enrollment.student_id AND section.voided_at IS NULL
@@ -85,26 +116,26 @@ function designateClass(db: Db, sectionId: string): void {
      GROUP BY student_id`,
   ).all({ sectionId });
   for (const { enrollmentId, ...enrollment } of joined) {
-    leaveRemovedHomerooms(db, enrollment);
+    endHomerooms(db, IN_REMOVED_CLASS, enrollment);
     designate(db, enrollmentId, enrollment);
   }
 }
 
-type GivenUp = { section_id: string; start_date: string };
+type GivenUp = { section_id: string; year_id: string; start_date: string };
 
 export const homeroomsIn = (db: Db, rowIds: readonly number[]): GivenUp[] =>
   sql<GivenUp>(
     db,
-    `SELECT section_id, start_date FROM homeroom_designation
+    `SELECT section_id, year_id, start_date FROM homeroom_designation
      WHERE rowid IN (SELECT value FROM json_each(?))`,
   ).all(JSON.stringify(rowIds));
 
 /**
  * Two records of one child were in one homeroom, and the newer designation stays. It reaches back to the start of the
- * older one, or nobody could mark those weeks.
+ * older one, or nobody could mark those weeks. One that stays in a removed class gives way to the one that was given up.
  */
 export function keepEarlierHomeroom(db: Db, studentId: string, given: readonly GivenUp[]): void {
-  for (const { section_id, start_date } of given)
+  for (const { section_id, year_id, start_date } of given) {
     sql(
       db,
       `UPDATE homeroom_designation AS kept SET start_date = :start_date, updated_at = :now
@@ -114,4 +145,11 @@ export function keepEarlierHomeroom(db: Db, studentId: string, given: readonly G
            WHERE other.student_id = :studentId AND other.id <> kept.id AND other.start_date < kept.start_date
              AND (other.end_date IS NULL OR other.end_date >= :start_date))`,
     ).run({ studentId, section_id, start_date, now: nowIso() });
+    replaceRemovedHomeroom(db, {
+      studentId,
+      sectionId: section_id,
+      yearId: year_id,
+      joinDate: start_date,
+    });
+  }
 }

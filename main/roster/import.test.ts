@@ -5,6 +5,7 @@ import { type Classroom, classroom, testDatabase } from '../db/testing';
 import { closeYear } from '../db/year';
 import { classRoll } from './class-list';
 import { commitImport, existingStudents, type RosterImport } from './import';
+import { voidStudent } from './removal';
 
 let db: Db;
 let room: Classroom;
@@ -39,6 +40,15 @@ test('a list lands whole, and the same list again adds nobody', () => {
   });
   expect(db.prepare('SELECT created_count FROM import_batch WHERE id = ?').pluck().get(batchId)).toBe(2);
   expect(committableCandidates(candidates(SCHOOL_LIST))).toEqual([]);
+
+  for (const id of created) voidStudent(db, id, 'moved');
+  const labels = candidates(SCHOOL_LIST).map(({ duplicateOf }) => duplicateOf.map(({ label }) => label));
+  expect(labels).toEqual([
+    [
+      'José van der Berg already has student ID 7, but was removed: bring them back from “Former students” on the Roster screen',
+    ],
+    [expect.stringContaining('Former students')],
+  ]);
 });
 
 test.each([

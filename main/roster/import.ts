@@ -12,12 +12,19 @@ import { enrollStudent } from './enrollment';
 import { RosterError } from './error';
 import { createStudent } from './records';
 
-/** Everybody a new list is compared with, merged-away records included: nothing but what tells two children apart. */
+/**
+ * Everybody a new list is compared with, removed and merged-away records included: nothing but what tells two children
+ * apart. The removed come first, so that of two with one student ID the one on the roster is found.
+ */
 export function existingStudents(db: Db): ExistingStudent[] {
   return sql<ExistingStudent>(
     db,
-    `SELECT id, first_name, last_name, preferred_name, date_of_birth, school_id
-     FROM student WHERE voided_at IS NULL`,
+    `SELECT known.id, known.first_name, known.last_name, known.preferred_name, known.date_of_birth,
+            known.school_id, student.voided_at IS NOT NULL AS removed
+     FROM student AS known
+       LEFT JOIN student_alias ON alias_id = known.id
+       JOIN student ON student.id = coalesce(canonical_id, known.id)
+     ORDER BY removed DESC, known.rowid`,
   ).all();
 }
 

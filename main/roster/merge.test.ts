@@ -7,7 +7,7 @@ import { saveComment } from '../documents/comments';
 import { readPattern, setPattern } from '../family/dismissal';
 import { aliasSetFor, aliasSetsFor, resolveCanonical } from './aliases';
 import { sectionRoster } from './class-list';
-import { studentSections } from './enrollment';
+import { addStudent, enrollStudent, studentSections } from './enrollment';
 import { addHealthFlag } from './health';
 import { checkAliasTopology, mergeStudents } from './merge';
 import { planCollisions } from './merge-plan';
@@ -53,8 +53,12 @@ describe('a merge', () => {
     });
 
     addNote(db, { studentId: ben, yearId, body: 'Under the old id', hasUnresolvedMention: false });
+    const flag = { flag_type: 'allergy', severity: 'critical' } as const;
+    expect(addHealthFlag(db, ben, { ...flag, description: 'Bees' }).student_id).toBe(ana);
+    enrollStudent(db, { studentId: ben, sectionId, yearId, joinDate: '2026-09-20' });
+    updateStudent(db, ben, { gender: 'f' });
     expect(studentProfile(db, ben)).toMatchObject({
-      student: { id: ana, first_name: 'Ana', preferred_name: 'Benny', school_id: 'B7', pronunciation: null },
+      student: { id: ana, first_name: 'Ana', preferred_name: 'Benny', school_id: 'B7', gender: 'f' },
       healthBanner: { show: true },
       notes: [{ student_id: ana }],
       sections: [{ section_id: sectionId }],
@@ -64,7 +68,7 @@ describe('a merge', () => {
     expect(sectionRoster(db, sectionId).map((student) => student.id)).toEqual([ana, chloe, dev]);
 
     expect(searchStudents(db, 'benjamin').map((student) => student.id)).toEqual([ana]);
-    voidStudent(db, ana, 'moved');
+    voidStudent(db, ben, 'moved');
     expect(searchStudents(db, 'benjamin')).toEqual([]);
   });
 
@@ -101,6 +105,20 @@ describe('a merge', () => {
     insert('homeroom_designation', { id: 'before', ...dates, ...place, ...STAMPS });
     mergeStudents(db, { survivorId: chloe, mergedId: dev });
     expect(homerooms(chloe)).toEqual([['2026-09-01'], ['2026-10-05']]);
+  });
+
+  it('keeps the homeroom that is still here', () => {
+    const { yearId, sectionId } = room;
+    const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4', isHomeroom: true }).id;
+    const again = addStudent(db, { first_name: 'Ana', sectionId: other, yearId, joinDate: '2026-09-20' }).id;
+    db.prepare(`UPDATE section SET voided_at = 'now' WHERE id = ?`).run(sectionId);
+    mergeStudents(db, { survivorId: ana, mergedId: again });
+    expect(
+      rows(`SELECT section_id, start_date, end_date FROM homeroom_designation WHERE student_id = '${ana}'`),
+    ).toEqual([
+      [sectionId, '2026-09-01', '2026-09-19'],
+      [other, '2026-09-20', null],
+    ]);
   });
 
   it('lets the survivor’s score stand, unless it only says that the work is missing', () => {

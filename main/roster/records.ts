@@ -74,7 +74,7 @@ export function updateStudent(db: Db, studentId: string, changes: StudentDetails
     sql(db, `UPDATE student SET ${assignments}, updated_at = :now WHERE id = :studentId`).run({
       ...stored,
       now: nowIso(),
-      studentId,
+      studentId: resolveCanonical(db, studentId),
     });
   }
   return getStudent(db, studentId);

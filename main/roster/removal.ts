@@ -2,10 +2,10 @@ import type { FormerStudent, RemovalCounts } from '#shared/roster/replies';
 import { nowIso, todayIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { aliasSetFor } from './aliases';
-import { enrollStudent } from './enrollment';
+import { aliasSetFor, resolveCanonical } from './aliases';
+import { enrollStudent, leaveOnlyClass } from './enrollment';
 import { RosterError } from './error';
-import { designateHomeroom, hasRemovedHomeroom } from './homeroom';
+import { replaceRemovedHomeroom } from './homeroom';
 import { addNote } from './notes';
 
 /** The child leaves every class list; the record and everything filed under it stay. */
@@ -15,7 +15,7 @@ export function voidStudent(db: Db, studentId: string, reason: string): void {
     db,
     `UPDATE student SET voided_at = :now, void_reason = :reason, active = 0, updated_at = :now
      WHERE id = :studentId`,
-  ).run({ now: nowIso(), reason: reason.trim(), studentId });
+  ).run({ now: nowIso(), reason: reason.trim(), studentId: resolveCanonical(db, studentId) });
 }
 
 /** What stays on the child's record when they come off the class list. */
@@ -46,9 +46,19 @@ export function removalPreview(db: Db, studentId: string, yearId?: string): Remo
   ).get({ ids: JSON.stringify(aliasSetFor(db, studentId)), yearId: yearId || null }) as RemovalCounts;
 }
 
-/** Every child removed from a class of the year, each named once: with a class that is still here, if there is one. */
+const OPEN_YEARS = `(SELECT id FROM school_year WHERE voided_at IS NULL AND status = 'active')`;
+
+/**
+ * Every child removed from a class of the year, and those whose classes were all in years that are over: no other list
+ * has them. Each is named once, with a class that is still here, if there is one.
+ */
 export function listFormerStudents(db: Db, yearId: string): FormerStudent[] {
-  return formerStudents(db, 'section.year_id = ?', yearId);
+  return formerStudents(
+    db,
+    `(section.year_id = ? OR student.id NOT IN
+       (SELECT student_id FROM enrollment WHERE voided_at IS NULL AND year_id IN ${OPEN_YEARS}))`,
+    yearId,
+  );
 }
 
 export function listRemovedStudents(db: Db, sectionId: string): FormerStudent[] {
@@ -59,11 +69,12 @@ function formerStudents(db: Db, inClass: string, id: string): FormerStudent[] {
   const enrolled = sql<Omit<FormerStudent, 'section_live'> & { section_live: 0 | 1 }>(
     db,
     `SELECT student.id, first_name, last_name, preferred_name, student.voided_at, student.void_reason,
-            section.id AS section_id, section.name AS section_name, section.voided_at IS NULL AS section_live
+            section.id AS section_id, section.name AS section_name, section.year_id,
+            section.voided_at IS NULL AND section.year_id IN ${OPEN_YEARS} AS section_live
      FROM student JOIN enrollment ON student_id = student.id JOIN section ON section.id = section_id
      WHERE student.voided_at IS NOT NULL AND enrollment.voided_at IS NULL AND ${inClass}
      ORDER BY student.voided_at DESC, last_name, first_name, student.id,
-              section_live DESC, join_date DESC, enrollment.rowid DESC`,
+              leave_date IS NULL DESC, section_live DESC, join_date DESC, enrollment.rowid DESC`,
   ).all(id);
   return enrolled
     .filter((student, i) => student.id !== enrolled[i - 1]?.id)
@@ -78,8 +89,9 @@ export interface Return {
 }
 
 /** Puts a removed child back on the roster, into a class that is still here. */
-export function restoreStudent(db: Db, { studentId, sectionId, yearId, reason }: Return): void {
+export function restoreStudent(db: Db, { sectionId, yearId, reason, ...who }: Return): void {
   if (!reason.trim()) throw new RosterError('Bringing a student back needs a reason.');
+  const studentId = resolveCanonical(db, who.studentId);
   const student = sql<{ voided_at: string | null; void_reason: string | null }>(
     db,
     'SELECT voided_at, void_reason FROM student WHERE id = ?',
@@ -96,6 +108,7 @@ export function restoreStudent(db: Db, { studentId, sectionId, yearId, reason }:
       `${section.name} has been removed, so nobody can be brought back into it. Choose a class that is still here.`,
     );
   assertYearOpen(db, section.year_id);
+  const removedOn = student.voided_at.slice(0, 10);
 
   inTransaction(db, () => {
     sql(
@@ -112,13 +125,14 @@ export function restoreStudent(db: Db, { studentId, sectionId, yearId, reason }:
       hasUnresolvedMention: false,
     });
 
-    const enrollment = { studentId, sectionId, yearId, joinDate: todayIso() };
-    const earlier = sql<{ id: string }>(
+    const back = { studentId, sectionId, yearId, joinDate: todayIso() };
+    leaveOnlyClass(db, back, removedOn);
+    const stillIn = sql(
       db,
-      `SELECT id FROM enrollment WHERE student_id = ? AND section_id = ? AND voided_at IS NULL`,
-    ).get(studentId, sectionId);
-    if (!earlier) enrollStudent(db, enrollment);
-    // Back in this class, but the homeroom was another one, which is gone.
-    else if (hasRemovedHomeroom(db, enrollment)) designateHomeroom(db, earlier.id, enrollment);
+      `SELECT 1 FROM enrollment
+       WHERE student_id = :studentId AND section_id = :sectionId AND voided_at IS NULL AND leave_date IS NULL`,
+    ).get(back);
+    if (!stillIn) enrollStudent(db, back);
+    replaceRemovedHomeroom(db, back);
   });
 }

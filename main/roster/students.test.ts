@@ -1,12 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, testDatabase } from '../db/testing';
-import { createSection, voidSection } from '../db/year';
+import { createSection, createYear, sectionRollCounts, voidSection, voidYear } from '../db/year';
 import { classListOn, classRoll, isBirthdayThisWeek, sectionRoster } from './class-list';
 import { addStudent, enrollStudent, studentSections } from './enrollment';
 import { addHealthFlag, evacuationAssistanceFlags, healthBanner } from './health';
 import { correctSection } from './homeroom';
-import { existingStudents } from './import';
 import { addNote, editNote, exportableNotes, listNotes, noteEditHistory } from './notes';
 import { createStudent, getStudent, updateStudent } from './records';
 import {
@@ -101,7 +100,7 @@ describe('the class list', () => {
     db.prepare(`UPDATE enrollment SET leave_date = '2026-10-01' WHERE student_id = ?`).run(ana);
     const size = (date: string) => classListOn(db, room.sectionId, date).length;
     expect(['2026-08-31', '2026-09-01', '2026-10-01', '2026-10-02'].map(size)).toEqual([0, 4, 4, 3]);
-    expect(classRoll(db, room.sectionId)).toHaveLength(4);
+    expect(classRoll(db, room.sectionId)).toHaveLength(3);
   });
 
   test.each([
@@ -179,6 +178,20 @@ describe('the homeroom', () => {
     ];
     expect(homerooms(ana)).toEqual(moved);
     expect(homerooms(ben)).toEqual(moved);
+  });
+
+  it('is another one they are in when theirs was removed and they come back through a class that is none', () => {
+    const { yearId, sectionId, studentIds } = room;
+    const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4', isHomeroom: true }).id;
+    const band = createSection(db, { yearId, name: 'Band', gradeLevel: '4' }).id;
+    enrollStudent(db, { studentId: ana, sectionId: other, yearId, joinDate: '2026-09-20' });
+    for (const studentId of studentIds) voidStudent(db, studentId, 'class dissolved');
+    voidSection(db, sectionId, 'dissolved');
+    restoreStudent(db, { studentId: ana, sectionId: band, yearId, reason: 'plays the flute' });
+    expect(homerooms(ana)).toEqual([
+      [sectionId, '2026-09-01', '2026-10-04'],
+      [other, '2026-10-05', null],
+    ]);
   });
 
   it('takes in whoever joined before the class was made one, unless they have another', () => {
@@ -261,6 +274,65 @@ describe('a removed child', () => {
     );
   });
 
+  it('has left the only class they were in when they come back into another', () => {
+    const { yearId, sectionId } = room;
+    const [first, second] = ['Period 1', 'Period 3'].map(
+      (name) => createSection(db, { yearId, name, gradeLevel: '7' }).id,
+    ) as [string, string];
+    const mia = addStudent(db, { first_name: 'Mia', sectionId: first, yearId, joinDate: '2026-09-01' }).id;
+    const move = (studentId: string, into: string) => {
+      vi.setSystemTime(new Date(2026, 9, 5, 9, 30));
+      voidStudent(db, studentId, 'changes class');
+      vi.setSystemTime(new Date(2026, 9, 8, 9, 30));
+      restoreStudent(db, { studentId, sectionId: into, yearId, reason: 'new timetable' });
+    };
+    const rolls = () => [first, second].map((id) => classRoll(db, id).map(({ id }) => id));
+    move(mia, second);
+    expect(rolls()).toEqual([[], [mia]]);
+    expect(sectionRollCounts(db, first)).toEqual({ onRoll: 0, removedFiled: 0 });
+    expect(studentSections(db, mia)).toMatchObject([{ leave_date: '2026-10-05' }, { leave_date: null }]);
+    move(mia, first);
+    expect(rolls()).toEqual([[mia], []]);
+
+    // The band takes nobody out of their homeroom; another homeroom does, and the attendance goes along.
+    move(ana, second);
+    expect(classRoll(db, sectionId)).toHaveLength(4);
+    expect(homerooms(ana)).toEqual([[sectionId, '2026-09-01', null]]);
+    const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4', isHomeroom: true }).id;
+    const ben = room.studentIds[1];
+    move(ben, other);
+    expect(classRoll(db, sectionId).map(({ id }) => id)).not.toContain(ben);
+    expect(homerooms(ben)).toEqual([
+      [sectionId, '2026-09-01', '2026-10-05'],
+      [other, '2026-10-08', null],
+    ]);
+
+    // Ana is in two classes by now.
+    move(ana, first);
+    expect(rolls()).toEqual([expect.arrayContaining([mia, ana]), [ana]]);
+
+    // Whoever has left does not come back with the register.
+    correctSection(db, { sectionId: second, isHomeroom: true });
+    expect(homerooms(mia)).toEqual([]);
+  });
+
+  it('of a year that is over is listed in the next one, until they are back', () => {
+    const { yearId, sectionId, studentIds } = room;
+    for (const studentId of studentIds) voidStudent(db, studentId, 'summer');
+    voidSection(db, sectionId, 'summer');
+    voidYear(db, yearId, 'summer');
+    const next = createYear(db, { label: '2027–28', startDate: '2027-09-01', endDate: '2028-06-20' }).id;
+    const room14 = createSection(db, { yearId: next, name: 'Room 14', gradeLevel: '5', isHomeroom: true }).id;
+    expect(listFormerStudents(db, next)).toHaveLength(4);
+    expect(listFormerStudents(db, next)[0]).toMatchObject({ id: ana, year_id: yearId, section_live: false });
+
+    restoreStudent(db, { studentId: ana, sectionId: room14, yearId: next, reason: 'repeats' });
+    const former = () => listFormerStudents(db, next).map(({ id }) => id);
+    expect(former()).toEqual(studentIds.slice(1));
+    voidStudent(db, ana, 'moved');
+    expect(listFormerStudents(db, next).find(({ id }) => id === ana)).toMatchObject({ section_id: room14 });
+  });
+
   it('has everything on the record counted, whichever screen wrote it', () => {
     const { yearId, sectionId, subjectId, periodId } = room;
     const stamps = `'2026-10-01T08:00:00', '2026-10-01T08:00:00'`;
@@ -340,9 +412,4 @@ test('a class knows who needs help to leave the building', () => {
   expect(evacuationAssistanceFlags(db, room.sectionId)).toMatchObject([
     { student_id: ana, flag_type: 'evacuation-assistance' },
   ]);
-});
-
-test('an import compares with everybody who is not removed', () => {
-  voidStudent(db, ana, 'moved');
-  expect(existingStudents(db)).toHaveLength(3);
 });

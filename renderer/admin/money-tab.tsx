@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { Collection } from '#shared/admin/replies';
 import { IPC } from '#shared/ipc/channels';
 import { formatCents } from '#shared/text/money';
+import { joinWithAnd } from '#shared/text/sentence';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
@@ -36,11 +37,11 @@ export function MoneyTab(desk: Desk) {
 
   const chargeAnyoneNew = (collectionId: string) =>
     actions.press('charge', async () => {
-      const { created } = await invokeMain(IPC.moneyChargeStudents, { collectionId });
+      const { created, again } = await invokeMain(IPC.moneyChargeStudents, { collectionId });
       onDone(
         created === 0
           ? 'Everyone on the roster already has their opening charge.'
-          : `${created} opening ${created === 1 ? 'charge' : 'charges'} written.`,
+          : `${created} opening ${created === 1 ? 'charge' : 'charges'} written.${chargedAgain(again)}`,
       );
     });
 
@@ -110,6 +111,9 @@ export function MoneyTab(desk: Desk) {
     </>
   );
 }
+
+const chargedAgain = (names: string[]) =>
+  names.length > 0 ? ` Charged again after their charge was voided: ${joinWithAnd(names)}.` : '';
 
 async function standingOf(collection: Collection) {
   const collectionId = collection.id;

@@ -135,7 +135,7 @@ test('the money tin: collected, corrected and sent to the office', async () => {
   await sees('VOIDED: entered in error');
   await suitsEverybody();
   await button('Charge anyone new').click();
-  await sees('1 opening charge written.');
+  await sees('1 opening charge written. Charged again after their charge was voided: Ana Alvarez.');
   expect((await rows())[0]).toMatch(/Ana Alvarez\s+settled\s+\$12\.50 in/);
 });
 

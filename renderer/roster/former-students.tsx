@@ -3,10 +3,12 @@ import { IPC } from '#shared/ipc/channels';
 import { displayName, goesBy } from '#shared/roster/names';
 import type { FormerStudent } from '#shared/roster/replies';
 import { shortDate } from '#shared/text/dates';
+import { byLocale } from '#shared/text/order';
 import { endSentence } from '#shared/text/sentence';
 import { ReasonedButton } from '../common/buttons';
 import type { SchoolClass } from '../common/classes';
 import { invokeMain } from '../common/client';
+import { Disclosure } from '../common/disclosure';
 import { EntryForm } from '../common/entry-form';
 import { ChoiceField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
@@ -24,60 +26,72 @@ interface FormerStudentsProps {
 
 export function FormerStudents({ students, yearId, classes, onBack }: FormerStudentsProps) {
   const [returning, setReturning] = useState<string | null>(null);
+  const thisYear = students.filter(({ year_id }) => year_id === yearId);
+  const earlier = students
+    .filter(({ year_id }) => year_id !== yearId)
+    .sort((a, b) => byLocale(a.last_name, b.last_name) || byLocale(goesBy(a), goesBy(b)));
+  const listed = (some: FormerStudent[]) => (
+    <ul className="rows">
+      {some.map((student) => (
+        <RecordRow
+          key={student.id}
+          about={
+            <>
+              <b>{displayName(student)}</b>
+              <p className="hint">{removalOf(student, yearId)}</p>
+            </>
+          }
+          instead={
+            returning === student.id && (
+              <BringBack
+                student={student}
+                yearId={yearId}
+                classes={classes}
+                onBack={onBack}
+                onClose={() => setReturning(null)}
+              />
+            )
+          }
+        >
+          <ReasonedButton
+            className="btn in-row"
+            aria-label={`Bring back ${displayName(student)}…`}
+            waitsForPress
+            reason={
+              classes.length === 0
+                ? 'Add a class on the Year & classes screen first — a child comes back into a class that is still here.'
+                : null
+            }
+            onClick={() => setReturning(student.id)}
+          >
+            Bring back…
+          </ReasonedButton>
+        </RecordRow>
+      ))}
+    </ul>
+  );
   return (
     <section className="card">
       <h2>Former students</h2>
       <p className="hint">
-        Every child taken off a class list this year, whatever has happened to the class since. Each comes
-        back into a class that is still here, with a reason.
+        Every child taken off a class list, whatever has happened to the class since. Each comes back into a
+        class that is still here, with a reason.
       </p>
-      <ul className="rows">
-        {students.map((student) => (
-          <RecordRow
-            key={student.id}
-            about={
-              <>
-                <b>{displayName(student)}</b>
-                <p className="hint">{removalOf(student)}</p>
-              </>
-            }
-            instead={
-              returning === student.id && (
-                <BringBack
-                  student={student}
-                  yearId={yearId}
-                  classes={classes}
-                  onBack={onBack}
-                  onClose={() => setReturning(null)}
-                />
-              )
-            }
-          >
-            <ReasonedButton
-              className="btn in-row"
-              aria-label={`Bring back ${displayName(student)}…`}
-              waitsForPress
-              reason={
-                classes.length === 0
-                  ? 'Add a class on the Year & classes screen first — a child comes back into a class that is still here.'
-                  : null
-              }
-              onClick={() => setReturning(student.id)}
-            >
-              Bring back…
-            </ReasonedButton>
-          </RecordRow>
-        ))}
-      </ul>
+      {thisYear.length > 0 && listed(thisYear)}
+      {earlier.length > 0 && (
+        <Disclosure title={`From earlier school years (${earlier.length})`}>{listed(earlier)}</Disclosure>
+      )}
     </section>
   );
 }
 
 /** "Removed 9/18/2026 from Room 14 — moved to another school." */
-function removalOf({ voided_at, void_reason, section_name, section_live }: FormerStudent): string {
+function removalOf(student: FormerStudent, yearId: string): string {
+  const { voided_at, void_reason, section_name, section_live, year_id } = student;
   const date = shortDate(voided_at);
   const removal = `Removed ${date} from ${section_name || 'a class'} — ${endSentence(void_reason)}`;
-  return section_live
+  // That last year's class is gone is no news.
+  return section_live || year_id !== yearId
     ? removal
     : `${removal} ${section_name || 'That class'} has since been removed, so bringing them back needs a class that is still here.`;
 }
@@ -91,6 +105,7 @@ function BringBack({ student, yearId, classes, onBack, onClose }: BringBackProps
   const { press, answerFor, busy } = usePress<'bring-back'>();
   const [sectionId, setSectionId] = useState(student.section_live ? student.section_id : '');
   const [reason, setReason] = useState('');
+  const left = classLeft(student, sectionId, classes);
   const bringBack = () =>
     press('bring-back', async () => {
       await invokeMain(IPC.studentRestore, {
@@ -127,6 +142,9 @@ function BringBack({ student, yearId, classes, onBack, onClose }: BringBackProps
           value: id,
           label: id === student.section_id ? `${name} (the class they came off)` : name,
         }))}
+        hint={
+          left && `If ${left} was their only class, they leave it. What they did there stays on their record.`
+        }
         value={sectionId}
         onChange={setSectionId}
       />
@@ -140,6 +158,12 @@ function BringBack({ student, yearId, classes, onBack, onClose }: BringBackProps
       />
     </EntryForm>
   );
+}
+
+/** The class that a child of one class leaves by this; a homeroom is left only for another one. */
+function classLeft(student: FormerStudent, sectionId: string, classes: SchoolClass[]): string | undefined {
+  const [from, to] = [student.section_id, sectionId].map((id) => classes.find((each) => each.id === id));
+  return from && to && from !== to && to.is_homeroom >= from.is_homeroom ? from.name : undefined;
 }
 
 function bringBackRefusal(student: FormerStudent, sectionId: string, reason: string): FormRefusal | null {

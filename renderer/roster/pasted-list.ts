@@ -10,6 +10,7 @@ import {
   suggestMapping,
   summarize,
 } from '#shared/roster/csv-import';
+import { MOST_IN_A_LIST } from '#shared/roster/kinds';
 
 export type PasteMode = 'paste' | 'csv';
 
@@ -49,6 +50,8 @@ function importRefusal({ raggedRows: { length: ragged }, blocked, importable }: 
     return '1 row cannot be added as it stands. Sort it out above; nothing is added until every row can be.';
   if (blocked > 1)
     return `${blocked} rows cannot be added as they stand. Sort them out above; nothing is added until every row can be.`;
+  if (importable > MOST_IN_A_LIST)
+    return `${importable} students are too many for one list. Add them in lists of up to ${MOST_IN_A_LIST}.`;
   return importable === 0
     ? 'Nothing here would be added. Paste a list above, or tick the rows you want.'
     : null;

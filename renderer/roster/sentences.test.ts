@@ -24,6 +24,9 @@ test('a pasted list is refused for the first thing to put right', () => {
   expect(refusalOf('Mia,Chen', ',Tam', ',Diaz')).toMatch(/^2 rows cannot be added/);
   expect(refusalOf()).toMatch(/^Nothing here would be added/);
   expect(refusalOf('Mia,Chen')).toBeNull();
+  const many = Array.from({ length: 2001 }, (_, i) => `Mia,T${i}`);
+  expect(refusalOf(...many)).toMatch(/^2001 students are too many for one list/);
+  expect(refusalOf(...many.slice(1))).toBeNull();
   const ragged = [4, 9].map((line) => ({ line, got: 2, expected: 3 }));
   expect(raggedRowsSentence(ragged)).toContain('(lines 4, 9)');
 });

@@ -142,10 +142,7 @@ function CorrectClass({ stored, onClose, actions: { press, answerFor, busy } }: 
       />
       <div>
         <CheckField label="Self-contained homeroom" checked={isHomeroom} onChange={setHomeroom} />
-        <p className="hint">
-          This records how the class is taught. It does not add or remove subjects — those are edited in the
-          gradebook, where the grades that hang off them live.
-        </p>
+        <p className="hint">This records how the class is taught. It does not add or remove subjects.</p>
       </div>
     </EntryForm>
   );
@@ -258,7 +255,7 @@ export function AddClass({ year, actions }: { year: SchoolYear; actions: Press }
       <ChoiceField
         id="sgrade"
         label="Grade level"
-        hint="Grades K–2 start with a mark scale. Grades 3–12 start with numeric grading. You can change the scale for each subject."
+        hint="Grades K–2 start with a mark scale. Grades 3–12 start with numeric grading."
         choose="— which grade? —"
         options={GRADE_CHOICES}
         value={draft.gradeLevel}
@@ -271,8 +268,7 @@ export function AddClass({ year, actions }: { year: SchoolYear; actions: Press }
           onChange={(isHomeroom) => setDraft({ ...draft, isHomeroom })}
         />
         <p className="hint">
-          A homeroom starts with Math, ELA, Science and Social Studies as separate subjects. You can edit
-          them.
+          A homeroom starts with Math, ELA, Science and Social Studies as separate subjects.
         </p>
       </div>
     </EntryForm>

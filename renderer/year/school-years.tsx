@@ -5,6 +5,7 @@ import type { SchoolYear } from '#shared/year/replies';
 import { toShape, validateYearDates } from '#shared/year-rules';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
+import { Consequence } from '../common/consequence';
 import { EntryForm } from '../common/entry-form';
 import { FIELD, focusById } from '../common/focus';
 import type { Press } from '../common/press';
@@ -93,6 +94,11 @@ function CorrectYear({ stored, onClose, actions: { press, answerFor, busy } }: C
       opened={{ startAt: 'correct-year-label', leave: 'Leave the year unchanged', onLeave: onClose }}
     >
       <SpanFields prefix="correct-year-" nameLabel="Label" value={year} onChange={setYear} />
+      <Consequence
+        changes={[
+          'The scores and records of this year move along with its dates. To begin the next school year, remove this one and add another.',
+        ]}
+      />
       <p className="hint">
         If the grading periods below are still the ones Orvane set up, they move with the year. If you have
         changed any of them yourself, they stay exactly as you left them and you will be told to check them.

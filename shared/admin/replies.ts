@@ -203,7 +203,8 @@ export interface AdminReplies {
   'todo:overdue-count': { count: number };
   'money:collections': { collections: Collection[] };
   'money:create-collection': { collection: Collection };
-  'money:charge-students': { created: number };
+  /** `again` names those whose charge had been voided. */
+  'money:charge-students': { created: number; again: string[] };
   'money:standings': { standings: StudentStanding[]; totals: MoneyTotals };
   'money:add-entry': { entry: LedgerEntry };
   'money:void-entry': { entry: LedgerEntry };

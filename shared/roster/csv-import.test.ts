@@ -14,7 +14,7 @@ import {
 
 const existing = (id: string, name: string, more: Partial<ExistingStudent> = {}): ExistingStudent => {
   const { first, last } = splitFullName(name);
-  const blank = { preferred_name: null, date_of_birth: null, school_id: null };
+  const blank = { preferred_name: null, date_of_birth: null, school_id: null, removed: 0 } as const;
   return { id, first_name: first, last_name: last, ...blank, ...more };
 };
 
@@ -56,6 +56,7 @@ describe('a list from the school office', () => {
     ['commas', 'First Name,Last Name\nJosé,"O\'Neill"\n李,van der Berg'],
     ['semicolons', "First Name;Last Name\r\nJosé;O'Neill\r\n李;van der Berg\r\n"],
     ['tabs, as a spreadsheet copies', "First Name\tLast Name\nJosé\tO'Neill\n李\tvan der Berg"],
+    ['semicolons, with a comma in a title', "First Name;Last Name, legal\nJosé;O'Neill\n李;van der Berg"],
   ])('separated by %s', (_case, text) => {
     expect(names(text)).toEqual(["José|O'Neill", '李|van der Berg']);
   });
@@ -125,9 +126,10 @@ test('possible duplicates are found by student ID, by name and within the list',
   const students = [
     existing('1', 'Ana Ruiz', { school_id: 'A7', date_of_birth: '2015-03-14' }),
     existing('2', 'Jose\u0301 Soto', { date_of_birth: '2015-03-14' }),
+    existing('3', 'Katherine O’Neill', { preferred_name: 'Mary-Kate', removed: 1 }),
   ];
   const { candidates } = read(
-    'First,Last,Birthday,Student ID\nANA,ruiz,,a7\nJosé,Soto,2015-03-14,\nJosé,Soto,,\nMia,Park,,',
+    'First,Last,Birthday,Student ID\nANA,ruiz,,a7\nJosé,Soto,2015-03-14,\nJose,Soto,,\nMary Kate,ONeill,,\nMia,Park,,',
     students,
   );
   expect(candidates.map((c) => c.duplicateOf.map((d) => [d.studentId, d.reason, d.label]))).toEqual([
@@ -137,10 +139,11 @@ test('possible duplicates are found by student ID, by name and within the list',
       ['2', 'exact-name', 'José Soto already exists'.replace('é', 'e\u0301')],
       ['', 'same-name-in-file', 'the same name appears on line 3 of this file'],
     ],
+    [['3', 'exact-name', expect.stringContaining('bring them back from “Former students”')]],
     [],
   ]);
   expect(committableCandidates(candidates).map((c) => c.first_name)).toEqual(['Mia']);
-  expect(committableCandidates(candidates, { includeDuplicates: true })).toHaveLength(4);
+  expect(committableCandidates(candidates, { includeDuplicates: true })).toHaveLength(5);
 });
 
 test('a pasted list has one name a line and no quoting', () => {

@@ -1,5 +1,7 @@
+import { plainLetters } from '../text/letters';
 import { isStoredDate } from '../year-rules';
-import { legalName } from './names';
+import { withoutJoints } from './name-comparison';
+import { goesBy, legalName } from './names';
 
 /*
  * A class list as the school office sends it, from pasted text to the children it would add. Everything up to
@@ -66,6 +68,8 @@ export interface ExistingStudent {
   preferred_name: string | null;
   date_of_birth: string | null;
   school_id: string | null;
+  /** Taken off the roster: the whole record can be brought back. */
+  removed: 0 | 1;
 }
 
 export interface PossibleDuplicate {
@@ -153,8 +157,10 @@ export function parseCsv(pasted: string, delimiter = delimiterOf(pasted)): Parse
 
 function delimiterOf(text: string): string {
   const header = text.replace(/"[^"]*"/g, '').split(/[\r\n]/, 1)[0] ?? '';
-  // Tabs first: a copied title may well be "Name (Last, First)".
-  return ['\t', ',', ';'].find((delimiter) => header.includes(delimiter)) ?? ',';
+  if (header.includes('\t')) return '\t';
+  // A title may well be "Name (Last, First)".
+  const count = (delimiter: string) => header.split(delimiter).length;
+  return count(';') >= count(',') && header.includes(';') ? ';' : ',';
 }
 
 /** One name per line. */
@@ -242,8 +248,9 @@ export function buildCandidates({
   const byName = new Map<string, ExistingStudent[]>();
   for (const student of existing) {
     if (student.school_id) bySchoolId.set(fold(student.school_id), student);
-    const name = nameKey(student);
-    byName.set(name, [...(byName.get(name) ?? []), student]);
+    // A list that the teacher typed has the name that the class uses.
+    for (const name of new Set([nameKey(student), nameKey({ ...student, first_name: goesBy(student) })]))
+      byName.set(name, [...(byName.get(name) ?? []), student]);
   }
   const firstLineOf = new Map<string, number>();
   const splitNames = splitSingleNameColumn && mapping.last_name === undefined;
@@ -280,7 +287,7 @@ export function buildCandidates({
       duplicateOf.push({
         studentId: sameId.id,
         reason: 'school-id',
-        label: `${legalName(sameId)} already has student ID ${candidate.school_id}`,
+        label: `${legalName(sameId)} already has student ID ${candidate.school_id}${wayBack(sameId)}`,
       });
     const name = nameKey(candidate);
     for (const student of byName.get(name) ?? []) {
@@ -289,7 +296,7 @@ export function buildCandidates({
       duplicateOf.push({
         studentId: student.id,
         reason: sameBirthday ? 'name-and-birthday' : 'exact-name',
-        label: `${legalName(student)} already exists${sameBirthday ? ' with the same birthday' : ''}`,
+        label: `${legalName(student)} already exists${sameBirthday ? ' with the same birthday' : ''}${wayBack(student)}`,
       });
     }
     const firstLine = firstLineOf.get(name);
@@ -304,8 +311,12 @@ export function buildCandidates({
   });
 }
 
+const wayBack = ({ removed }: ExistingStudent) =>
+  removed ? ', but was removed: bring them back from “Former students” on the Roster screen' : '';
+
+/** As names are compared everywhere: the office may leave out an accent or a hyphen that the record has. */
 const nameKey = (student: { first_name: string; last_name: string }) =>
-  `${fold(student.first_name)}|${fold(student.last_name)}`;
+  [student.first_name, student.last_name].map((name) => withoutJoints(plainLetters(name))).join('|');
 
 interface DuplicateChoice {
   includeDuplicates?: boolean;

@@ -21,3 +21,6 @@ export const HEALTH_FLAG_TYPES = [
   'other',
 ] as const;
 export type HealthFlagType = (typeof HEALTH_FLAG_TYPES)[number];
+
+/** How many children one list can add. */
+export const MOST_IN_A_LIST = 2000;

@@ -73,6 +73,8 @@ export interface FormerStudent extends StudentName {
   void_reason: string;
   section_id: string;
   section_name: string;
+  /** The school year of that class: not this one for a child who was removed in an earlier year. */
+  year_id: string;
   section_live: boolean;
 }
 

@@ -134,7 +134,8 @@ export function sectionRollCounts(db: Db, sectionId: string): RollCounts {
   return sql<RollCounts>(
     db,
     `SELECT count(*) - count(voided_at) AS onRoll, count(voided_at) AS removedFiled FROM student
-     WHERE id IN (SELECT student_id FROM enrollment WHERE section_id = ? AND voided_at IS NULL)`,
+     WHERE id IN (SELECT student_id FROM enrollment
+                  WHERE section_id = ? AND voided_at IS NULL AND leave_date IS NULL)`,
   ).get(sectionId) as RollCounts;
 }
 

@@ -36,7 +36,7 @@ export function missingWork(db: Db, sectionId: string, yearId: string, asOf = to
      JOIN student ON student.id = score.student_id AND student.voided_at IS NULL
      WHERE subject.section_id = :sectionId AND score.student_id IN
            (SELECT student_id FROM enrollment
-            WHERE section_id = :sectionId AND year_id = :yearId AND voided_at IS NULL)
+            WHERE section_id = :sectionId AND year_id = :yearId AND voided_at IS NULL AND leave_date IS NULL)
      ORDER BY student.last_name, student.first_name, assignment.due_date`,
   ).all({ sectionId, yearId });
   // Counting days takes longer than all the rest, and many rows share a due date.

@@ -133,7 +133,8 @@ function AnotherClass({ profile, yearId, onClose, onSaved }: AnotherClassProps) 
   const { data, error } = useLoad(IPC.sectionList, { yearId });
   const { press, answerFor, busy } = usePress<'add'>();
   const [sectionId, setSectionId] = useState('');
-  const others = (data?.sections ?? []).filter(({ id }) => !sections.some((each) => each.section_id === id));
+  const isIn = (id: string) => sections.some((each) => each.section_id === id && !each.leave_date);
+  const others = (data?.sections ?? []).filter(({ id }) => !isIn(id));
   const add = () =>
     press('add', async () => {
       await invokeMain(IPC.studentEnroll, {

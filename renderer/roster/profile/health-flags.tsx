@@ -168,6 +168,7 @@ function AddHealthFlag({ studentId, onClose, onSaved }: AddHealthFlagProps) {
           onChange={setAction}
         />
       </div>
+      <p className="hint">A saved flag stays on the record: it cannot be changed or taken back.</p>
     </EntryForm>
   );
 }

@@ -52,7 +52,7 @@ export function StudentProfile({ studentId, yearId, periodId, onBack }: StudentP
         <Initial name={goesBy(student)} />
         <div>
           <h1>{displayName(student)}</h1>
-          <Particulars profile={profile} />
+          <Particulars profile={profile} yearId={yearId} />
         </div>
       </StudentDetailsPanel>
       {done && (
@@ -94,15 +94,16 @@ function HealthBanner({ show, flags, lines }: Reply<'student:get'>['healthBanner
   );
 }
 
-/** Legal name, how it is said, birthday, classes and school id, as far as they are known. */
-function Particulars({ profile: { student, sections } }: { profile: Reply<'student:get'> }) {
+/** Legal name, how it is said, birthday, this year's classes and school id, as far as they are known. */
+function Particulars({ profile: { student, sections }, yearId }: Pick<OpenProfile, 'profile' | 'yearId'>) {
   const { preferred_name, first_name, pronunciation, date_of_birth, school_id } = student;
+  const classes = sections.filter((each) => !each.leave_date && (!yearId || each.year_id === yearId));
   return (
     <p className="hint">
       {preferred_name && preferred_name !== first_name && `legal name ${legalName(student)} · `}
       {pronunciation && `said “${pronunciation}” · `}
       {date_of_birth && `born ${date_of_birth} · `}
-      {sections.map(({ name }) => name).join(', ') || 'no class yet'}
+      {classes.map(({ name }) => name).join(', ') || 'no class yet'}
       {school_id && (
         <>
           {' · ID '}

@@ -1,4 +1,4 @@
-import { HEALTH_FLAG_TYPES, STUDENT_FIELDS, type StudentField } from '../../roster/kinds';
+import { HEALTH_FLAG_TYPES, MOST_IN_A_LIST, STUDENT_FIELDS, type StudentField } from '../../roster/kinds';
 import {
   date,
   entries,
@@ -92,7 +92,7 @@ export const rosterPayloads = {
     joinDate: date,
     totalRows: whole(0, Number.POSITIVE_INFINITY, '$ must be a non-negative integer'),
     candidates: list(candidate, {
-      most: 2000,
+      most: MOST_IN_A_LIST,
       tooMany: 'that is more rows than Orvane will import at once',
     }),
   }),
