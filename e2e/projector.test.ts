@@ -13,7 +13,7 @@ const reads = (wall: Page, lines: string[]) =>
     .poll(async () => (await wall.locator('body').innerText()).split('\n').filter(Boolean))
     .toEqual(lines);
 
-test('the wall keeps its picture through a refused frame, the cover and a closed window, and the teacher finds her way back', async () => {
+test('the wall keeps its picture through a refused frame, the cover and a closed window, until the teacher closes hers', async () => {
   const program = await startProgram();
   onTestFinished(async () => void (await program.quit()));
   const picture = ['Pick a student', 'Benny'];
@@ -40,11 +40,11 @@ test('the wall keeps its picture through a refused frame, the cover and a closed
   await reads(wall, picture);
 
   await program.page.close();
+  await reads(wall, []);
   expect(await program.startAgain()).toBe(0);
   const main = await program.windowShowing('index.html');
   await main.getByRole('button', { name: 'Show my screen' }).waitFor();
   expect(await main.evaluate(() => screenX + outerWidth), 'clear of the wall').toBeLessThanOrEqual(1600);
-  await reads(wall, picture);
 
   await main.evaluate(() => window.pellwick.invoke('projector:close'));
   await expect.poll(() => wall.isClosed()).toBe(true);
@@ -65,7 +65,7 @@ describe('what the wall draws', () => {
     [{ surface: 'timer', label: 'Clean-up', remainingMs: 276_001 }, ['Clean-up', '4:37']],
     [
       { surface: 'timer', mode: 'stopwatch', visual: 'disc', face: 'half', clock: '0:09' },
-      ['··', 'Stopwatch'],
+      ['0:09', 'Stopwatch'],
     ],
     [
       { surface: 'now-next', now: { label: 'Math', end: '10:15' }, next: null },

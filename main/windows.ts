@@ -43,11 +43,20 @@ function loadPage(window: Window, file: string): Promise<void> {
 }
 
 let mainWindow: Window | undefined;
+const afterMainWindow: (() => void)[] = [];
+
+/** Runs whenever the teacher's window has closed. */
+export function onMainWindowClosed(listener: () => void): void {
+  afterMainWindow.push(listener);
+}
 
 export function createMainWindow(): Window {
   const window = openWindow({ kind: 'main', width: 1280, height: 860, minWidth: 1024, minHeight: 700 });
   lockNavigation(window, navigationPolicy());
   window.onReadyToShow(() => window.show());
+  window.onClosed(() => {
+    for (const listener of afterMainWindow) listener();
+  });
   window.onLoadFailed(({ address, isMainFrame }) => {
     // The program's own page is not tried again: what cannot load would be loaded without end.
     if (!isMainFrame || address === '' || isAllowedUrl(address, navigationPolicy())) return;

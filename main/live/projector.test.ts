@@ -23,21 +23,26 @@ function projectorWith(loadRoute: () => Promise<void>, ids = ['primary']) {
   const windows: Window[] = [];
   const createWindow = () => {
     let destroyed = false;
+    let closed = () => {};
     const window = {
-      onClosed: vi.fn(),
+      onClosed: (listener: () => void) => {
+        closed = listener;
+      },
       show: vi.fn(),
       send: vi.fn(),
       setBounds: vi.fn(),
       setFullScreen: vi.fn(),
       destroy: () => {
         destroyed = true;
+        closed();
       },
       isDestroyed: () => destroyed,
     } as unknown as Window;
     windows.push(window);
     return window;
   };
-  const deps = { createWindow, loadRoute, displays: async () => ids.map(display), focusMainWindow: vi.fn() };
+  const told = { focusMainWindow: vi.fn(), onClosedByHand: vi.fn() };
+  const deps = { createWindow, loadRoute, displays: async () => ids.map(display), ...told };
   return { ...deps, windows, projector: new PresentationController(deps) };
 }
 
@@ -65,6 +70,17 @@ it.each([
     expect(focusMainWindow).toHaveBeenCalledTimes(times);
   },
 );
+
+it('says so when its window was closed by hand, and only then', async () => {
+  const { projector, windows, onClosedByHand } = projectorWith(async () => {});
+  await projector.open();
+  projector.close();
+  expect(onClosedByHand).not.toHaveBeenCalled();
+  await projector.open();
+  windows[1]?.destroy();
+  expect(onClosedByHand).toHaveBeenCalledOnce();
+  expect(projector.isOpen()).toBe(false);
+});
 
 it('is closed after a page that did not load, tells everybody who asked, and can be opened again', async () => {
   const load = vi.fn(async () => {}).mockRejectedValueOnce(new Error('no page'));

@@ -8,6 +8,8 @@ export interface PresentationDeps {
   loadRoute(window: Window): Promise<void>;
   displays(): Promise<Display[]>;
   focusMainWindow(): void;
+  /** The window went without being asked to. */
+  onClosedByHand(): void;
 }
 
 /** Owns the projector's window, and is the only one who sends it anything. */
@@ -41,8 +43,9 @@ export class PresentationController {
   }
 
   close(): void {
-    if (this.isOpen()) this.#win?.destroy();
+    const window = this.#win;
     this.#win = undefined;
+    if (window && !window.isDestroyed()) window.destroy();
   }
 
   /** A frame that is refused leaves the wall as it is. */
@@ -58,7 +61,9 @@ export class PresentationController {
   async #putUp(window: Window): Promise<void> {
     this.#win = window;
     window.onClosed(() => {
-      if (this.ownsWindow(window)) this.#win = undefined;
+      if (!this.ownsWindow(window)) return;
+      this.#win = undefined;
+      this.#deps.onClosedByHand();
     });
     try {
       await this.#deps.loadRoute(window);

@@ -1,16 +1,30 @@
 import { requirePlatform } from '../state';
-import { createPresentationWindow, focusMainWindow, loadProjectorPage } from '../windows';
+import {
+  createPresentationWindow,
+  focusMainWindow,
+  loadProjectorPage,
+  onMainWindowClosed,
+  tellMainWindow,
+} from '../windows';
 import { PresentationController } from './projector';
 
 let projector: PresentationController | undefined;
 
 /** The only way to the projector. */
 export function presentationController(): PresentationController {
-  projector ??= new PresentationController({
+  projector ??= makeController();
+  return projector;
+}
+
+function makeController(): PresentationController {
+  const controller = new PresentationController({
     createWindow: createPresentationWindow,
     loadRoute: loadProjectorPage,
     displays: () => requirePlatform().displays.list(),
     focusMainWindow,
+    onClosedByHand: () => tellMainWindow('projector:closed', null),
   });
-  return projector;
+  // Nobody runs the lesson any more: the children's names would stay up, beside a clock that stands still.
+  onMainWindowClosed(() => controller.blank());
+  return controller;
 }

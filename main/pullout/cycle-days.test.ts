@@ -50,7 +50,7 @@ it('names who would lose a slot on that date, also those still to come', () => {
       { name: 'Owls', students: ['Dev'] },
     ],
   });
-  expect(previewRemoveCycleDay(db, a, asOf)).toMatchObject({ uses: [], changes: { length: 2 } });
+  expect(previewRemoveCycleDay(db, a, asOf)).toMatchObject({ uses: [], changes: { length: 3 } });
 });
 
 it('moves what runs on the day to another, once', () => {

@@ -33,6 +33,7 @@ export function previewRemoveCycleDay(db: Db, cycleDayId: string, asOf: string):
     changes: [
       `The rotation gets shorter, so from ${asOf} onwards every later date falls on a different day of the cycle.`,
       'Dates already taught move too, because every date is counted from the first day of the rotation.',
+      'The day cannot be put back, and its specials go with it.',
       ...(uses.length > 0
         ? [
             'Move what runs on it to another day, or end it — a service pointing at a day that no longer exists is a child nobody finds out about until the provider rings.',

@@ -44,8 +44,9 @@ export function resolveRange(
   const events = inScope(listEvents(db, yearId, from, to), sectionId);
   const oneOffs = oneOffDays(db, yearId, sectionId);
   const { templates, assigned, blocks, specials } = readTimetable(db, yearId);
-  const started = cycle !== undefined || templates.some(({ active }) => active);
-  const byDefault = templates.find(({ active, isDefault }) => active && isDefault);
+  // Retired or not: retiring changes no day.
+  const byDefault = templates.find(({ isDefault }) => isDefault);
+  const started = cycle !== undefined || byDefault !== undefined || templates.some(({ active }) => active);
 
   return [...datesFrom(from, to)].map((date) => {
     const day = { date, events: events.flatMap(({ date: on, ...event }) => (on === date ? [event] : [])) };

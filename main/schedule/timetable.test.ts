@@ -78,20 +78,20 @@ it('a rotation begins where the year can reach it', () => {
 it('a retired template goes on where it runs, and only there', () => {
   const { db, yearId } = schoolYear();
   const usual = createTemplate(db, yearId, { name: 'Usual', isDefault: true });
-  const early = createTemplate(db, yearId, { name: ' Early ', isDefault: true });
+  const early = createTemplate(db, yearId, { name: ' Early ' });
   const [a = '', b = ''] = createCycle(db, yearId, ROTATION).days.map(({ id }) => id);
   setCycleDayTemplate(db, a, usual.id);
   setCycleDayTemplate(db, a, early.id);
   setException(db, yearId, { date: '2026-09-02', templateId: usual.id, note: 'Assembly' });
   setException(db, yearId, { date: '2026-09-02', templateId: early.id });
   expect(previewRetireTemplate(db, early.id)).toMatchObject({
-    ...{ name: 'Early', stillRuns: ['A'], exceptionDates: ['2026-09-02'], wasDefault: true },
-    changes: [expect.stringContaining('stops being offered'), expect.stringContaining('this year’s default')],
+    ...{ name: 'Early', stillRuns: ['A'], exceptionDates: ['2026-09-02'], wasDefault: false },
+    changes: [expect.stringContaining('stops being offered')],
   });
 
   setTemplateActive(db, early.id, false);
   expect(listTemplates(db, yearId)).toEqual(
-    [usual, early].map((each) => ({ ...each, is_default: 0, active: Number(each === usual) })),
+    [usual, early].map((each) => ({ ...each, active: Number(each === usual) })),
   );
   expect(readCycle(db, yearId)?.days).toMatchObject([
     { id: a, templateName: 'Early', templateRetired: true },
@@ -99,12 +99,12 @@ it('a retired template goes on where it runs, and only there', () => {
   ]);
   const templates = () =>
     ['01', '02', '04'].map((day) => resolveDay(db, yearId, `2026-09-${day}`).templateName);
-  expect(templates()).toEqual(['Early', 'Early', null]);
+  expect(templates()).toEqual(['Early', 'Early', 'Usual']);
   clearException(db, yearId, '2026-09-02');
-  expect(templates()).toEqual(['Early', null, null]);
+  expect(templates()).toEqual(['Early', 'Usual', 'Usual']);
   setTemplateActive(db, early.id, true);
-  expect(previewRetireTemplate(db, early.id).wasDefault).toBe(false);
-  expect(previewRetireTemplate(db, usual.id).keeps).toContain('Nothing is assigned to it');
+  const late = createTemplate(db, yearId, { name: 'Late' });
+  expect(previewRetireTemplate(db, late.id).keeps).toContain('Nothing is assigned to it');
 
   renameTemplate(db, early.id, 'Early');
   for (const take of [
@@ -113,7 +113,27 @@ it('a retired template goes on where it runs, and only there', () => {
   ])
     expect(take).toThrow('This year already has a day template named “Early”.');
   expect(() => renameTemplate(db, usual.id, ' ')).toThrow('A day template needs a name.');
-  expect(() => renameTemplate(db, a, 'Late')).toThrow('That day template no longer exists.');
+  expect(() => renameTemplate(db, a, 'Later')).toThrow('That day template no longer exists.');
+});
+
+it('retiring the default empties no day, and the next one takes over only what is outside the cycle', () => {
+  const { db, yearId } = schoolYear();
+  const usual = createTemplate(db, yearId, { name: 'Usual', isDefault: true });
+  const days = () => ['01', '02', '03'].map((day) => resolveDay(db, yearId, `2026-09-${day}`));
+  const templates = () => days().map(({ templateName }) => templateName);
+  setTemplateActive(db, usual.id, false);
+  expect(days()).toMatchObject(Array(3).fill({ standing: 'school-day', templateName: 'Usual' }));
+  setTemplateActive(db, usual.id, true);
+
+  createCycle(db, yearId, { ...ROTATION, anchorDate: '2026-09-02' });
+  expect(previewRetireTemplate(db, usual.id)).toMatchObject({
+    ...{ stillRuns: ['A', 'B'], wasDefault: true, keeps: expect.stringContaining('goes on running it') },
+    changes: [expect.stringContaining('stops being offered'), expect.stringContaining('this year’s default')],
+  });
+  setTemplateActive(db, usual.id, false);
+  expect(templates()).toEqual(['Usual', 'Usual', 'Usual']);
+  createTemplate(db, yearId, { name: 'Winter', isDefault: true });
+  expect(templates()).toEqual(['Winter', 'Usual', 'Usual']);
 });
 
 it('blocks and specials are corrected in place and taken off', () => {

@@ -34,8 +34,9 @@ export function RecordRow({ about, children, instead, below, place }: RecordRowP
 const isOnButton = ({ target }: MouseEvent | KeyboardEvent) => (target as Element).closest('button') !== null;
 
 /**
- * For a row that its own buttons can take away. The next row's button then lies under the pointer and has the focus: it
- * must not hear the second click of two, nor a key that is still held down.
+ * For a row that its own buttons can take away, or a button that goes one step further with every press. The next row's
+ * button then lies under the pointer and has the focus: it must not hear the second click of two, nor a key that is still
+ * held down.
  */
 export const oncePerPress = {
   onClickCapture: (event: MouseEvent) => {

@@ -2,6 +2,7 @@ import type { GroupOfSet, GroupSetSummary } from '#shared/groups/replies';
 import { IPC } from '#shared/ipc/channels';
 import type { RotationBoard, Station } from '#shared/live/replies';
 import { arrangement } from '#shared/live/rotation';
+import { toldApartInClass } from '#shared/roster/names';
 import { type NowNextResult, nowNextForDay } from '#shared/schedule/day';
 import type { GradeProfile } from '#shared/year/classes';
 import type { SchoolClass } from '../common/classes';
@@ -40,10 +41,15 @@ export function useLesson(yearId: string, chosen: SchoolClass | undefined) {
   const sets = useLoad(IPC.groupsSets, ofClass && { ...ofClass, limit: 20 });
   const groupSetId = board.data?.board.groupSetId;
   const set = useLoad(IPC.groupsSet, groupSetId ? { groupSetId } : null);
+  const roster = useLoad(IPC.groupsRoster, ofClass && { ...ofClass, date: today });
   const newest = sets.data?.sets ?? [];
   const onBoard = set.data?.set;
 
-  const reads = [categories, interruption, presets, day, stations, board, sets, set];
+  const students = roster.data?.students ?? [];
+  const apart = toldApartInClass(students);
+  const names = new Map(students.map(({ id }, index) => [id, apart[index]]));
+
+  const reads = [categories, interruption, presets, day, stations, board, sets, set, roster];
   const lesson: Lesson = {
     className: chosen?.name ?? '',
     profile: chosen?.grade_profile ?? 'numeric',
@@ -58,6 +64,8 @@ export function useLesson(yearId: string, chosen: SchoolClass | undefined) {
     error: reads.find(({ error }) => error !== null)?.error ?? null,
     /** The newest groupings, and the one on the board however old it is. */
     sets: !onBoard || newest.some(({ id }) => id === onBoard.id) ? newest : [...newest, onBoard],
+    /** For her own eyes, which tell two children of one name apart. The wall does not. */
+    nameOf: ({ id, goesBy }: GroupOfSet['members'][number]) => names.get(id) ?? goesBy,
     ...{ categories, interruption, presets, stations, board },
   };
 }

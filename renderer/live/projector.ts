@@ -1,10 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { PresentationSurfaceId } from '#shared/live/kinds';
-import type { ProjectorStatus } from '#shared/live/replies';
 import type { PresentationFrame } from '#shared/live/surfaces';
 import type { TimerState } from '#shared/live/timer';
-import { invokeMain } from '../common/client';
+import { invokeMain, mainEvents, onMainEvent } from '../common/client';
 import { useLoad } from '../common/load';
 
 const BEAT_MS = 500;
@@ -23,10 +22,13 @@ export interface Projector {
 
 /** The wall has no clock of its own: as long as this screen is open, it gets a new picture every half second. */
 export function useProjector(draw: Draw, timer: TimerState): Projector {
-  const { data, error } = useLoad(IPC.projectorStatus);
-  const [changed, setChanged] = useState<Partial<ProjectorStatus>>({});
-  const { open, surface }: ProjectorStatus = { open: false, surface: 'blank', ...data, ...changed };
-  const change = (now: Partial<ProjectorStatus>) => setChanged((before) => ({ ...before, ...now }));
+  const { data, error, reload } = useLoad(IPC.projectorStatus);
+  const [chosen, choose] = useState<PresentationSurfaceId | null>(null);
+  const open = data?.open ?? false;
+  const surface = chosen ?? data?.surface ?? 'blank';
+
+  // Its window can be closed by hand.
+  useEffect(() => onMainEvent(mainEvents().projectorClosed, () => void reload()), [reload]);
 
   const latestDraw = useRef(draw);
   latestDraw.current = draw;
@@ -52,13 +54,14 @@ export function useProjector(draw: Draw, timer: TimerState): Projector {
     open,
     error,
     project: async (what) => {
-      change({ surface: what });
-      // Somebody may have closed its window by hand.
-      change({ open: (await invokeMain(IPC.projectorOpen)).open });
+      choose(what);
+      await invokeMain(IPC.projectorOpen);
+      await reload();
       await send(what);
     },
     openOrClose: async () => {
-      change({ open: (await invokeMain(open ? IPC.projectorClose : IPC.projectorOpen)).open });
+      await invokeMain(open ? IPC.projectorClose : IPC.projectorOpen);
+      await reload();
     },
   };
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { GroupSetSummary } from '#shared/groups/replies';
+import type { GroupOfSet, GroupSetSummary } from '#shared/groups/replies';
 import { IPC } from '#shared/ipc/channels';
 import { rotationFault } from '#shared/live/limits';
 import type { RotationBoard } from '#shared/live/replies';
@@ -18,6 +18,7 @@ interface RotationCardProps {
   lesson: Lesson;
   /** The groupings to choose from. */
   sets: readonly GroupSetSummary[];
+  nameOf: (member: GroupOfSet['members'][number]) => string;
   timer: TimerHandle;
   answers: Press;
   reloadBoard: () => Promise<void>;
@@ -29,6 +30,7 @@ interface RotationCardProps {
 export function RotationCard({
   lesson,
   sets,
+  nameOf,
   timer,
   answers,
   reloadBoard,
@@ -99,8 +101,6 @@ export function RotationCard({
           focusOnRefusal={lesson.groups.length === 0 ? 'rotation-groups' : undefined}
           afterPress={answerFor('rotate')}
           onClick={moveOn}
-          // A finger that rests on the key moves everybody on once.
-          onKeyDown={(event) => event.repeat && event.key === 'Enter' && event.preventDefault()}
         >
           Rotate
         </ReasonedButton>
@@ -136,7 +136,7 @@ export function RotationCard({
           columns={[
             ['Station', ({ station }) => <b>{station.name}</b>],
             ['Group', ({ group }) => group?.label ?? '—'],
-            ['Who', ({ group }) => group?.members.map(({ goesBy }) => goesBy).join(' · ')],
+            ['Who', ({ group }) => group?.members.map(nameOf).join(' · ')],
           ]}
         />
       ) : (

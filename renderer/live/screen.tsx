@@ -1,9 +1,11 @@
 import './live.css';
+import { useEffect, useState } from 'react';
 import type { Reply } from '#shared/ipc/contract';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
+import { oncePerPress } from '../common/record-row';
 import { frameFor } from './frames';
 import { Interruption } from './interruption';
 import { useLesson } from './lesson';
@@ -15,9 +17,26 @@ import { TimerCard } from './timer-card';
 
 /** A lesson is run from here: its time, its stations, what breaks into it, and what the wall shows. */
 export function LiveClassroom() {
-  const where = useYearAndClass();
+  const where = useClassOfLesson();
   if (!where.year) return <ScreenWithoutYear name="Live classroom" from={where} />;
   return <LessonOfYear year={where.year} where={where} />;
+}
+
+let lastTaught: string | null = null;
+
+/** This screen has a class of its own: what she looks up about another one meanwhile must not reach the wall. */
+function useClassOfLesson(): YearAndClass {
+  const where = useYearAndClass();
+  const [classId, choose] = useState(lastTaught);
+  const chosen = where.classes.find(({ id }) => id === classId) ?? where.classes[0];
+  const taught = chosen?.id;
+  useEffect(() => {
+    // Also the first one, which a new class can take the place of.
+    if (!taught) return;
+    lastTaught = taught;
+    choose(taught);
+  }, [taught]);
+  return { ...where, chosen, choose };
 }
 
 type Year = NonNullable<Reply<'year:list'>['active']>;
@@ -41,7 +60,7 @@ function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
   const failure = where.error ?? error ?? projector.error;
   return (
     <>
-      <header>
+      <header {...oncePerPress}>
         <ReasonLineToolbar
           className="screen-head"
           note={
@@ -70,7 +89,7 @@ function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
           </fieldset>
         </ReasonLineToolbar>
       </header>
-      <div className="stack">
+      <div className="stack" {...oncePerPress}>
         {failure && <Notice kind="error">{failure}</Notice>}
         <div className="lesson">
           <div className="stack">
@@ -103,6 +122,7 @@ function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
           key={lesson.board?.id}
           lesson={lesson}
           sets={read.sets}
+          nameOf={read.nameOf}
           timer={timer}
           answers={answers}
           reloadBoard={read.board.reload}

@@ -16,10 +16,11 @@ export function TimerSurface({ frame }: SurfaceProps) {
   const label = words(frame.label);
   const fraction = figure(frame.fraction);
   const finished = fraction <= 0 && frame.mode === 'countdown';
+  const stopwatch = frame.mode === 'stopwatch';
   return (
     <Wall look={finished ? 'centred finished' : 'centred'}>
       {label && <h1>{label}</h1>}
-      {frame.visual === 'disc' ? (
+      {frame.visual === 'disc' && !stopwatch ? (
         <div className="wall-disc">
           <div style={{ scale: Math.max(SMALLEST_DISC, fraction) }} />
           <span aria-hidden="true">{FACES.get(words(frame.face) || 'plenty')}</span>
@@ -27,12 +28,14 @@ export function TimerSurface({ frame }: SurfaceProps) {
       ) : (
         <>
           <p className="wall-clock">{words(frame.clock) || formatClock(figure(frame.remainingMs))}</p>
-          <div className="wall-bar">
-            <span style={{ width: `${(1 - fraction) * 100}%` }} />
-          </div>
+          {!stopwatch && (
+            <div className="wall-bar">
+              <span style={{ width: `${(1 - fraction) * 100}%` }} />
+            </div>
+          )}
         </>
       )}
-      {frame.mode === 'stopwatch' && <p className="wall-foot">Stopwatch</p>}
+      {stopwatch && <p className="wall-foot">Stopwatch</p>}
     </Wall>
   );
 }

@@ -196,7 +196,7 @@ function Runs({ day, templates, actions: { press, answerFor, busy } }: RunsProps
     if (!templateId) return;
     void press(where, async () => {
       await invokeMain(IPC.scheduleSetCycleDayTemplate, { cycleDayId: day.id, templateId });
-      return 'That day runs its new template from now on.';
+      return 'That day runs its new template, past weeks included.';
     });
   };
   return (

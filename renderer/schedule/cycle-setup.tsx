@@ -66,6 +66,9 @@ export function CycleSetup({ yearId, actions: { press, answerFor, busy } }: Setu
   return (
     <section className="card" aria-label="Cycle setup">
       <h2>The cycle</h2>
+      <p>
+        Choose for the whole year: it keeps this kind of week, and no day can be added to the cycle later.
+      </p>
       <EmptyState
         kind="not-set-up"
         message="This year has no cycle yet, so the week above is empty."

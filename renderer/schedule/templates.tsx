@@ -62,11 +62,16 @@ export function TemplatePanel({ templates, ...setup }: Setup & { templates: read
             {...field('name')}
             {...limitsOf(IPC.scheduleCreateTemplate, 'name')}
           />
-          <CheckField
-            label="Use it when nothing else says otherwise"
-            checked={draft.isDefault}
-            onChange={(isDefault) => change({ isDefault })}
-          />
+          <div>
+            <CheckField
+              label="Use it when nothing else says otherwise"
+              checked={draft.isDefault}
+              onChange={(isDefault) => change({ isDefault })}
+            />
+            <p className="hint">
+              Ticked, it takes over every day without a template of its own, past weeks included.
+            </p>
+          </div>
         </EntryForm>
         {templates.length === 0 ? (
           <EmptyState

@@ -413,6 +413,7 @@ export const ALL_CHANNELS: readonly Channel[] = Object.values(IPC);
 export const IPC_EVENTS = {
   concealChanged: 'privacy:conceal-changed',
   backupStateChanged: 'backup:state-changed',
+  projectorClosed: 'projector:closed',
   printData: 'print:data',
 } as const;
 

@@ -72,6 +72,8 @@ export type IpcReply<T = unknown> = { ok: true; data?: T } | { ok: false; error:
 export interface EventPayloads {
   'privacy:conceal-changed': { concealed: boolean };
   'backup:state-changed': { lastBackupAt: string; filename: string } | { trouble: boolean };
+  /** By hand, or with its page: not by the button of the live screen. */
+  'projector:closed': null;
   'print:data': PrintData;
 }
 
