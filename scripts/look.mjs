@@ -8,10 +8,11 @@
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { buildProgram } from './build.mjs';
-import { isBuilt } from './machine.mjs';
+import { installFonts, isBuilt } from './machine.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 process.chdir(root);
+installFonts(root);
 if (!isBuilt(root)) await buildProgram();
 await build({
   entryPoints: ['sample/look.ts'],

@@ -1,6 +1,6 @@
 // What the machine needs before Orvane can run, and how it gets there. Uses nothing but Node itself,
 // since this runs before any package is installed.
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import {
   accessSync,
   constants,
@@ -11,6 +11,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { delimiter, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 
 const TOOLS_TO_RUN = {
   chromium: 'chromium',
@@ -44,9 +45,10 @@ export function onPath(command) {
 export const hasDisplay = () => Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
 /** False when they cannot be had here. */
-function install(packages) {
-  const asRoot = process.getuid?.() === 0 ? [] : ['sudo'];
-  if (!['apt-get', ...asRoot].every(onPath)) return false;
+export function install(packages, { askPassword = true } = {}) {
+  const isRoot = process.getuid?.() === 0;
+  if (!['apt-get', ...(isRoot ? [] : ['sudo'])].every(onPath)) return false;
+  const asRoot = isRoot ? [] : ['sudo', ...(askPassword ? [] : ['-n'])];
   console.log(`Installing ${packages.join(', ')} from the distribution…`);
   return (
     succeeds([...asRoot, 'apt-get', 'update', '-qq']) &&
@@ -74,19 +76,24 @@ function installSandbox() {
     install(['chromium-sandbox']);
 }
 
-/** Orvane runs without them too, so a computer that cannot get them is asked once. */
-function installFonts(root) {
+const DAY_MS = 24 * 60 * 60_000;
+
+/** Orvane runs without them too, so only its first start waits for them. A later one tries again, once a day, beside it. */
+export function installFonts(root) {
   const asked = join(root, 'node_modules/.fonts-asked');
-  if (existsSync(asked)) return;
-  const { stdout } = spawnSync('fc-list', [':', 'lang'], { encoding: 'utf8' });
-  const written = new Set(stdout.split(/[\n:=|,]/));
-  const packages = Object.keys(FONTS).filter((name) => !FONTS[name].every((tongue) => written.has(tongue)));
-  if (packages.length > 0 && !install(packages)) {
-    console.log(
-      `Names in some scripts will show as empty boxes until ${packages.join(' and ')} are installed.`,
-    );
-  }
+  const lastAsked = statSync(asked, { throwIfNoEntry: false })?.mtimeMs;
+  if (lastAsked > Date.now() - DAY_MS) return;
   writeFileSync(asked, '');
+  const { stdout } = spawnSync('fc-list', [':', 'lang'], { encoding: 'utf8' });
+  const written = new Set((stdout ?? '').split(/[\n:=|,]/));
+  const packages = Object.keys(FONTS).filter((name) => !FONTS[name].every((tongue) => written.has(tongue)));
+  if (packages.length === 0 || (!lastAsked && install(packages))) return;
+  console.log(
+    `Names in some scripts will show as empty boxes until ${packages.join(' and ')} are installed.`,
+  );
+  if (!lastAsked) return;
+  const installer = fileURLToPath(new URL('install-quietly.mjs', import.meta.url));
+  spawn(process.execPath, [installer, ...packages], { detached: true, stdio: 'ignore' }).unref();
 }
 
 /** True when node_modules holds just what the lock file names. */

@@ -56,15 +56,19 @@ const LONGEST_NAME = 40;
 
 /** "report-card-Kai-KJ-2026-12-18.pdf" for Kai (K.J.). */
 export function batchFileName(templateId: string, goesBy: string, date: string): string {
-  // Marks belong to their letter: without them most names in the scripts of India could not be read.
-  const kept = goesBy.normalize('NFC').replace(/[^\p{L}\p{M}\p{N}_ -]/gu, '');
-  const name = [...kept.trim().replace(/ +/g, '-')].slice(0, LONGEST_NAME).join('');
-  return `${templateId}-${name || 'student'}-${date}.pdf`;
+  return `${templateId}-${inFileName(goesBy) || 'student'}-${date}.pdf`;
 }
 
-/** The file's name, or the first of “…-2.pdf”, “…-3.pdf” that is free. */
-export function freeFileName(fileName: string, isTaken: (name: string) => boolean): string {
-  let free = fileName;
-  for (let count = 2; isTaken(free); count += 1) free = fileName.replace(/\.pdf$/, `-${count}.pdf`);
+/** What of a name can stand in the name of a file or folder, on any disk. */
+export function inFileName(name: string): string {
+  // Marks belong to their letter: without them most names in the scripts of India could not be read.
+  const kept = name.normalize('NFC').replace(/[^\p{L}\p{M}\p{N}_ -]/gu, '');
+  return [...kept.trim().replace(/ +/g, '-')].slice(0, LONGEST_NAME).join('');
+}
+
+/** The name of a file or folder, or the first of “…-2.pdf”, “…-3.pdf” that is free. */
+export function freeFileName(name: string, isTaken: (name: string) => boolean): string {
+  let free = name;
+  for (let count = 2; isTaken(free); count += 1) free = name.replace(/(\.pdf)?$/, `-${count}$1`);
   return free;
 }

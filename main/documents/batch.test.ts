@@ -197,13 +197,16 @@ it('refuses a run that cannot be right, before anything is made', async () => {
   expect(existsSync(join(home, 'set.pdf'))).toBe(false);
 });
 
-it('reads the class as a grading period left it', () => {
-  expect(batchAsOf(db, room.periodId)).toBe('2026-11-14');
-  expect(batchAsOf(db)).toBe('2026-12-18');
+it('reads the class as a grading period left it, for the papers that are about one', () => {
+  const set = { templateId: 'report-card', gradingPeriodId: room.periodId };
+  expect(batchAsOf(db, set)).toBe('2026-11-14');
+  expect(batchAsOf(db, { ...set, templateId: 'support-card' })).toBe('2026-12-18');
+  expect(batchAsOf(db, { templateId: 'report-card' })).toBe('2026-12-18');
   const later = {
     ...{ year_id: room.yearId, label: 'Q2', sort: 2 },
     start_date: '2026-11-15',
     end_date: '2027-01-30',
   };
-  expect(batchAsOf(db, insertRow(db, 'grading_period', later))).toBe('2026-12-18');
+  const gradingPeriodId = insertRow(db, 'grading_period', later);
+  expect(batchAsOf(db, { ...set, gradingPeriodId })).toBe('2026-12-18');
 });

@@ -266,9 +266,18 @@ export const batchRoster = (db: Db, sectionId: string, asOf = todayIso()): Batch
     fullName: legalName(student),
   }));
 
-/** A set about a grading period is for the class as that period left it, also when it is made months later. */
-export function batchAsOf(db: Db, gradingPeriodId?: string): string {
+const ABOUT_A_PERIOD = ['report-card', 'progress-report'];
+
+/**
+ * A set about a grading period is for the class as that period left it, also when it is made months later. Any other one is
+ * for the class of today, whichever period stands on the screen.
+ */
+export function batchAsOf(
+  db: Db,
+  { templateId, gradingPeriodId }: { templateId: string; gradingPeriodId?: string },
+): string {
   const today = todayIso();
+  if (!ABOUT_A_PERIOD.includes(templateId)) return today;
   const end = sql<{ end_date: string }>(db, 'SELECT end_date FROM grading_period WHERE id = ?').get(
     gradingPeriodId ?? '',
   )?.end_date;

@@ -26,8 +26,8 @@ type Request = Payload<'documents:batch'>;
 /** One document for every child of a class. */
 export async function makeClassSet(request: Request): Promise<BatchResult> {
   const db = requireDb();
-  const { sectionId, yearId, gradingPeriodId } = request;
-  const asOf = request.asOf ?? batchAsOf(db, gradingPeriodId);
+  const { sectionId, yearId } = request;
+  const asOf = request.asOf ?? batchAsOf(db, request);
   return runForScreen(
     { ...request, students: batchRoster(db, sectionId, asOf), params: { sectionId, yearId, asOf } },
     builderFor(db, requireCabinet(), request),

@@ -1,4 +1,5 @@
 export { incompleteReason } from './batch';
+export { freeFileName, inFileName } from './batch-plan';
 export { runForScreen } from './class-set';
 export {
   attendanceCounts,

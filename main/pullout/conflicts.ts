@@ -16,7 +16,7 @@ import type {
 import type { TimeSpan } from '#shared/schedule/day';
 import { byLocale } from '#shared/text/order';
 import type { Db } from '../db/sql';
-import { goesByNames, resolveCanonical } from '../roster';
+import { namesInYear, resolveCanonical } from '../roster';
 import { resolveRange } from '../schedule';
 import { occurrencesIn } from './schedules';
 
@@ -73,7 +73,7 @@ export function eventConflicts(
     overlaps(session, proposal),
   );
   const studentIds = childrenOf(clashes);
-  const nameOf = goesByNames(db, studentIds);
+  const nameOf = namesInYear(db, yearId, studentIds);
   const services = [...new Set(clashes.map(({ name }) => name))].map((name) => {
     const children = childrenOf(clashes.filter((session) => session.name === name));
     return { name, count: children.length, students: children.map(nameOf).sort() };

@@ -1,9 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { goesBy, type StudentName } from '#shared/roster/names';
 import { nextDate } from '#shared/schedule/cycle';
 import { type HalfOpenRange, nowIso, todayIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
-import { resolveCanonical } from '../roster';
+import { namesInYear, resolveCanonical } from '../roster';
 import { PulloutError } from './error';
 import { assertHasADay } from './services';
 
@@ -40,16 +39,17 @@ export function addMember(
 
 export function endMembership(db: Db, memberId: string, lastDay: string): void {
   const until = nextDate(lastDay);
-  const place = sql<{ from: string; next: string | null }>(
+  const place = sql<HalfOpenRange & { next: string | null }>(
     db,
-    `SELECT from_date AS "from",
+    `SELECT from_date AS "from", until_date AS until,
             (SELECT min(from_date) FROM service_group_member AS later
              WHERE group_id = place.group_id AND student_id = place.student_id
                AND later.from_date > place.from_date) AS next
      FROM service_group_member AS place WHERE id = ?`,
   ).get(memberId);
   if (place) assertHasADay({ ...place, until });
-  if (place?.next && until > place.next)
+  // Places that overlap came from a merge. Ending one of them earlier is always right.
+  if (place?.next && place.until && until > place.until && until > place.next)
     throw new PulloutError(
       `That child is in this group again from ${place.next}. The last day has to be before that.`,
     );
@@ -61,15 +61,14 @@ export function endMembership(db: Db, memberId: string, lastDay: string): void {
 }
 
 export function previewRemoveMembership(db: Db, memberId: string) {
-  const place = sql<StudentName & HalfOpenRange & { group: string }>(
+  const place = sql<HalfOpenRange & { studentId: string; group: string; yearId: string }>(
     db,
-    `SELECT first_name, last_name, preferred_name, name AS "group", from_date AS "from", until_date AS until
-     FROM service_group_member AS place
-       JOIN student ON student.id = student_id JOIN service_group ON service_group.id = group_id
+    `SELECT student_id AS studentId, name AS "group", year_id AS yearId, from_date AS "from", until_date AS until
+     FROM service_group_member AS place JOIN service_group ON service_group.id = group_id
      WHERE place.id = ?`,
   ).get(memberId);
   if (!place) throw new PulloutError('That membership is no longer on file.');
-  const name = goesBy(place);
+  const name = namesInYear(db, place.yearId, [place.studentId])(place.studentId);
   const changes = [
     `${name} comes off ${place.group} as though they had never been in it, including the record that they were in it from ${place.from}.`,
     'Their pull-out schedule and the sub packet stop showing the session, the next time either is printed.',

@@ -1,5 +1,6 @@
 import type { DocumentData } from '#shared/print/templates';
 import { SERVICE_LABELS } from '#shared/pullout/kinds';
+import { listNumbers } from '#shared/roster/list-number';
 import { goesBy } from '#shared/roster/names';
 import { byLocale, byText } from '#shared/text/order';
 import { todayIso } from '#shared/time';
@@ -47,15 +48,19 @@ export function pulloutSubData(
 /** A row for each session of each child who is in the class on that date. */
 function dayOfClass(db: Db, yearId: string, { date = todayIso(), sectionId = '' }: PageOptions) {
   const roster = classListOn(db, sectionId, date);
+  const numbers = listNumbers(roster.map(goesBy));
+  const children = roster.map((child, place) => ({
+    id: child.id,
+    name: goesBy(child),
+    listNumber: numbers[place] ?? null,
+  }));
   const rows = occurrencesIn(db, yearId, date, date)
     .flatMap((session) =>
-      roster
-        .filter(({ id }) => session.studentIds.includes(id))
-        .map((child) => ({ session, name: goesBy(child) })),
+      children.filter(({ id }) => session.studentIds.includes(id)).map((child) => ({ session, ...child })),
     )
     .sort((a, b) => byText(a.session.start, b.session.start) || byLocale(a.name, b.name));
   return {
-    names: rows.map(({ name }) => ({ goesBy: name })),
+    names: rows.map(({ name, listNumber }) => ({ goesBy: name, listNumber })),
     sessions: rows.map(({ session }) => session),
     params: { sectionName: sectionName(db, sectionId), date, generatedOn: todayIso() },
   };

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import { insertRow } from '../db/testing';
 import { closeYear } from '../db/year';
+import { addStudent } from '../roster/enrollment';
 import { mergeStudents } from '../roster/merge';
 import { restoreStudent, voidStudent } from '../roster/removal';
 import { rotation } from '../schedule/testing';
@@ -70,6 +71,26 @@ it('lets a child leave a group and come back, but not be in it twice', () => {
   );
   join('2026-10-20');
   expect(heldOn(TUESDAY, '2026-10-20')).toEqual([TUESDAY, '2026-10-20']);
+});
+
+it('ends both places of a child who was in the group under two records', () => {
+  const groupId = room.group('Readers', []);
+  const places = [
+    addMember(db, { groupId, studentId: ana, from: '2026-09-01' }),
+    addMember(db, { groupId, studentId: benny, from: '2026-09-08' }),
+  ];
+  mergeStudents(db, { survivorId: ana, mergedId: benny });
+  for (const place of places) endMembership(db, place, TUESDAY);
+  expect(heldOn(TUESDAY, '2026-10-13')).toEqual([TUESDAY]);
+});
+
+it('names a child with the last name where another one has the same first', () => {
+  addStudent(db, { ...room, first_name: 'Ana', last_name: 'Zuniga' });
+  const place = addMember(db, { groupId: room.group('Readers', []), studentId: ana, from: '2026-09-01' });
+  addMember(db, { groupId: room.group('Owls', []), studentId: benny, from: '2026-09-01' });
+  const names = schedulesFor(db, room.yearId).map(({ members }) => members[0]?.goesBy);
+  expect(names).toEqual(['Ana Alvarez', 'Benny']);
+  expect(() => removeMembership(db, place)).toThrow('Ana Alvarez comes off Readers');
 });
 
 it('counts nobody who was removed from the records as out of the room, until they are brought back', () => {

@@ -10,7 +10,7 @@ import { mapCycleDays } from '#shared/schedule/cycle';
 import { addDays } from '#shared/time';
 import { type Owned, ownedBy } from '../db/rows';
 import { type Db, sql } from '../db/sql';
-import { goesByNames, resolveCanonical } from '../roster';
+import { namesInYear, resolveCanonical } from '../roster';
 import { cycleDefinition, schoolDayChecker, withinYear } from '../schedule';
 
 /** Reads a year's services and groups whole, and hands them to the generator. */
@@ -62,8 +62,9 @@ export function schedulesFor(db: Db, yearId: string): PulloutSchedule[] {
      FROM service_exception WHERE ${OF_THE_YEAR} ORDER BY created_at, rowid`,
   );
   // A group spans classes, so a screen cannot look its children up: their names travel with them.
-  const nameOf = goesByNames(
+  const nameOf = namesInYear(
     db,
+    yearId,
     [...services, ...places].map(({ studentId }) => studentId),
   );
 

@@ -1,4 +1,5 @@
 import { type DocumentWatch, ofStudents, type WatchedRows, watching } from '../print';
+import { SCHOOL_DAYS } from '../schedule';
 
 const groupsOf = (students: string) =>
   `(SELECT group_id FROM service_group_member WHERE ${ofStudents(students)})`;
@@ -28,7 +29,8 @@ export const PULLOUTS: WatchedRows[] = [...SERVICES, ...SESSION_TIMES, CANCELLAT
 /** What both pull-out schedules of a class are printed from. */
 const PULLOUT_INPUTS = watching({
   services: SERVICES,
-  'session times': SESSION_TIMES,
+  // A snow day moves every later day of a rotation. No day is named: it would be read as the session's.
+  'session times': [...SESSION_TIMES, ...SCHOOL_DAYS.map((rows) => ({ ...rows, undated: true as const }))],
   cancellations: [{ ...CANCELLATIONS, undated: true }],
   groups: GROUPS,
   roster: [

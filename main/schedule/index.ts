@@ -10,3 +10,4 @@ export {
   withinYear,
   yearBounds,
 } from './school-days';
+export { SCHOOL_DAYS } from './watch';

@@ -3,6 +3,7 @@ import { ADULTS_WITH_PHONES, CUSTODY, DISMISSAL, PICKUP } from '../family';
 import { type DocumentWatch, ofClass, ofStudents, type WatchedRows, watching } from '../print';
 import { PULLOUTS } from '../pullout';
 import { CHILDREN } from '../roster';
+import { SCHOOL_DAYS } from '../schedule';
 import { ACCOMMODATIONS } from '../support';
 
 /** Set-up rows, which are deleted outright: only their count sees one go. */
@@ -17,8 +18,7 @@ const OF_YEAR = 'year_id = :yearId';
 /** What belongs to no class is in the day of every class. */
 const OF_CLASS_OR_ALL = '(section_id IS NULL OR section_id = :sectionId)';
 const TEMPLATES = `(SELECT id FROM day_template WHERE ${OF_YEAR})`;
-const CYCLE = `(SELECT id FROM schedule_cycle WHERE ${OF_YEAR})`;
-const CYCLE_DAYS = `(SELECT id FROM cycle_day WHERE cycle_id IN ${CYCLE})`;
+const CYCLE_DAYS = `(SELECT id FROM cycle_day WHERE cycle_id IN (SELECT id FROM schedule_cycle WHERE ${OF_YEAR}))`;
 const LAYOUTS = '(SELECT layout_id FROM seating_chart WHERE section_id = :sectionId)';
 
 /** What the packet of a class is printed from. */
@@ -48,13 +48,11 @@ export const PACKET_WATCH: DocumentWatch = {
     timetable: [
       setUp('day_template', OF_YEAR),
       setUp('schedule_block', `template_id IN ${TEMPLATES} AND ${OF_CLASS_OR_ALL}`),
-      setUp('schedule_cycle', OF_YEAR),
-      setUp('cycle_day', `cycle_id IN ${CYCLE}`),
+      ...SCHOOL_DAYS,
       setUp('cycle_day_template', `cycle_day_id IN ${CYCLE_DAYS}`),
       setUp('special_assignment', `cycle_day_id IN ${CYCLE_DAYS} AND ${OF_CLASS_OR_ALL}`),
       setUp('schedule_exception', `${OF_YEAR} AND ${OF_CLASS_OR_ALL}`),
       { table: 'schedule_event', where: () => `${OF_YEAR} AND ${OF_CLASS_OR_ALL}` },
-      setUp('calendar_day', OF_YEAR),
     ],
     'class jobs': [
       { table: 'class_job', where: ofClass, live: 'FALSE' },

@@ -1,4 +1,7 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { PACKET_PAGES } from '#shared/subfolder/kinds';
 import type { Db } from '../db/sql';
 import { type Classroom, insertRow } from '../db/testing';
@@ -56,14 +59,22 @@ const freshness = () => {
   return documentFreshness(db, PACKET_WATCH, scope);
 };
 
+/** Where a packet is saved. It goes with the test. */
+function chosenFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'orvane-packet-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  return folder;
+}
+
 it('saves the chosen pages with numbers of their own, and a sheet for each child of that day', async () => {
   const { sectionId, yearId } = room;
   addStudent(db, { sectionId, yearId, first_name: 'Eve', last_name: 'Eliot', joinDate: MONDAY });
   for (const page of ['sub-packet-cover', 'seating-sub']) setPacketPreference(db, sectionId, page, false);
   const { engine, sent } = standInEngine();
-  const run = { ...room, destination: 'save', saveDir: '/folder', officeEmergencySheet: true } as const;
+  const saveDir = chosenFolder();
+  const run = { ...room, destination: 'save', saveDir, officeEmergencySheet: true } as const;
   const result = await buildPacket(db, undefined, engine, { ...run, targetDate: MONDAY });
-  expect(sent.map(({ savePath }) => savePath?.replace('/folder/', ''))).toEqual([
+  expect(sent.map(({ savePath }) => savePath && basename(savePath))).toEqual([
     '01-sub-packet-schedule.pdf',
     '02-sub-packet-classlist.pdf',
     '03-sub-packet-safety.pdf',
@@ -76,9 +87,31 @@ it('saves the chosen pages with numbers of their own, and a sheet for each child
     ...[1, 2, 3, 4, 5].map((number) => `office-emergency-sheet-0${number}.pdf`),
   ]);
   expect(result).toMatchObject({
-    ...{ targetDate: MONDAY, delivered: true, savedTo: '/folder', planMissing: true, stripped: [] },
+    ...{
+      targetDate: MONDAY,
+      delivered: true,
+      savedTo: join(saveDir, 'sub-packet-Room-12-2026-10-12'),
+      planMissing: true,
+      stripped: [],
+    },
     ...{ skipped: ['sub-packet-cover', 'seating-sub'], officeSheets: 5, officeSheetsFailed: 0 },
   });
+});
+
+it('saves each packet into a folder of its own, and leaves no part of one', async () => {
+  const saveDir = chosenFolder();
+  const save = (engine = anyPrinter) =>
+    buildPacket(db, undefined, engine, { ...room, destination: 'save', saveDir });
+  db.prepare("UPDATE section SET name = 'Grade 4/5 ' WHERE id = ?").run(room.sectionId);
+  const first = join(saveDir, 'sub-packet-Grade-45-2026-10-09');
+  expect((await save()).savedTo).toBe(first);
+  expect((await save()).savedTo).toBe(`${first}-2`);
+
+  const { engine } = standInEngine({ 'sub-packet-plan': { pagesNotMade: 1 } });
+  expect((await save(engine)).failureReason).toMatch(`report it. This one is in ${first}-3.`);
+  const noRoom = { ...engine, renderAndDeliver: () => Promise.reject(new Error('No room.')) };
+  await expect(save(noRoom)).rejects.toThrow('No room.');
+  expect(readdirSync(saveDir)).toHaveLength(3);
 });
 
 it('is in the folder only when every page is there and whole', async () => {

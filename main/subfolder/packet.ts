@@ -6,6 +6,7 @@ import type { PacketPageResult, PacketResult } from '#shared/subfolder/replies';
 import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
+import { tidyAway } from '../disk';
 import { incompleteReason } from '../documents';
 import { emergencySheetData } from '../family';
 import { teacherFacingError } from '../ipc/door';
@@ -21,6 +22,7 @@ import { pulloutSubData } from '../pullout';
 import { classListOn } from '../roster';
 import { chartOn, noChartData, seatingSubData } from '../seating';
 import { attendanceGridData, classListData, returnSheetData, safetyData } from './class-pages';
+import { newPacketFolder } from './packet-folder';
 import { PACKET_WATCH } from './packet-watch';
 import type { PageScope } from './page';
 import { writtenPlan } from './plans';
@@ -56,14 +58,36 @@ function seatingPage(
   return chart ? seatingSubData(db, chart.id, blobs) : noChartData(db, sectionId, targetDate);
 }
 
+type Request = Payload<'sub:build-packet'>;
+
 export async function buildPacket(
   db: Db,
   blobs: BlobStore | undefined,
   engine: Printer,
-  request: Payload<'sub:build-packet'>,
+  request: Request,
 ): Promise<PacketResult> {
-  const { sectionId, yearId, targetDate = todayIso(), destination } = request;
+  const { sectionId, yearId, targetDate = todayIso(), saveDir: chosen } = request;
   const scope = { sectionId, yearId, targetDate };
+  if (!chosen) return sendPacket(db, blobs, engine, request, scope);
+  const saveDir = newPacketFolder(db, scope, chosen);
+  try {
+    return await sendPacket(db, blobs, engine, { ...request, saveDir }, scope);
+  } catch (error) {
+    // The first few pages alone could be taken for a whole packet.
+    tidyAway(saveDir, 'sub packet');
+    throw error;
+  }
+}
+
+async function sendPacket(
+  db: Db,
+  blobs: BlobStore | undefined,
+  engine: Printer,
+  request: Request,
+  scope: PageScope,
+): Promise<PacketResult> {
+  const { destination, saveDir } = request;
+  const { sectionId, yearId, targetDate } = scope;
   const wanted = packetPreferences(db, sectionId);
   const included = PACKET_PAGES.filter((page) => wanted[page]);
   const stripped = new Set<string>();
@@ -114,8 +138,8 @@ export async function buildPacket(
     officeSheets,
     officeSheetsFailed: sheets.length - officeSheets,
     delivered,
-    failureReason,
-    savedTo: delivered ? (request.saveDir ?? null) : null,
+    failureReason: failureReason && saveDir ? `${failureReason} This one is in ${saveDir}.` : failureReason,
+    savedTo: delivered ? (saveDir ?? null) : null,
   };
 }
 
@@ -124,7 +148,7 @@ const pageNumber = (index: number) => String(index + 1).padStart(2, '0');
 type Send = ReturnType<typeof sender>;
 
 /** Sends one document to where the run goes, and says why it did not get there whole. */
-function sender({ destination, saveDir, deviceName }: Payload<'sub:build-packet'>, stripped: Set<string>) {
+function sender({ destination, saveDir, deviceName }: Request, stripped: Set<string>) {
   return async (run: Run, templateId: string, document: BuiltDocument, fileName: string) => {
     const { payload, params } = document;
     const to: DeliveryRequest = {

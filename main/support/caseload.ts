@@ -1,8 +1,8 @@
-import { goesBy, type StudentName } from '#shared/roster/names';
 import type { CaseloadEntry } from '#shared/support/replies';
 import { effectiveAccommodations, nextReviewOf, sortByNextReview } from '#shared/support/rules';
 import { todayIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
+import { namesInYear } from '../roster';
 import { accommodationsOf } from './accommodations';
 import { designationsOf } from './designations';
 
@@ -11,11 +11,11 @@ import { designationsOf } from './designations';
  * today, or else with the latest.
  */
 export function designatedChildren(db: Db, yearId: string, today = todayIso()) {
-  return sql<StudentName & { id: string; classes: string }>(
+  return sql<{ id: string; classes: string }>(
     db,
     `WITH enrolled AS (
        SELECT student_id, section_id, join_date, leave_date FROM enrollment WHERE voided_at IS NULL)
-     SELECT id, first_name, last_name, preferred_name, COALESCE(
+     SELECT id, COALESCE(
               (SELECT group_concat(name, ', ' ORDER BY is_homeroom DESC, name) FROM section
                WHERE year_id = :yearId AND section.voided_at IS NULL
                  AND section.id IN (SELECT section_id FROM enrolled
@@ -36,12 +36,13 @@ export function caseload(db: Db, yearId: string, today = todayIso()): CaseloadEn
   const ids = children.map(({ id }) => id);
   const designationsFor = designationsOf(db, ids);
   const accommodationsFor = accommodationsOf(db, ids);
+  const nameOf = namesInYear(db, yearId, ids);
   return sortByNextReview(
     children.map((child) => {
       const designations = designationsFor(child.id);
       return {
         studentId: child.id,
-        name: goesBy(child),
+        name: nameOf(child.id),
         sectionName: child.classes,
         designations,
         accommodationCount: effectiveAccommodations(accommodationsFor(child.id), today).length,

@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import type { Db } from '../db/sql';
 import { classroom, insertRow, testDatabase } from '../db/testing';
 import { closeYear, createSection } from '../db/year';
-import { enrollStudent } from '../roster/enrollment';
+import { addStudent, enrollStudent } from '../roster/enrollment';
 import { mergeStudents } from '../roster/merge';
 import {
   addAccommodation,
@@ -186,4 +186,6 @@ it('lists each child with a plan of this year once, soonest review first', () =>
     { name: 'Benny', sectionName: 'Room 12', accommodationCount: 0, nextReview: '2027-03-01' },
     { name: 'Ana', sectionName: 'Art', nextReview: null },
   ]);
+  addStudent(db, { yearId, sectionId, first_name: 'Ana', last_name: 'Zuniga' });
+  expect(caseload(db, yearId, '2026-10-05').at(-1)?.name).toBe('Ana Alvarez');
 });

@@ -10,6 +10,10 @@ export const ChildName = ({ goesBy, legalName }: ChildProps) => (
   </>
 );
 
+/** Which of two Emmas, on a page that may carry no last name: the number leads to her face. */
+export const ListNumber = ({ number }: { number: number | null | undefined }) =>
+  number && <small> · number {number} on the class list</small>;
+
 /** The photo, or the first letter of the name where there is none. */
 export function Photo({
   src,

@@ -1,5 +1,5 @@
-/** A page at 96 dots an inch, without its margins. What rounding adds is no second page. */
-export const PAGE_HEIGHT = 960.5;
+/** A page at 96 dots an inch, without its margins. The browser begins a second one for the smallest part of a dot more. */
+export const PAGE_HEIGHT = 960;
 
 /**
  * A page that has come loose still says what it is: each sheet that runs over one page gets a line in the margin of all
@@ -10,7 +10,7 @@ export function printFeet(): void {
   const total = sheets.length === 1 ? ' " of " counter(pages)' : '';
   const rules = sheets.map((sheet, index) => {
     const { foot } = sheet.dataset;
-    if (!foot || sheet.getBoundingClientRect().height < PAGE_HEIGHT) return '';
+    if (!foot || sheet.getBoundingClientRect().height <= PAGE_HEIGHT) return '';
     const name = `sheet-${index}`;
     sheet.style.setProperty('page', name);
     sheet.dataset.runsOver = '';

@@ -4,26 +4,30 @@ import { Notice } from '../common/notice';
 interface FreshnessProps {
   packet: Reply<'sub:packet-freshness'>['freshness'] | undefined;
   kit: Reply<'sub:kit-freshness'>['freshness'] | undefined;
+  today: string;
 }
 
-/** Whether what lies in the folder and on the shelf still says what the records say. */
-export function Freshness({ packet, kit }: FreshnessProps) {
+/** Whether what lies in the folder and on the shelf still says what the records say, and for which day. */
+export function Freshness({ packet, kit, today }: FreshnessProps) {
   if (!packet || !kit) return null;
-  if (!packet.stale && !kit.stale)
+  const { asOf, reason } = packet;
+  const dayIsOver = asOf !== null && asOf < today;
+  const printedFor = `It was printed for ${asOf}${dayIsOver ? ', and that day is over' : ''}.`;
+  if (!packet.stale && !dayIsOver && !kit.stale)
     return (
       <p className="hint">
         The packet in the folder and the emergency kit are both current — nothing either of them shows has
-        changed since it was printed.
+        changed since it was printed. The packet is for {asOf}.
       </p>
     );
   return (
     <>
-      {packet.stale && (
+      {(packet.stale || dayIsOver) && (
         <Notice kind="warn">
           <b>Sub packet</b> ·{' '}
-          {packet.state === 'never-printed'
+          {asOf === null
             ? 'No packet has been printed for the folder yet. If somebody rings in sick tomorrow, there is nothing on the shelf.'
-            : packet.reason}
+            : [reason, printedFor].filter(Boolean).join(' ')}
         </Notice>
       )}
       {kit.stale && (

@@ -142,6 +142,25 @@ test('says of each run what became of it, where she pressed', async () => {
   expect(faults.filter((fault) => !/^(landmark-one-main|region)/.test(fault))).toEqual([]);
 });
 
+test('names the day of the packet in the folder, also once it is over', async () => {
+  const fresh = {
+    state: 'fresh',
+    stale: false,
+    reason: '',
+    changed: [],
+    printedAt: `${FRIDAY}T08:00:00.000`,
+  };
+  const { page, sees } = await openFolder({
+    'sub:packet-freshness': () => ({ freshness: { ...fresh, asOf: FRIDAY } }),
+    'sub:kit-freshness': () => ({ freshness: fresh }),
+  });
+  await sees(
+    `are both current — nothing either of them shows has changed since it was printed. The packet is for ${FRIDAY}.`,
+  );
+  await page.clock.fastForward('15:00');
+  await sees(`It was printed for ${FRIDAY}, and that day is over.`);
+});
+
 test('keeps what is written about the room, by keyboard alone', async () => {
   const { db, sectionId, page, press, field, sees } = await openFolder();
   await sees('This procedure still needs a title and what to do.');

@@ -52,7 +52,7 @@ function FolderOfYear({ yearId, where }: { yearId: string; where: YearAndClass }
             <Answer sentence={press.outcome} />
           </div>
         )}
-        <Freshness packet={useKept(packet)?.freshness} kit={useKept(kit)?.freshness} />
+        <Freshness packet={useKept(packet)?.freshness} kit={useKept(kit)?.freshness} today={today} />
         {plan.data && !plan.data.plan?.body.trim() && (
           <Notice kind="warn">
             No plan is written for {date}. The packet will print a labelled blank — a packet without a plan is

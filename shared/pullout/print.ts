@@ -1,6 +1,12 @@
+interface ChildOut {
+  goesBy: string;
+  /** The place on the class list, where two children of the class go by that name. */
+  listNumber: number | null;
+}
+
 /** A row is one child and one session; entry i of each list belongs to row i. */
 interface PulloutPage<Sessions> {
-  payload: { 'ID-GN': { goesBy: string }[] } & Sessions;
+  payload: { 'ID-GN': ChildOut[] } & Sessions;
   params: { sectionName: string; date: string; generatedOn: string };
 }
 

@@ -31,6 +31,7 @@ export interface ScheduleMember extends HalfOpenRange {
   /** Of the place in a group; a service has none. */
   id: string | null;
   studentId: string;
+  /** With the last name where another child of the year goes by the same one. */
   goesBy: string;
 }
 

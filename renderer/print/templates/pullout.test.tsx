@@ -3,6 +3,7 @@ import { insertRow } from '../../../main/db/testing';
 import { provenDocument } from '../../../main/print/testing/proof';
 import { addException } from '../../../main/pullout/exceptions';
 import { TUESDAY, testPullouts } from '../../../main/pullout/testing';
+import { addStudent } from '../../../main/roster/enrollment';
 import { linesOf } from '../../testing/paper';
 import { PulloutSub, PulloutTeacher } from './pullout';
 
@@ -38,6 +39,14 @@ it('tells a substitute when and where, and has nothing else to tell', () => {
     'Ana|13:00|13:45|—|',
   ]);
   expect(JSON.stringify(substitute)).not.toMatch(/Owls|Hale|speech|counseling/i);
+});
+
+it('says which of two with one name leaves, though only that one does', () => {
+  const { db, yearId, sectionId, studentIds, service } = testPullouts();
+  addStudent(db, { yearId, sectionId, first_name: 'Ana', last_name: 'Abel', joinDate: '2026-09-01' });
+  service(studentIds[0], { location: 'Room 4' });
+  const page = provenDocument(db, 'pullout-sub', { yearId, sectionId, asOf: TUESDAY });
+  expect(linesOf(<PulloutSub {...page} />)).toContain('Ana · number 2 on the class list|10:00|10:30|Room 4|');
 });
 
 it('says so when nobody leaves', () => {

@@ -1,12 +1,14 @@
 import './pullout.css';
 import type { Printed } from '#shared/print/templates';
 import type { SubstitutesSession, TeachersSession } from '#shared/pullout/print';
+import { ListNumber } from '../child';
 import { Sheet } from '../sheet';
 import { type Column, Table } from '../table';
 import type { DocumentTemplates } from '../templates';
 
 type Page = Printed<'pullout-teacher' | 'pullout-sub'>;
-type Named<Session> = Session & { goesBy: string | undefined };
+type Child = NonNullable<Page['payload']['ID-GN']>[number];
+type Named<Session> = Session & Partial<Child>;
 
 const metaOf = ({ sectionName, date, generatedOn }: Page['params']) => [
   sectionName,
@@ -15,10 +17,17 @@ const metaOf = ({ sectionName, date, generatedOn }: Page['params']) => [
 ];
 
 const named = <Session,>(names: Page['payload']['ID-GN'], sessions: Session[] = []): Named<Session>[] =>
-  sessions.map((session, index) => ({ ...session, goesBy: names?.[index]?.goesBy }));
+  sessions.map((session, index) => ({ ...session, ...names?.[index] }));
+
+const studentCell = ({ goesBy, listNumber }: Partial<Child>) => (
+  <>
+    <b>{goesBy}</b>
+    <ListNumber number={listNumber} />
+  </>
+);
 
 const TEACHERS_COLUMNS: Column<Named<TeachersSession>>[] = [
-  ['Student', ({ goesBy }) => <b>{goesBy}</b>],
+  ['Student', studentCell],
   [
     'Service',
     ({ service, movedFrom }) => (
@@ -48,9 +57,9 @@ export function PulloutTeacher({ payload, params }: Printed<'pullout-teacher'>) 
 }
 
 const SUBSTITUTES_COLUMNS: Column<Named<SubstitutesSession>>[] = [
-  ['Student', ({ goesBy }) => <b>{goesBy}</b>],
-  ['Leaves', ({ leaves }) => leaves],
-  ['Back', ({ returns }) => returns],
+  ['Student', studentCell],
+  ['Leaves', ({ leaves }) => leaves, 'time'],
+  ['Back', ({ returns }) => returns, 'time'],
   ['Room', ({ room }) => room ?? '—'],
 ];
 

@@ -126,9 +126,10 @@ it('marks children on the class list, and says on the safety page alone what abo
     ...['AAna 5', 'Ana Zuniga'],
   ]);
   const safety = paper('sub-packet-safety');
-  expect(safety.slice(0, 2)).toEqual([
+  expect(safety.slice(0, 3)).toEqual([
     'CONFIDENTIAL — for the covering teacher only.',
     'Release students only per the office’s emergency sheet — never on this packet’s markers alone.',
+    'A health alert on the class list without an entry here: ask the office what it is. Ask there, too, who needs help to leave the building.',
   ]);
   expect(safety.slice(3)).toEqual([
     ...['Ana · number 1 on the class list', 'Nuts — EpiPen', 'Goes home: Bus — 12'],

@@ -1,8 +1,9 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: two lines can read the same, and nothing on paper moves
 import type { ReactNode } from 'react';
 import type { Printed } from '#shared/print/templates';
+import { listNumbers } from '#shared/roster/list-number';
 import type { PageIdentity } from '#shared/subfolder/print';
-import { ChildName, Photo } from '../child';
+import { ChildName, ListNumber, Photo } from '../child';
 import { Sheet } from '../sheet';
 import { type Column, Table } from '../table';
 import type { DocumentTemplates } from '../templates';
@@ -147,16 +148,9 @@ function SubPacketClassList({ payload, params }: Printed<'sub-packet-classlist'>
   );
 }
 
-/** Somebody has to know which Emma needs her insulin: the number leads to her face. */
-const WhichOne = ({ names, index }: { names: (string | undefined)[]; index: number }) =>
-  names.filter((name) => name === names[index]).length > 1 && (
-    <small> · number {index + 1} on the class list</small>
-  );
-
 function SubPacketSafety({ payload, params }: Printed<'sub-packet-safety'>) {
   const children = payload['ID-GN'] ?? [];
-  // No last name may stand on this page.
-  const names = children.map(({ goesBy }) => goesBy);
+  const numbers = listNumbers(children.map(({ goesBy }) => goesBy));
   return (
     <PacketSheet
       title="Health & safety"
@@ -166,8 +160,11 @@ function SubPacketSafety({ payload, params }: Printed<'sub-packet-safety'>) {
         <>
           <p className="box strong confidential">{params.confidential}</p>
           <p className="heed">{params.handoffRule}</p>
-          {/* Or the substitute looks for an entry that was never there. */}
-          <p>A health alert on the class list that has no entry here is not critical.</p>
+          {/* Only critical flags may stand here, and a wheelchair in a fire drill need not be one. */}
+          <p>
+            A health alert on the class list without an entry here: ask the office what it is. Ask there, too,
+            who needs help to leave the building.
+          </p>
         </>
       }
     >
@@ -186,7 +183,7 @@ function SubPacketSafety({ payload, params }: Printed<'sub-packet-safety'>) {
             <li className="to-know" key={index}>
               <h2>
                 {goesBy}
-                <WhichOne names={names} index={index} />
+                <ListNumber number={numbers[index]} />
               </h2>
               <CriticalFlags flags={flags} />
               {custody && <p>{CUSTODY}</p>}
@@ -260,15 +257,20 @@ type Named = Printed<'sub-packet-attendance-grid'>['payload'];
 /** In the order of the class list. */
 const studentsOf = (payload: Named) => {
   const names = (payload['ID-LN'] ?? []).map(({ legalName }) => legalName);
-  return (payload['ID-GN'] ?? []).map(({ goesBy }, index) => ({ goesBy, names, index }));
+  const numbers = listNumbers(names);
+  return (payload['ID-GN'] ?? []).map(({ goesBy }, index) => ({
+    goesBy,
+    legalName: names[index],
+    listNumber: numbers[index],
+  }));
 };
 
 const STUDENT: Column<ReturnType<typeof studentsOf>[number]> = [
   'Student',
-  ({ goesBy, names, index }) => (
+  ({ goesBy, legalName, listNumber }) => (
     <>
-      <ChildName goesBy={goesBy} legalName={names[index]} />
-      <WhichOne names={names} index={index} />
+      <ChildName goesBy={goesBy} legalName={legalName} />
+      <ListNumber number={listNumber} />
     </>
   ),
 ];
