@@ -7,6 +7,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright-core';
 import type { IpcReply } from '#shared/ipc/contract';
 import { processesNaming } from '../platform/testing';
+import { moveClock } from '../sample/clock';
 import type { Size } from '../sample/sample';
 import { type DesktopSession, startDesktopSession } from '../scripts/desktop-session.mjs';
 import { makeSampleHome } from '../scripts/sample-home.mjs';
@@ -31,6 +32,8 @@ export interface Program {
   /** Answers the next dialog. Without an answer, and with no path, it is cancelled. */
   choose(...paths: string[]): void;
   call(channel: string, payload?: unknown): Promise<IpcReply>;
+  /** Goes on at another moment, as after a weekend under a closed lid. */
+  moveClockTo(moment: string): Promise<void>;
   output(): string;
   /** The exit code, once the program has ended. */
   readonly ended: Promise<number | null>;
@@ -130,6 +133,10 @@ export async function startProgram({
       choose: (...paths) => void child.send({ choose: paths } satisfies ToProgram),
       call: (channel, payload) =>
         page.evaluate(([name, data]) => pellwick.invoke(name, data), [channel, payload] as const),
+      moveClockTo: async (moment) => {
+        child.send({ clock: moment } satisfies ToProgram);
+        await page.evaluate(`(${moveClock})(new Date('${moment}') - Date.now())`);
+      },
       output: () => output,
       ended,
       startAgain: async () => (await once(start(), 'exit'))[0],

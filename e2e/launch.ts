@@ -1,20 +1,23 @@
 import { platform } from '../platform';
 import type { Dialogs } from '../platform/types';
-import { followClock } from '../sample/clock';
+import { followClock, setClock } from '../sample/clock';
 
 /**
  * The program as the tests start it: the same start, in a browser that nobody sees, with two displays and with dialogs
  * that the test answers. Only this entry can ask for that; the program itself has no setting for it.
  */
 
-export type ToProgram = { choose: string[] };
+export type ToProgram = { choose: string[] } | { clock: string };
 /** The profile comes with every page that has loaded. */
 export type FromProgram = { profile: string } | { asked: unknown };
 
 const tell = (message: FromProgram) => process.send?.(message);
 
 const choices: string[][] = [];
-process.on('message', ({ choose }: ToProgram) => void choices.push(choose));
+process.on('message', (message: ToProgram) => {
+  if ('clock' in message) setClock(message.clock);
+  else choices.push(message.choose);
+});
 process.channel?.unref();
 
 /** Without an answer from the test the dialog is cancelled. */

@@ -4,6 +4,7 @@ import { backUpDaily } from './backup';
 import { registerIpc } from './features';
 import { answerCall } from './ipc/door';
 import { presentationController } from './live/wall';
+import { watchForPrintsAhead } from './print';
 import { ConcealController, type ConcealSettings, DEFAULT_CONCEAL_SETTINGS } from './privacy/conceal';
 import { applyCspHeaders, hardenSession } from './security/session';
 import { readSetting } from './settings';
@@ -24,6 +25,7 @@ export async function start({ located }: { located: boolean }): Promise<void> {
   platform.answerCalls(answerCall);
   await loadShell(createMainWindow());
   backUpDaily(platform.power);
+  watchForPrintsAhead();
 }
 
 /** The projector is never covered: a lesson on the wall goes on while the teacher's own screen is hidden. */

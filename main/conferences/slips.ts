@@ -50,7 +50,7 @@ export function lastPrintedSlip(db: Db, appointmentId: string): PrintedSlip | un
     db,
     `SELECT printed_at AS printedAt, slot_date AS date, slot_start AS start, slot_end AS "end", modality, location,
             recipients
-     FROM conference_slip_print WHERE appointment_id = ? ORDER BY printed_at DESC, rowid DESC LIMIT 1`,
+     FROM conference_slip_print WHERE appointment_id = ? ORDER BY rowid DESC LIMIT 1`,
   ).get(appointmentId);
   return slip && { ...slip, recipients: namesIn(slip.recipients) };
 }

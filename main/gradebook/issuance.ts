@@ -86,7 +86,7 @@ export function issuanceChain(
     db,
     `SELECT ${COLUMNS} FROM issuance_record
      WHERE student_id IN (SELECT value FROM json_each(?)) AND subject_id = ? AND grading_period_id = ?
-     ORDER BY issued_at DESC, rowid DESC`,
+     ORDER BY rowid DESC`,
   ).all(JSON.stringify(aliasSetFor(db, studentId)), subjectId, gradingPeriodId);
 }
 

@@ -1,3 +1,4 @@
+export { notePrintsAhead, wasClockAhead, watchForPrintsAhead } from './clock-ahead';
 export type { Builders, BuiltDocument, DocumentParams } from './document';
 export { type DeliveryRequest, type DocumentCopy, PrintEngine, type RenderResult } from './engine';
 export {

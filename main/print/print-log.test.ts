@@ -86,6 +86,25 @@ it('names what changed and when, until the document is printed again', () => {
   expect(freshness().state).toBe('fresh');
 });
 
+it('counts a print of a day still to come as out of date, also once that day is here, until the next print', () => {
+  now('2026-11-05T09:00:00');
+  recordDocumentPrint(db, WATCH, scope);
+  now('2026-10-05T09:10:00');
+  const outOfDate = {
+    state: 'stale-changed',
+    stale: true,
+    reason: expect.stringContaining('the computer’s clock ran ahead when it was printed'),
+  };
+  expect(freshness()).toMatchObject(outOfDate);
+  now('2026-11-09T08:00:00');
+  expect(freshness('2026-11-09')).toMatchObject(outOfDate);
+
+  // The last print is the last one made, whatever its time.
+  now('2026-11-05T08:00:00');
+  recordDocumentPrint(db, WATCH, scope);
+  expect(freshness('2026-11-05').state).toBe('fresh');
+});
+
 it('sees a removal that leaves no time behind, and judges an unreadable record by the times alone', () => {
   scope = { kind: 'student', id: room.studentIds[1], yearId: room.yearId };
   recordDocumentPrint(db, WATCH, scope);

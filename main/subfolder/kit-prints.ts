@@ -1,5 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { changedSince, dayOf, type InputSignature, stalenessReason } from '#shared/print/freshness';
+import {
+  changedSince,
+  dayOf,
+  type InputSignature,
+  reasonWhileAhead,
+  stalenessReason,
+} from '#shared/print/freshness';
 import type { KitFreshness } from '#shared/subfolder/replies';
 import { nowIso, todayIso } from '#shared/time';
 import { weekdayName } from '#shared/week';
@@ -8,11 +14,13 @@ import { ADULTS_WITH_PHONES, CUSTODY, DISMISSAL, PICKUP } from '../family';
 import {
   type DocumentScope,
   later,
+  notePrintsAhead,
   ofClass,
   ofStudents,
   signatureOf,
   stampNow,
   storedCounts,
+  wasClockAhead,
   watching,
 } from '../print';
 import { CHILDREN } from '../roster';
@@ -85,18 +93,23 @@ function lastKitPrint(db: Db, sectionId: string) {
   const row = sql<{ targetDate: string; printedAt: string; signature: string | null }>(
     db,
     `SELECT target_date AS targetDate, printed_at AS printedAt, watch_signature AS signature
-     FROM emergency_kit_print WHERE section_id = ? ORDER BY printed_at DESC LIMIT 1`,
+     FROM emergency_kit_print WHERE section_id = ? ORDER BY rowid DESC LIMIT 1`,
   ).get(sectionId);
   return row && { ...row, counts: storedCounts(row.signature, KIT.inputs) };
 }
 
+const LEAD = 'Emergency kit out of date';
+
 /** A change is named before the new day is: it is the one thing that she does not know yet. */
 export function kitFreshnessFor(db: Db, sectionId: string, yearId: string, today = todayIso()): KitFreshness {
+  notePrintsAhead(db);
   const print = lastKitPrint(db, sectionId);
   if (!print) {
     const reason = 'No emergency kit has been printed for this class yet.';
     return { state: 'never-printed', stale: true, reason, changed: [] };
   }
+  if (wasClockAhead(print.signature))
+    return { state: 'stale-changed', stale: true, reason: reasonWhileAhead(LEAD), changed: [] };
   const signatures = signaturesNow(db, { sectionId, yearId, targetDate: print.targetDate }, today);
   const printedOn = dayOf(print.printedAt);
   const itsDayIsOver = today > later(printedOn, print.targetDate);
@@ -104,7 +117,7 @@ export function kitFreshnessFor(db: Db, sectionId: string, yearId: string, today
     (input) => !(itsDayIsOver && OF_ONE_DAY.includes(input)),
   );
   if (changed.length > 0) {
-    const reason = stalenessReason('Emergency kit out of date', changed, signatures, print, today);
+    const reason = stalenessReason(LEAD, changed, signatures, print, today);
     return { state: 'stale-changed', stale: true, reason, changed };
   }
   if (printedOn < today && schoolDayChecker(db, yearId)(today)) {

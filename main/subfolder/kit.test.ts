@@ -124,6 +124,17 @@ it('is stale on the next school day, and says first what changed', async () => {
   expect(reasonOn('2026-10-17T08:00:00')).toBe('Emergency kit out of date: pickup authorization changed.');
 });
 
+it('is out of date when the clock ran ahead at its print, until the next one', async () => {
+  now('2026-11-09T08:14:00');
+  await make();
+  const ranAhead = 'the computer’s clock ran ahead when it was printed';
+  expect(reasonOn(`${FRIDAY}T08:20:00`)).toContain(ranAhead);
+  expect(reasonOn('2026-11-09T08:20:00')).toContain(ranAhead);
+  now(`${MONDAY}T08:00:00`);
+  await make();
+  expect(freshness().state).toBe('fresh');
+});
+
 it('for another day than today is compared with the register of today', async () => {
   room.take(FRIDAY);
   await make({ targetDate: MONDAY });

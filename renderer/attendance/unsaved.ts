@@ -28,8 +28,14 @@ export function useUnsavedMarks(sectionId: string, date: string) {
   return [marks, change] as const;
 }
 
-/** The dates that have marks which are in no register yet. */
-export const unsavedDates = (): string[] =>
-  [
-    ...new Set([...unsaved].flatMap(([key, marks]) => (marks.size > 0 ? key.split(' ').slice(-1) : []))),
-  ].sort();
+/** The classes and days that have marks which are in no register yet, oldest first. */
+export const unsavedRegisters = (): { sectionId: string; date: string }[] =>
+  [...unsaved]
+    .filter(([, marks]) => marks.size > 0)
+    .map(([key]) => {
+      const [sectionId = '', date = ''] = key.split(' ');
+      return { sectionId, date };
+    })
+    .sort((one, other) => one.date.localeCompare(other.date));
+
+export const unsavedDates = (): string[] => [...new Set(unsavedRegisters().map(({ date }) => date))];

@@ -2,6 +2,7 @@ import { type ComponentProps, type ReactNode, useId } from 'react';
 import { useFaultOf } from './checked-form';
 import { DateInput } from './date-input';
 import { type Asked, asAttributes } from './field-check';
+import { useMovedOn } from './moved-on';
 
 interface Labelled extends Asked {
   id: string;
@@ -243,10 +244,12 @@ export interface DateFieldProps extends Labelled, Passed<'input'> {
 
 /** Shows what is typed and keeps half-typed dates, such as the year 0002, to itself. */
 export function DateField({ value, onChange, ...props }: DateFieldProps) {
-  const [frame, attributes] = apart(props);
+  const [{ hint = [], ...frame }, attributes] = apart(props);
+  const movedOn = useMovedOn(frame.id, value);
   return (
     <Field
       {...frame}
+      hint={movedOn ? [hint, movedOn].flat() : hint}
       control={(described) => <DateInput {...attributes} {...described} value={value} onChange={onChange} />}
     />
   );

@@ -20,6 +20,11 @@ document.addEventListener('focusin', ({ target }) => {
   before.set(field, held);
 });
 
+/** What stands in the field came there by itself. */
+export function notTyped(field: Control): void {
+  if (before.has(field)) before.set(field, heldBy(field));
+}
+
 // Whoever types on in a form that was sent begins anew.
 document.addEventListener('input', ({ target }) => (target as Control).form?.removeAttribute('data-sent'));
 

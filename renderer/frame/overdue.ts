@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
-import { todayIso } from '#shared/time';
 import { invokeMain } from '../common/client';
+import { useToday } from '../common/minute';
 
 const CHANNEL = { forms: IPC.formsOverdueCount, admin: IPC.todoOverdueCount } as const;
 
@@ -16,11 +16,12 @@ export function afterTheScreen(waits: boolean, read: () => void): (() => void) |
 }
 
 /**
- * What is overdue in Forms or in Admin, counted when the year changes and at every switch of screen.
+ * What is overdue in Forms or in Admin, counted when the year or the day changes and at every switch of screen.
  * A count that cannot be read keeps its last number; without a year there is nothing to count.
  */
 export function useOverdueCount(screen: keyof typeof CHANNEL, yearId: string | null, visit: number) {
   const [count, setCount] = useState(0);
+  const today = useToday();
   const yearNow = useRef(yearId);
   yearNow.current = yearId;
 
@@ -30,12 +31,12 @@ export function useOverdueCount(screen: keyof typeof CHANNEL, yearId: string | n
       return;
     }
     try {
-      const reply = await invokeMain(CHANNEL[screen], { yearId, asOf: todayIso() });
+      const reply = await invokeMain(CHANNEL[screen], { yearId, asOf: today });
       if (yearNow.current === yearId) setCount((reply as { count: number }).count);
     } catch {
       // The last number stays.
     }
-  }, [screen, yearId]);
+  }, [screen, yearId, today]);
 
   useEffect(() => afterTheScreen(visit > 0, countAgain), [countAgain, visit]);
 

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import type { Assignment } from '#shared/gradebook/replies';
 import type { GradeCategory } from '#shared/grades/math';
 import { type DisplayScale, defaultPointsPossible } from '#shared/grades/scales';
@@ -6,6 +5,7 @@ import { formatHundredths } from '#shared/grades/units';
 import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
 import { invokeMain } from '../common/client';
+import { useDraft } from '../common/draft';
 import { CHOOSE, DateField } from '../common/fields';
 import { Panel } from '../common/panel';
 import {
@@ -30,20 +30,16 @@ interface NewAssignmentProps extends Filing {
 
 export function NewAssignmentDialog(props: NewAssignmentProps) {
   const { subjectId, gradingPeriodId, yearId, scale, categories } = props;
-  const [start] = useState(() => {
-    const today = todayIso();
-    return {
-      name: '',
-      categoryId: '',
-      assignedDate: today,
-      dueDate: today,
-      points: formatHundredths(defaultPointsPossible(scale)),
-    };
-  });
-  const [typed, setTyped] = useState(start);
-  const type = (field: keyof typeof start) => (text: string) =>
-    setTyped((before) => ({ ...before, [field]: text }));
-  const { name, categoryId, assignedDate, dueDate, points } = typed;
+  const today = todayIso();
+  const start = {
+    name: '',
+    categoryId: '',
+    assignedDate: today,
+    dueDate: today,
+    points: formatHundredths(defaultPointsPossible(scale)),
+  };
+  const { draft, field } = useDraft('assignment', start);
+  const { name, categoryId, assignedDate, dueDate, points } = draft;
   const { value: pointsPossible, problem } = parsePointsPossible(points);
 
   const create = async () => {
@@ -72,19 +68,19 @@ export function NewAssignmentDialog(props: NewAssignmentProps) {
       onConfirm={create}
       cancel="Cancel"
       onCancel={props.onCancel}
-      changed={Object.entries(start).some(([field, text]) => typed[field as keyof typeof start] !== text)}
+      changed={Object.entries(start).some(([field, text]) => draft[field as keyof typeof start] !== text)}
       leaveCheck={{
         title: 'Leave without adding?',
         detail: `${whatGoes} goes with it.`,
         leaveLabel: 'Leave without adding',
       }}
     >
-      <NameField value={name} onChange={type('name')} />
+      <NameField value={name} onChange={field('name').onChange} />
       <CategoryField
         categories={categories}
         choose={CHOOSE}
         value={categoryId}
-        onChange={type('categoryId')}
+        onChange={field('categoryId').onChange}
       />
       <div>
         <div className="beside">
@@ -93,15 +89,15 @@ export function NewAssignmentDialog(props: NewAssignmentProps) {
             label="Assigned"
             required
             value={assignedDate}
-            onChange={type('assignedDate')}
+            onChange={field('assignedDate').onChange}
           />
-          <DueField notBefore="assignment-assigned" value={dueDate} onChange={type('dueDate')} />
+          <DueField notBefore="assignment-assigned" value={dueDate} onChange={field('dueDate').onChange} />
         </div>
         <DueDateLine date={dueDate} filing={props} />
       </div>
       <PointsField
         value={points}
-        onChange={type('points')}
+        onChange={field('points').onChange}
         problem={problem}
         remark={
           scale.kind === 'mark'

@@ -144,12 +144,16 @@ function Gradebook({ year, classes, firstClass, periods }: GradebookProps) {
 
 /**
  * The subjects of the class. Those of the class before stay until the new ones are here, so that the grid lives on;
- * every class starts with its first subject.
+ * every class starts with its first subject, and keeps the chosen one when its list is read again.
  */
 function useSubjects(sectionId: string) {
   const { data, error, loading } = useLoad(IPC.subjectList, { sectionId });
   const [shown, setShown] = useState({ from: data, subjectId: data?.subjects[0]?.id });
-  if (data && data !== shown.from) setShown({ from: data, subjectId: data.subjects[0]?.id });
+  if (data && data !== shown.from) {
+    const { subjects } = data;
+    const chosen = subjects.find(({ id }) => id === shown.subjectId) ?? subjects[0];
+    setShown({ from: data, subjectId: chosen?.id });
+  }
 
   const failed = error !== null;
   return {

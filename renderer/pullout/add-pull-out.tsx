@@ -6,6 +6,7 @@ import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, CheckField, ChoiceField, TextField, wordOptions } from '../common/fields';
 import { limitsOf } from '../common/limits';
+import { useMovedOn } from '../common/moved-on';
 import { FromUntil } from '../common/time-fields';
 import { chosenChild, type Editing } from './view';
 
@@ -33,6 +34,7 @@ export function AddPullOut({ yearId, date, roster, actions: { press, answerFor, 
     end: '10:30',
   });
   const { who, kind, provider, location, start, end, weekdays } = draft;
+  const movedOn = useMovedOn(field('who').id, date);
   const studentId = chosenChild(roster, draft.studentId);
   const name = draft.name.trim();
 
@@ -77,6 +79,7 @@ export function AddPullOut({ yearId, date, roster, actions: { press, answerFor, 
         made here as a group, and children are added to it from the list above. Moving it later is one edit
         for everyone in it.
       </p>
+      {movedOn && <p>{movedOn}</p>}
       <div className="field-row">
         <ChoiceField label="Who it is for" choose={CHOOSE} options={FOR_WHOM} {...field('who')} />
         {who === 'solo' ? (

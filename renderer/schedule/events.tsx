@@ -9,6 +9,7 @@ import { EmptyState } from '../common/empty-state';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, CheckField, ChoiceField, DateField, type Option, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
+import { useToday } from '../common/minute';
 import { RecordRow } from '../common/record-row';
 import { stillNeeds } from '../common/refusal';
 import { FromUntil } from '../common/time-fields';
@@ -142,7 +143,7 @@ function AddEvent({
     ...{ date: firstDate, kind: '' as EventKind | '', title: '', sectionId: '' },
     ...{ allDay: true, start: '09:00', end: '10:00' },
   });
-  useFirstDate(firstDate, (date) => change({ date }));
+  useFirstDate(firstDate, draft.date, (date) => change({ date }));
   const { date, kind, sectionId, allDay, start, end } = draft;
   const title = draft.title.trim();
 
@@ -204,9 +205,11 @@ function AddEvent({
 }
 
 /** The date of a form follows the dates that the screen shows. */
-export function useFirstDate(firstDate: string, follow: (date: string) => void): void {
-  const [known, setKnown] = useState(firstDate);
-  if (firstDate === known) return;
-  setKnown(firstDate);
-  follow(firstDate);
+export function useFirstDate(firstDate: string, date: string, follow: (date: string) => void): void {
+  const today = useToday();
+  const [known, setKnown] = useState({ firstDate, today });
+  if (firstDate === known.firstDate && today === known.today) return;
+  setKnown({ firstDate, today });
+  // A new week shows itself on Monday, and leaves the date that she chose.
+  if (today === known.today || date === known.firstDate) follow(firstDate);
 }

@@ -18,7 +18,7 @@ interface OneOffDayPanelProps extends Setup {
 export function OneOffDayPanel({ yearId, templates, firstDate, actions }: OneOffDayPanelProps) {
   const { press, answerFor, busy } = actions;
   const { draft, field, change } = useDraft('one-off', { date: firstDate, templateId: '', note: '' });
-  useFirstDate(firstDate, (date) => change({ date }));
+  useFirstDate(firstDate, draft.date, (date) => change({ date }));
   const { date, templateId, note } = draft;
 
   const changeDay = () =>

@@ -65,6 +65,10 @@ export function stalenessReason(
   return `${lead}: ${first} changed${when}${more}.`;
 }
 
+/** Of a page whose print is later than whatever was changed after it. */
+export const reasonWhileAhead = (lead: string): string =>
+  `${lead}: the computer’s clock ran ahead when it was printed, so its records may have changed since.`;
+
 export function describeDay(changedAt: string, today: string): string {
   const day = dayOf(changedAt);
   return day === today ? 'today' : weekdayName(day);
