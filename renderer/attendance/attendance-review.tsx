@@ -101,17 +101,18 @@ const RALLY_REASON_WORDS: Record<RallyRosterResult['notExpected'][number]['reaso
 /** Read outside, at arm's length, by somebody who counts heads. */
 function FireDrillRoster({ sectionId, date, writes }: ReviewProps) {
   const { time } = useMinute();
-  // It goes with the clock until she types a time, which the next minute must not overwrite half-way.
-  const [chosen, setChosen] = useState<string | null>(null);
+  // It goes with the clock until she types a time, which the next minute must not overwrite half-way. That time is one
+  // of that day: a roster left open overnight goes with the clock again.
+  const [chosen, setChosen] = useState({ date, at: '' });
   const [typed, setTyped] = useState<string | null>(null);
-  const at = chosen ?? time;
+  const at = (chosen.date === date && chosen.at) || time;
   const [unsaved] = useUnsavedMarks(sectionId, date);
   const answer = useAnswer(JSON.stringify([sectionId, date, at, writes]), () =>
     invokeMain(IPC.attendanceRally, { sectionId, date, at }),
   );
   const roster = useSteady(answer);
   const leave = ({ value, validity }: HTMLInputElement) => {
-    if (typed !== null && !validity.badInput) setChosen(value || null);
+    if (typed !== null && !validity.badInput) setChosen({ date, at: value });
     setTyped(null);
   };
 

@@ -169,7 +169,10 @@ export function pressKey(
 export function notMarkedYet({ marks }: Pick<Entry, 'marks'>, { studentIds, days }: Register): string[] {
   const isTaken = (id: string) => days.get(id)?.taken === true;
   if (!studentIds.some(isTaken)) return [];
-  return studentIds.filter((id) => !isTaken(id) && !marks.has(id) && days.get(id)?.status !== 'absent');
+  // After a refusal half-way, what was marked of a child can be on file before the day is taken.
+  const isMarked = (id: string) =>
+    marks.has(id) || exceptionsOf(storedMark(days.get(id)), days.get(id)).length > 0;
+  return studentIds.filter((id) => !isTaken(id) && !isMarked(id));
 }
 
 /** What a row shows. */

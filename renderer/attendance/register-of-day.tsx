@@ -3,6 +3,7 @@ import type { Reply } from '#shared/ipc/contract';
 import { displayName, legalName, toldApart } from '#shared/roster/names';
 import { nowTime, todayIso } from '#shared/time';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
+import { typedFault } from '../common/field-check';
 import { usePress } from '../common/press';
 import {
   countRegister,
@@ -38,10 +39,20 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
     days: new Map(day.days.map((each) => [each.studentId, each])),
     mapping,
   };
-  const { press, answerFor, busy } = usePress<'take'>();
+  const { press, answerFor, say, busy } = usePress<'take'>();
   const table = useTableReadyToType(day, place);
 
+  /** A time without its AM or PM is none yet, and would be gone with its field. Leads back to it and says so. */
+  const isHalfTimed = () => {
+    const field = place.times && document.getElementById(`${place.times}-at`);
+    const fault = field instanceof HTMLInputElement ? typedFault(field) : undefined;
+    say('take', fault ?? null);
+    if (fault && field) field.focus();
+    return fault !== undefined;
+  };
+
   const take = () =>
+    !isHalfTimed() &&
     press('take', async () => {
       onTaken(null);
       setPlace(({ row }) => ({ row, asks: null }));
@@ -141,9 +152,13 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
                 unmarked={unmarked.includes(student.id)}
                 asks={index === place.row && place.asks !== null}
                 times={index === place.row ? (place.times ?? null) : null}
-                onFocus={() => index !== place.row && setPlace({ row: index, asks: null })}
+                onMouseDown={(event) => {
+                  if (index === place.row) return;
+                  if (isHalfTimed()) event.preventDefault();
+                  else setPlace({ row: index, asks: null });
+                }}
                 onMark={(mark) => changeMarks(() => withMark(entry, student.id, mark).marks)}
-                onTimed={(exception) => setPlace({ row: index, asks: exception })}
+                onTimed={(exception) => !isHalfTimed() && setPlace({ row: index, asks: exception })}
                 reload={reload}
               />
             ))}

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type MouseEventHandler, useState } from 'react';
 import type { AttendanceDay, OutInterval } from '#shared/attendance/day';
 import { ATTENDANCE_REASONS, REASON_LABELS } from '#shared/attendance/kinds';
 import { IPC } from '#shared/ipc/channels';
@@ -36,7 +36,7 @@ interface RegisterRowProps {
   asks: boolean;
   /** The time of this is asked for. */
   times: TimedException | null;
-  onFocus: () => void;
+  onMouseDown: MouseEventHandler;
   onMark: (mark: RegisterMark) => void;
   /** The time that was asked for is there, or none was typed. */
   onTimed: (exception: Exception | null) => void;
@@ -45,7 +45,7 @@ interface RegisterRowProps {
 
 export function RegisterRow(props: RegisterRowProps) {
   const { index, student, name, day, mark, here, unmarked, asks, times } = props;
-  const { onFocus, onMark, onTimed, reload } = props;
+  const { onMouseDown, onMark, onTimed, reload } = props;
   const exceptions = exceptionsOf(mark, day);
   const isThere = exceptions.length === 0 && !unmarked;
   const intervals = mark.absent ? [] : (day?.outIntervals ?? []);
@@ -56,7 +56,7 @@ export function RegisterRow(props: RegisterRowProps) {
   const classes = [here && 'here', asks && 'asks', index % 5 === 4 && !asks && 'fifth'];
   return (
     <>
-      <tr id={`register-${index}`} className={classes.filter(Boolean).join(' ')} onMouseDown={onFocus}>
+      <tr id={`register-${index}`} className={classes.filter(Boolean).join(' ')} onMouseDown={onMouseDown}>
         <th scope="row">{name}</th>
         <td className={isThere ? 'there' : undefined}>
           {isThere && 'present'}
@@ -100,10 +100,9 @@ export function RegisterRow(props: RegisterRowProps) {
                     inline
                     value={at ?? ''}
                     onChange={(typed) => typed && onMark(atTime(mark, exception, typed))}
-                    onKeyDown={({ key, currentTarget }) => {
-                      if (key !== 'Enter' || times !== exception || currentTarget.validity.badInput) return;
-                      onTimed(at ? exception : null);
-                    }}
+                    onKeyDown={({ key }) =>
+                      key === 'Enter' && times === exception && onTimed(at ? exception : null)
+                    }
                   />
                 );
               })}

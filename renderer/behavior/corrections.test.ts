@@ -33,6 +33,14 @@ test.each<[string, Partial<Correction>, unknown[]]>([
     [['behavior:edit-fields', { occurredAt: '2026-10-05T09:00:00', note: 'Before lunch' }]],
   ],
   [
+    'a text, and then its reason beside a time that stays',
+    { narrative: 'Two', why: 'It was Ben' },
+    [
+      ['behavior:edit-text', { field: 'narrative', body: 'Two' }],
+      ['behavior:edit-fields', { occurredAt: '2026-10-05T10:15:42', note: 'It was Ben' }],
+    ],
+  ],
+  [
     'what was cleared',
     { categoryId: '', sectionId: '', followUpDate: '' },
     [

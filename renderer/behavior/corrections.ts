@@ -68,13 +68,12 @@ export function correctionSteps(entry: BehaviorEntry, studentId: string, to: Cor
     ...(location !== from.location && { location: orNull(location) }),
     ...(to.sectionId !== from.sectionId && { sectionId: orNull(to.sectionId) }),
   };
-  if (Object.keys(fields).length > 0) {
-    const why = to.why.trim();
-    steps.push({
-      channel: 'behavior:edit-fields',
-      payload: { entryId, ...fields, ...(why && { note: why }) },
-    });
-  }
+  const why = to.why.trim();
+  const ofFields = (changed: object): Step => ({
+    channel: 'behavior:edit-fields',
+    payload: { entryId, ...changed, ...(why && { note: why }) },
+  });
+  if (Object.keys(fields).length > 0) steps.push(ofFields(fields));
 
   const isInvolved = ownPart(entry, studentId) !== undefined;
   const flags = {
@@ -96,7 +95,10 @@ export function correctionSteps(entry: BehaviorEntry, studentId: string, to: Cor
     });
   if (isInvolved && to.note !== from.note)
     steps.push({ channel: 'behavior:edit-involvement', payload: { entryId, studentId, body: to.note } });
-  return steps;
+
+  // The reason is kept beside the fields, also when only a text is corrected: with one of them as it was.
+  const isKept = !why || steps.length === 0 || Object.keys(fields).length > 0;
+  return isKept ? steps : [...steps, ofFields({ occurredAt: entry.occurred_at })];
 }
 
 /** Why there is nothing to save yet. */

@@ -2,7 +2,7 @@ import { FileDown, Printer } from 'lucide-react';
 import { useState } from 'react';
 import { loggedLaterBadge } from '#shared/behavior/patterns';
 import { type PeerRosterEntry, renderPeerReferences } from '#shared/behavior/peer-refs';
-import type { BehaviorEntry, TextVersion } from '#shared/behavior/replies';
+import type { BehaviorEntry } from '#shared/behavior/replies';
 import { namesOthers } from '#shared/behavior/texts';
 import { BEHAVIOR_SEVERITY_WORDS, occurredText } from '#shared/behavior/words';
 import { IPC } from '#shared/ipc/channels';
@@ -17,6 +17,7 @@ import { Notice } from '../common/notice';
 import { errorMessage, usePress } from '../common/press';
 import { ownPart } from './corrections';
 import { BehaviorEntryEditor } from './entry-editor';
+import { type EntryHistory, HistoryPanel, historyOf } from './entry-history';
 
 interface BehaviorEntryCardProps {
   entry: BehaviorEntry;
@@ -34,19 +35,12 @@ export function BehaviorEntryCard({ entry: listed, studentId, roster, onVoided }
   const [failed, setFailed] = useState<string | null>(null);
   const [correcting, setCorrecting] = useState(false);
   const [voiding, setVoiding] = useState(false);
-  const [history, setHistory] = useState<Record<'narrative' | 'action', TextVersion[]> | null>(null);
+  const [history, setHistory] = useState<EntryHistory | null>(null);
   const [reason, setReason] = useState('');
   const { press, answerFor, busy } = usePress<'history' | 'void'>();
   const { ask, panel } = useAskPanel();
 
-  const readHistory = async () => {
-    const [narrative, action] = await Promise.all(
-      (['narrative', 'action'] as const).map((field) =>
-        invokeMain(IPC.behaviorTextHistory, { entryId: entry.id, field }),
-      ),
-    );
-    setHistory({ narrative: narrative?.versions ?? [], action: action?.versions ?? [] });
-  };
+  const readHistory = async () => setHistory(await historyOf(entry, studentId));
   const readAgain = async () => {
     try {
       const { entry: now } = await invokeMain(IPC.behaviorGet, { entryId: entry.id });
@@ -148,24 +142,12 @@ export function BehaviorEntryCard({ entry: listed, studentId, roster, onVoided }
         </EntryForm>
       )}
       {history && (
-        <div className="opened versions">
-          <Versions
-            of="What happened"
-            versions={history.narrative}
-            roster={roster}
-            unedited={
-              entry.edited
-                ? 'This text is as it was first written. Other parts of the entry were corrected.'
-                : 'Not edited since it was written.'
-            }
-          />
-          {history.action.length > 1 && (
-            <Versions of="Action taken" versions={history.action} roster={roster} />
-          )}
-          <button type="button" className="link" onClick={() => setHistory(null)}>
-            close
-          </button>
-        </div>
+        <HistoryPanel
+          history={history}
+          edited={entry.edited}
+          roster={roster}
+          onClose={() => setHistory(null)}
+        />
       )}
       {panel}
     </article>
@@ -212,29 +194,6 @@ function EntryText({ entry, studentId, roster }: Shown) {
       )}
       {own?.parentContacted && <p className="hint">Family contacted.</p>}
       {own?.followUpDate && <p className="hint">{`Follow up on ${own.followUpDate}.`}</p>}
-    </>
-  );
-}
-
-interface VersionsProps {
-  of: string;
-  versions: readonly TextVersion[];
-  roster: readonly PeerRosterEntry[];
-  /** What is said of a text that has one version. */
-  unedited?: string;
-}
-
-function Versions({ of, versions, roster, unedited }: VersionsProps) {
-  return (
-    <>
-      <b>{`${of} — every version`}</b>
-      {versions.length <= 1 && <p className="hint">{unedited}</p>}
-      {versions.length > 1 &&
-        versions.map(({ version, created_at, body }) => (
-          <p className="hint words" key={version}>
-            {`v${version} · ${occurredText(created_at)} — ${renderPeerReferences(body, { roster, style: 'initials' })}`}
-          </p>
-        ))}
     </>
   );
 }

@@ -49,7 +49,7 @@ export function BehaviorEntryEditor({
   onStored,
   onClose,
 }: BehaviorEntryEditorProps) {
-  const { draft, field } = useDraft(`correct-${entry.id}`, correctionOf(entry, studentId));
+  const { draft, field, change } = useDraft(`correct-${entry.id}`, correctionOf(entry, studentId));
   const categories = useLoad(IPC.behaviorCategories, { yearId: entry.year_id, kind: entry.kind });
   const classes = useLoad(IPC.sectionList, { yearId: entry.year_id });
   const { press, answerFor, busy } = usePress<'save'>();
@@ -72,6 +72,8 @@ export function BehaviorEntryEditor({
             await onStored();
             return false;
           }
+          // The reason went with the fields. After a refusal of the rest it would be kept twice.
+          if (step.channel === 'behavior:edit-fields') change({ why: '' });
         } catch (failure) {
           setNamed((now) => now && { ...now, left });
           await onStored();

@@ -143,6 +143,8 @@ test('corrects an entry part by part, sends none of them twice, and voids it wit
   await button('Save the correction').click();
   await sees('Nothing is different yet.');
   await field('Location').fill('Hallway');
+  await field('Severity').last().selectOption('Major');
+  await field('What are you correcting?').fill('It was worse');
   await field('What happened').fill('Chloe fell');
   await button('void…').click();
   await button('Keep the entry').click();
@@ -155,6 +157,7 @@ test('corrects an entry part by part, sends none of them twice, and voids it wit
   await button('Save the correction').click();
   await sees('The disk is full.');
   await sees('This text is as it was first written.');
+  await sees('Severity: none → Major · Location: none → Hallway · “It was worse”');
   if (editText) answers['behavior:edit-text'] = editText;
   await button('Save the correction').click();
   await button('Go back and convert').click();
@@ -163,7 +166,7 @@ test('corrects an entry part by part, sends none of them twice, and voids it wit
   await button('Save anyway, keep it out of print').click();
   await sees('v1 ·');
   expect(asked('behavior:edit-fields').map(({ payload }) => payload)).toEqual([
-    { entryId: id, location: 'Hallway' },
+    { entryId: id, severity: 'major', location: 'Hallway', note: 'It was worse' },
   ]);
   expect(textHistory(db, id, 'narrative').map(({ body }) => body)).toEqual(['Chloe fell', 'One']);
 
@@ -180,7 +183,7 @@ test('corrects an entry part by part, sends none of them twice, and voids it wit
   await page.keyboard.type('Wrong child\n');
   await sees('Voided: Wrong child. It stays here');
   await sees('0 incidents · 0 recognitions');
-  expect(entriesOf(0)).toMatchObject([{ severity: null, unresolved: true, void_reason: 'Wrong child' }]);
+  expect(entriesOf(0)).toMatchObject([{ severity: 'major', unresolved: true, void_reason: 'Wrong child' }]);
 
   await field('Type').last().selectOption('Recognition');
   await sees('Nothing recorded for Ana on these filters.');

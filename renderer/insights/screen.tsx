@@ -14,7 +14,7 @@ import { useMinute } from '../common/minute';
 import { Answer, Notice } from '../common/notice';
 import { TabPanels, Tabs } from '../common/tabs';
 import { StudentProfile } from '../roster';
-import { type InsightCardActions, InsightCards } from './insight-card';
+import { type InsightCardActions, InsightCards, useCardForms } from './insight-card';
 import { todoStatesOf } from './todo-states';
 import { WeeklyReviewTab } from './weekly-review';
 import { detectorName } from './words';
@@ -39,6 +39,7 @@ function InsightsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>('digest');
   const [done, setDone] = useState<string | null>(null);
   const [profile, setProfile] = useState<string | null>(null);
+  const forms = { digest: useCardForms(), weekly: useCardForms() };
   const { countAgain } = useFrame();
 
   const sectionId = where.chosen?.id;
@@ -95,7 +96,10 @@ function InsightsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
           />
         ) : (
           <section className="card" aria-label="What moved">
-            <InsightCards cards={digest.cards} known={{ ...known, students: namesOf(digest.students) }} />
+            <InsightCards
+              cards={digest.cards}
+              known={{ ...known, forms: forms.digest, students: namesOf(digest.students) }}
+            />
           </section>
         )}
         <QuietDetectors gates={digest.gates} />
@@ -105,7 +109,7 @@ function InsightsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
       <>
         <WeeklyReviewTab
           review={weekly}
-          known={{ ...known, students: namesOf(weekly.students) }}
+          known={{ ...known, forms: forms.weekly, students: namesOf(weekly.students) }}
           onRestore={onRestore}
         />
         <QuietDetectors gates={weekly.gates} />

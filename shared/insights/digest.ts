@@ -83,7 +83,7 @@ export function applySuppressions(
 }
 
 /** What a card is about, whatever the evidence is today. */
-const matterOf = ({ detector, studentId, subjectId }: InsightCard | OccurrenceRecord) =>
+export const matterOf = ({ detector, studentId, subjectId }: InsightCard | OccurrenceRecord) =>
   [detector, studentId, subjectId].join('|');
 
 export function weeklyReview(
