@@ -148,7 +148,7 @@ test('a full disk refuses a change and then a launch in a sentence, and all is w
 
   const program = await start({ home: disk, from: established });
   const ballast = join(disk, 'ballast');
-  const fill = () => expect(() => writeFileSync(ballast, Buffer.alloc(100_000_000))).toThrow('ENOSPC');
+  const fill = () => expect(() => writeFileSync(ballast, Buffer.alloc(105_000_000))).toThrow('ENOSPC');
   fill();
   const change = { key: 'school.name', value: 'x'.repeat(60_000) };
   expect(await program.call('settings:write', change)).toEqual({
@@ -160,9 +160,11 @@ test('a full disk refuses a change and then a launch in a sentence, and all is w
   await ask(program, 'settings:write', change);
 
   await program.quit();
+  // The browser has no profile to fall back on.
+  rmSync(join(disk, 'data/chromium-profile'), { recursive: true });
   fill();
   const blocked = await start({ home: disk });
-  expect((await status(blocked)).blockedReason).toContain('Make sure that its disk is not full');
+  expect((await status(blocked)).blockedReason).toContain('The disk that holds your class data is full.');
   await blocked.quit();
   rmSync(ballast);
   expect((await settings(await start({ home: disk })))['school.name']).toBe(change.value);

@@ -177,7 +177,14 @@ function spawnTied(command: string, args: string[], options: SpawnOptions): Chil
 
 /** A message bus with the real secret service on it, whose keys lie in the home folder. */
 async function startSession(home: string, keysLocked: boolean): Promise<DesktopSession> {
-  const env = { ...process.env, HOME: home, XDG_DATA_HOME: join(home, 'keys'), XDG_RUNTIME_DIR: undefined };
+  const env = {
+    ...process.env,
+    HOME: home,
+    XDG_DATA_HOME: join(home, 'keys'),
+    XDG_RUNTIME_DIR: undefined,
+    // There the projector has a browser of its own, which no test drives.
+    WAYLAND_DISPLAY: undefined,
+  };
   mkdirSync(env.XDG_DATA_HOME, { recursive: true });
   const session = await startDesktopSession(keysLocked ? undefined : 'the password of the tests', { env });
   if (!session) throw new Error(`The keys in ${home} do not open with the password of the tests.`);

@@ -39,6 +39,14 @@ platform.app.addSwitch('headless');
 platform.app.addSwitch('screen-info', '{1600x1000 isInternal=true}{1920x1080 label=Projector}');
 platform.app.addSwitch('remote-debugging-port', '0');
 
+// On a full disk the browser's profile lies elsewhere.
+let profile = '';
+const { setSessionDataFolder } = platform.app;
+platform.app.setSessionDataFolder = (folder) => {
+  profile = folder;
+  setSessionDataFolder(folder);
+};
+
 // A window can lose its page when somebody else takes hold of it before the first one is there.
 const { openWindow } = platform;
 platform.openWindow = (options) => {
@@ -46,7 +54,7 @@ platform.openWindow = (options) => {
   const { load } = window;
   window.load = async (address) => {
     await load(address);
-    tell({ profile: platform.app.userDataFolder() });
+    tell({ profile });
   };
   return window;
 };

@@ -1,4 +1,18 @@
+import { statfsSync } from 'node:fs';
+
 const NO_ROOM = 'There is no room left on the disk.';
+
+/** The browser writes about a fifth of it as it starts. */
+const LEAST_ROOM_BYTES = 32 * 1024 ** 2;
+
+export const DISK_FULL =
+  'The disk that holds your class data is full. Make room on it, then start Orvane again. Your class data is as you left it.';
+
+/** Whether a browser could not even start with its profile there. */
+export function isAlmostFull(folder: string): boolean {
+  const { bavail, bsize } = statfsSync(folder);
+  return bavail * bsize < LEAST_ROOM_BYTES;
+}
 
 /** What the system reports of a disk in codes, as a teacher would say it. */
 const SENTENCES = new Map(

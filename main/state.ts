@@ -18,6 +18,8 @@ export interface AppState {
   classifier?: ClassifierDeps;
   config?: KeyConfig;
   masterKey?: Uint8Array;
+  /** So it was at the start. Asked again, the desktop's key store would put up its password question once more. */
+  hasNoKeyStore?: boolean;
   db?: Db;
   blobs?: BlobStore;
   /** What was wrong with the last backup since the start, or null when it went well. */

@@ -100,8 +100,9 @@ export function createHiddenPrintWindow(): Window {
 }
 
 /** Only for the projector's controller, which owns it. */
-export function createPresentationWindow(): Window {
-  const window = openWindow({ kind: 'projector', width: 1280, height: 720, backgroundColor: '#0b0f14' });
+export function createPresentationWindow(fills: WindowOptions['fills']): Window {
+  const size = { width: 1280, height: 720 };
+  const window = openWindow({ kind: 'projector', ...size, backgroundColor: '#0b0f14', fills });
   lockNavigation(window, navigationPolicy());
   return window;
 }

@@ -48,7 +48,7 @@ export const platform: Platform = {
         PrintChoice | undefined
       >,
   ),
-  displays: { list: windows.displays },
+  displays: { list: windows.displays, onChange: windows.onDisplaysChange },
   openWindow: windows.openWindow,
   windows: windows.windows,
   answerCalls: windows.answerCalls,

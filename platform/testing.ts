@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { ownSwitches } from './browser/process';
-import type { PageCall, Window, WindowKind } from './types';
+import type { PageCall, Window, WindowKind, WindowOptions } from './types';
 import { keepWindows } from './windows';
 
 /** Hands the whole wire to the page, which real bridges never do, and lets the test run code there. */
@@ -27,6 +27,8 @@ export async function openTestWindows(pages: Record<string, string>, switches: R
     allows: (address: string) => address.startsWith('file:') || address.startsWith('data:'),
     headers: (headers: Record<string, string>) => headers,
   };
+  // There the projector has a browser of its own, on a display that somebody may be looking at.
+  delete process.env.WAYLAND_DISPLAY;
   const own = ownSwitches().add('headless').add('screen-info', '{1600x1000 isInternal=true}{1920x1080}');
   for (const [name, value] of Object.entries(switches)) own.add(name, value);
   const windows = keepWindows({
@@ -53,8 +55,8 @@ export async function openTestWindows(pages: Record<string, string>, switches: R
     rules,
     folder,
     address: (page: string) => pathToFileURL(join(pagesFolder, page)).href,
-    openWindow: (kind: WindowKind = 'main', height = 860) =>
-      windows.openWindow({ kind, width: 1280, height, bridge: BRIDGE }),
+    openWindow: (kind: WindowKind = 'main', height = 860, fills?: WindowOptions['fills']) =>
+      windows.openWindow({ kind, width: 1280, height, fills, bridge: BRIDGE }),
     answerCalls(answers: typeof answer) {
       answer = answers;
     },

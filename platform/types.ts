@@ -73,6 +73,8 @@ export interface WindowOptions {
   minHeight?: number;
   /** Painted until the page paints itself, as `#rrggbb`. */
   backgroundColor?: string;
+  /** The display that the window fills. Without one it is a window like any other. */
+  fills?: Promise<Display | undefined>;
   /**
    * The text of the built bridge script. It runs before every script of the page, in the main frame only, and finds
    * the constant `wire` (see `Wire`) in its own scope; the page finds nothing but what the bridge exposes.
@@ -132,9 +134,6 @@ export interface Window {
   /** Closes without asking the page. */
   destroy(): void;
   isDestroyed(): boolean;
-  setBounds(bounds: Bounds): void;
-  /** Full screen on the display the window is on. Resolves when that and every earlier change of place is made. */
-  setFullScreen(on: boolean): Promise<void>;
 
   /** Print windows only. */
   printToPDF(options: PdfOptions): Promise<Uint8Array>;
@@ -281,7 +280,10 @@ export interface Display {
 }
 
 export interface Displays {
+  /** Those a window can be put on: none where the desktop leaves no choice. */
   list(): Promise<Display[]>;
+  /** As when a cable is pulled or plugged in. */
+  onChange(listener: () => void): void;
 }
 
 export type PowerEvent = 'lock-screen' | 'unlock-screen' | 'suspend' | 'resume' | 'shutdown';

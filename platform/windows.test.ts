@@ -139,6 +139,24 @@ describe('a page', () => {
     expect(await windows.run(main, `return !dispatchEvent(${press})`)).toBe(kept);
   });
 
+  test.each([
+    ['ф', 'KeyA', 'a'],
+    ['٣', 'Digit3', '3'],
+    ['é', 'Digit2', 'é'],
+    ['№', 'Digit3', '№'],
+  ])('hears the key %s (%s) as %s, except where it is typed', async (key, code, heard) => {
+    const result = await windows.run(
+      main,
+      `const press = (on) => {
+         const event = new KeyboardEvent('keydown', { key: '${key}', code: '${code}', bubbles: true });
+         on.dispatchEvent(event);
+         return event.key;
+       };
+       return [press(document.body), press(document.body.appendChild(document.createElement('input')))];`,
+    );
+    expect(result).toEqual([heard, key]);
+  });
+
   test('opens no file that is dropped on it, and takes dragged text as ever', async () => {
     const result = await windows.run(
       main,
@@ -204,13 +222,13 @@ test('a document becomes a PDF with real text', async () => {
 });
 
 test('the projector fills the second display', async () => {
-  const projector = windows.openWindow('projector');
+  const displays = await windows.displays();
+  const fills = Promise.resolve(displays.find((display) => !display.primary && !display.internal));
+  const projector = windows.openWindow('projector', 720, fills);
   await projector.load(windows.address('index.html'));
-  const external = (await windows.displays()).find((display) => !display.primary && !display.internal);
-  if (external) projector.setBounds(external.bounds);
-  await projector.setFullScreen(true);
   await expect
-    .poll(() => windows.run(projector, 'return [screenX, innerWidth, innerHeight]'))
+    // A browser that nobody sees draws its tabs also in full screen.
+    .poll(() => windows.run(projector, 'return [screenX, outerWidth, outerHeight]'))
     .toEqual([1600, 1920, 1080]);
   projector.destroy();
 });

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { type Browser, startPaperBrowser, startWindowBrowser } from './browser/pages';
+import { type Page, startPaperBrowser, startWallBrowser, startWindowBrowser } from './browser/pages';
 import type { Switches } from './browser/process';
 import type { RequestRules } from './browser/requests';
 import type { ShowDialog } from './desktop/own-dialogs';
@@ -21,25 +21,35 @@ export interface WindowsNeeds {
 
 const LAST_WORDS_MS = 5000;
 
-/** Every window of the program, and the two browsers that draw them. */
+/** Every window of the program, and the browsers that draw them. */
 export function keepWindows(needs: WindowsNeeds) {
   const screen = onDemand(() => startWindowBrowser(needs.profileFolder(), needs.switches));
+  const { WAYLAND_DISPLAY, DISPLAY, SWAYSOCK } = process.env;
+  const wall =
+    WAYLAND_DISPLAY && DISPLAY
+      ? onDemand(() => startWallBrowser(join(needs.profileFolder(), 'Wall'), needs.switches))
+      : screen;
   // Documents are drawn where nobody sees them; started at the first print, and kept.
   const paper = onDemand(() => startPaperBrowser(join(needs.profileFolder(), 'Paper'), needs.switches));
 
   const open = new Set<HostWindow>();
   const allClosed = signal();
+  const displaysChanged = signal();
   const calls = new Set<Promise<unknown>>();
   let answerCall = (_call: PageCall): Promise<unknown> =>
     Promise.reject(new Error('Not ready for calls yet.'));
 
+  async function openPage({ kind, fills, ...size }: WindowOptions): Promise<Page> {
+    const display = fills && (await fills);
+    if (display) return wall.start().openWall(display.bounds);
+    return (kind === 'print' ? paper : screen).start().openPage(size);
+  }
+
   function openWindow(options: WindowOptions): Window {
-    const browser = options.kind === 'print' ? paper : screen;
     const window = createWindow(options, {
       ...needs,
-      // The browser that draws documents has no desktop to watch.
-      onIdleReport: options.kind === 'print' ? () => {} : needs.onIdleReport,
-      page: browser.start().openPage(options),
+      onDisplaysChange: displaysChanged.emit,
+      page: openPage(options),
       async answer(channel, payload) {
         const answer = answerCall({ from: options.kind, window, channel, payload });
         calls.add(answer);
@@ -72,7 +82,12 @@ export function keepWindows(needs: WindowsNeeds) {
     const size = { width: 800, height: 600 };
     const window = createWindow(
       { kind: 'main', ...size, bridge: '' },
-      { ...needs, page: screen.start().openPage(size), answer: () => undefined },
+      {
+        ...needs,
+        onDisplaysChange: () => {},
+        page: screen.start().openPage(size),
+        answer: () => undefined,
+      },
     );
     const page = `<!doctype html><html lang="en"><meta charset="utf-8"><title>Orvane</title><style>${style}</style>`;
     try {
@@ -95,9 +110,16 @@ export function keepWindows(needs: WindowsNeeds) {
     /** The first window appears while the program still opens its database. */
     start: () => void screen.start(),
 
+    onDisplaysChange: displaysChanged.on,
     async displays(): Promise<Display[]> {
-      const { screenInfos } = await screen.start().anyPage().send('Emulation.getScreenInfos');
-      return screenInfos.map(({ id, isPrimary, isInternal, left, top, width, height }) => ({
+      // On Wayland itself a window that fills a display would fill the teacher's own, and on sway any window would.
+      if (WAYLAND_DISPLAY && (!DISPLAY || SWAYSOCK)) return [];
+      // An X server that lets nobody in is none.
+      const screens = await wall
+        .start()
+        .screens()
+        .catch(() => []);
+      return screens.map(({ id, isPrimary, isInternal, left, top, width, height }) => ({
         id,
         primary: isPrimary,
         internal: isInternal,
@@ -107,16 +129,16 @@ export function keepWindows(needs: WindowsNeeds) {
 
     /** What a page saves as it closes is still answered. */
     async close(): Promise<void> {
-      await Promise.all([screen.close(), paper.close()]);
+      await Promise.all([screen.close(), wall.close(), paper.close()]);
       await Promise.race([Promise.allSettled(calls), setTimeout(LAST_WORDS_MS)]);
     },
   };
 }
 
-function onDemand(start: () => Browser) {
-  let browser: Browser | undefined;
+function onDemand<B extends { ended: Promise<void>; close(): Promise<void> }>(start: () => B) {
+  let browser: B | undefined;
   return {
-    start(): Browser {
+    start(): B {
       if (browser) return browser;
       const started = start();
       browser = started;

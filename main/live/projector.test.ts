@@ -21,17 +21,17 @@ it.each([
 
 function projectorWith(loadRoute: () => Promise<void>, ids = ['primary']) {
   const windows: Window[] = [];
-  const createWindow = () => {
+  const filled: (string | undefined)[] = [];
+  const createWindow = (fills: Promise<Display | undefined>) => {
     let destroyed = false;
     let closed = () => {};
+    fills.then((found) => filled.push(found?.id));
     const window = {
       onClosed: (listener: () => void) => {
         closed = listener;
       },
       show: vi.fn(),
       send: vi.fn(),
-      setBounds: vi.fn(),
-      setFullScreen: vi.fn(),
       destroy: () => {
         destroyed = true;
         closed();
@@ -43,16 +43,16 @@ function projectorWith(loadRoute: () => Promise<void>, ids = ['primary']) {
   };
   const told = { focusMainWindow: vi.fn(), onClosedByHand: vi.fn() };
   const deps = { createWindow, loadRoute, displays: async () => ids.map(display), ...told };
-  return { ...deps, windows, projector: new PresentationController(deps) };
+  return { ...deps, windows, filled, projector: new PresentationController(deps) };
 }
 
 it('opens one window however often it is asked, and with one display leaves it a window', async () => {
-  const { projector, windows } = projectorWith(async () => {});
+  const { projector, windows, filled } = projectorWith(async () => {});
   await Promise.all([projector.open(), projector.open()]);
   await projector.open();
   expect(windows).toHaveLength(1);
   expect(windows[0]?.show).toHaveBeenCalled();
-  expect(windows[0]?.setFullScreen).not.toHaveBeenCalled();
+  expect(filled).toEqual([undefined]);
   expect(windows[0]?.send).toHaveBeenCalledExactlyOnceWith('presentation:render', {
     surface: 'blank',
     blank: true,
@@ -80,6 +80,21 @@ it('says so when its window was closed by hand, and only then', async () => {
   windows[1]?.destroy();
   expect(onClosedByHand).toHaveBeenCalledOnce();
   expect(projector.isOpen()).toBe(false);
+});
+
+it('puts an open wall up again once its projector is back, and leaves it alone otherwise', async () => {
+  const ids = ['primary', 'A'];
+  const { projector, windows, filled, onClosedByHand } = projectorWith(async () => {}, ids);
+  await projector.displaysChanged();
+  await projector.open();
+  for (const now of [['primary', 'A'], ['primary'], ['primary', 'A'], ['primary', 'A']]) {
+    ids.splice(0, ids.length, ...now);
+    await Promise.all([projector.displaysChanged(), projector.displaysChanged()]);
+  }
+  expect(filled).toEqual(['A', 'A']);
+  expect(windows.map((window) => window.isDestroyed())).toEqual([true, false]);
+  expect(projector.isOpen()).toBe(true);
+  expect(onClosedByHand).not.toHaveBeenCalled();
 });
 
 it('is closed after a page that did not load, tells everybody who asked, and can be opened again', async () => {

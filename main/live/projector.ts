@@ -3,8 +3,8 @@ import { BLANK_FRAME, type PresentationFrame, presentationSafe } from '#shared/l
 import type { Display, Window } from '../../platform/types';
 
 export interface PresentationDeps {
-  /** A new window that shows nothing yet. */
-  createWindow(): Window;
+  /** A new window that shows nothing yet. It fills the display; without one it is a window like any other. */
+  createWindow(display: Promise<Display | undefined>): Window;
   loadRoute(window: Window): Promise<void>;
   displays(): Promise<Display[]>;
   focusMainWindow(): void;
@@ -17,6 +17,8 @@ export class PresentationController {
   readonly #deps: PresentationDeps;
   #win: Window | undefined;
   #opening = Promise.resolve();
+  /** Where the wall was put up, as far as that is still there. */
+  #place: string | undefined;
   /** Outlives the window, so that the wall comes back with what it showed. */
   #lastFrame = BLANK_FRAME;
 
@@ -38,8 +40,21 @@ export class PresentationController {
 
   /** Whoever asks while the page still loads gets no second window, and learns what became of the first. */
   open(): Promise<void> {
-    if (!this.isOpen()) this.#opening = this.#putUp(this.#deps.createWindow());
+    if (!this.isOpen()) this.#opening = this.#putUp();
     return this.#opening;
+  }
+
+  /** When a projector goes, the desktop puts its wall behind the teacher's window, and leaves it there when it is back. */
+  async displaysChanged(): Promise<void> {
+    await this.#opening.catch(() => undefined);
+    const [old, place] = [this.#win, this.#place];
+    if (!old) return;
+    const display = await this.#findDisplay();
+    // One cable can be reported twice.
+    if (!display || this.#place === place || this.#win !== old) return;
+    // The old one goes last: without any window the program would end.
+    this.#opening = this.#putUp().finally(() => old.destroy());
+    await this.#opening;
   }
 
   close(): void {
@@ -58,7 +73,15 @@ export class PresentationController {
     this.send(BLANK_FRAME);
   }
 
-  async #putUp(window: Window): Promise<void> {
+  async #findDisplay(): Promise<Display | undefined> {
+    const display = externalDisplay(await this.#deps.displays());
+    this.#place = display && JSON.stringify(display);
+    return display;
+  }
+
+  async #putUp(): Promise<void> {
+    const display = this.#findDisplay();
+    const window = this.#deps.createWindow(display);
     this.#win = window;
     window.onClosed(() => {
       if (!this.ownsWindow(window)) return;
@@ -67,15 +90,9 @@ export class PresentationController {
     });
     try {
       await this.#deps.loadRoute(window);
-      const display = externalDisplay(await this.#deps.displays());
-      if (display) {
-        // Full screen takes the display that the window is on at that moment.
-        window.setBounds(display.bounds);
-        await window.setFullScreen(true);
-      }
       window.show();
       // A new window takes the keyboard, and Escape would no longer cover the teacher's screen.
-      if (display) this.#deps.focusMainWindow();
+      if (await display) this.#deps.focusMainWindow();
       this.send(this.#lastFrame);
     } catch (error) {
       // Closed before it was up: that is no failure.

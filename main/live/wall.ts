@@ -17,14 +17,20 @@ export function presentationController(): PresentationController {
 }
 
 function makeController(): PresentationController {
+  const { displays } = requirePlatform();
   const controller = new PresentationController({
     createWindow: createPresentationWindow,
     loadRoute: loadProjectorPage,
-    displays: () => requirePlatform().displays.list(),
+    displays: displays.list,
     focusMainWindow,
     onClosedByHand: () => tellMainWindow('projector:closed', null),
   });
   // Nobody runs the lesson any more: the children's names would stay up, beside a clock that stands still.
   onMainWindowClosed(() => controller.blank());
+  displays.onChange(() => {
+    controller
+      .displaysChanged()
+      .catch((error: unknown) => console.error('[projector] the wall did not come back:', error));
+  });
   return controller;
 }

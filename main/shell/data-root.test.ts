@@ -15,6 +15,7 @@ const app = () =>
 
 beforeEach(() => {
   temp = mkdtempSync(join(tmpdir(), 'data-root-'));
+  vi.stubEnv('XDG_RUNTIME_DIR', '');
 });
 afterEach(() => {
   vi.unstubAllEnvs();

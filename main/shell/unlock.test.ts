@@ -167,13 +167,20 @@ describe('a launch that cannot go on is blocked with the reason', () => {
     expect(state.db).toBeUndefined();
   });
 
-  it('no secure storage, before first run', () => {
-    turnOn(folder, undefined, secureStorage('teacher', false));
+  it.each([
+    ['before first run', () => {}],
+    ['later', () => cpSync(established, folder, { recursive: true })],
+  ])('no secure storage, %s: it is asked once, and what helps comes first', (_when, prepare) => {
+    prepare();
+    const isEncryptionAvailable = vi.fn(() => false);
+    turnOn(folder, undefined, { ...secureStorage(), isEncryptionAvailable });
     unlock();
-    expect(state).toMatchObject({
+    expect(appStatus()).toMatchObject({
       status: 'blocked',
       blockedTitle: 'Orvane cannot start on this computer',
-      blockedReason: expect.stringMatching(/^This computer cannot store Orvane's key securely\./),
+      blockedReason: expect.stringMatching(/^Start Orvane again, .+ cannot store Orvane's key securely\./s),
+      opensWithPassphrase: false,
     });
+    expect(isEncryptionAvailable).toHaveBeenCalledOnce();
   });
 });

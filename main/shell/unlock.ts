@@ -1,5 +1,6 @@
 import type { AppStatus } from '#shared/shell/replies';
 import { finishInterruptedRestore } from '../backup';
+import { DISK_FULL, isAlmostFull } from '../disk-faults';
 import { changeKeysAlone, updateKeyConfig } from '../key-file';
 import {
   assertSlotAOpens,
@@ -18,6 +19,7 @@ import { openLiveDatabase } from './live-database';
 export function unlock(): void {
   const { secureStorage } = requirePlatform();
   const { configPath } = requirePaths();
+  state.hasNoKeyStore = false;
   try {
     finishInterruptedRestore();
     if (configExists(configPath)) {
@@ -30,19 +32,17 @@ export function unlock(): void {
       state.status = 'first-run';
     }
   } catch (error) {
-    const title =
-      error instanceof EncryptionUnavailable
-        ? 'Orvane cannot start on this computer'
-        : 'Orvane could not open your data';
-    block(title, reasonFor(error));
+    state.hasNoKeyStore = error instanceof EncryptionUnavailable;
+    if (state.hasNoKeyStore)
+      block('Orvane cannot start on this computer', `${FIRST_HELP}\n\n${reasonFor(error)}`);
+    else block('Orvane could not open your data', reasonFor(error));
   }
 }
 
 /** As after the desktop's key store was reset: the data and its key file are whole, and only Slot A opens nothing. */
 export function hasLostItsKey(): boolean {
-  const { status, config, masterKey } = state;
-  const isLocked = status === 'blocked' && config !== undefined && masterKey === undefined;
-  return isLocked && requirePlatform().secureStorage.isEncryptionAvailable();
+  const { status, config, masterKey, hasNoKeyStore } = state;
+  return status === 'blocked' && config !== undefined && masterKey === undefined && !hasNoKeyStore;
 }
 
 /** Opens the data with the recovery passphrase, and seals its key for this computer anew. The card stays as it is. */
@@ -61,10 +61,14 @@ export function unlockAgain(passphrase: string): Promise<{ status: AppStatus }> 
   });
 }
 
+const FIRST_HELP =
+  'Start Orvane again, and type the password of your account when you are asked for it. If nothing asks, log out and in again. A restore is for when neither helps: it brings back older data.';
+
 /** What the database engine and the file system say in their own words is for the log; only they give codes. */
 function reasonFor(error: unknown): string {
   const message = error instanceof Error ? error.message : String(error);
   if (!(error instanceof Error && 'code' in error)) return message;
   console.error(`[db] could not be opened: ${message}`);
-  return 'This computer could not open the file that holds your class data. Make sure that its disk is not full, then start the computer again. If Orvane still cannot open the file, it is damaged: restore from your newest backup.';
+  if (isAlmostFull(requirePaths().dataDir)) return DISK_FULL;
+  return 'This computer could not open the file that holds your class data. Start the computer again. If Orvane still cannot open the file, it is damaged: restore from your newest backup.';
 }

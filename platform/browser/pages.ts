@@ -6,6 +6,7 @@ import { pathToFileURL } from 'node:url';
 import type { Protocol } from 'devtools-protocol';
 import { EMPTY_PAGE } from '../page/frame';
 import { ICON } from '../page/icon';
+import type { Bounds } from '../types';
 import type { Connection, Session } from './pipe';
 import { type BrowserProcess, type Switches, startBrowser } from './process';
 
@@ -23,9 +24,15 @@ export interface Page extends Session {
 export interface Browser {
   /** Nothing runs in the page until `begin`. */
   openPage(size: Size): Promise<Page>;
-  anyPage(): Page;
   readonly ended: Promise<void>;
   close(): Promise<void>;
+}
+
+/** One that has displays to choose from. */
+export interface WallBrowser extends Omit<Browser, 'openPage'> {
+  screens(): Promise<Protocol.Emulation.ScreenInfo[]>;
+  /** A page that fills a display. */
+  openWall(display: Bounds): Promise<Page>;
 }
 
 interface Size {
@@ -45,7 +52,7 @@ const FIRST_TEXT = `<!doctype html><title>Orvane</title><link rel="icon" href="$
 const FIRST_SIZE = '--window-size=1280,860';
 
 /** The browser that the teacher sees. Its first window opens at once, so that it is there when the program is. */
-export function startWindowBrowser(profile: string, switches: Switches): Browser {
+export function startWindowBrowser(profile: string, switches: Switches): Browser & WallBrowser {
   const firstPage = join(profile, EMPTY_PAGE);
   mkdirSync(profile, { recursive: true, mode: 0o700 });
   writeFileSync(firstPage, FIRST_TEXT);
@@ -57,7 +64,7 @@ export function startWindowBrowser(profile: string, switches: Switches): Browser
 
   return {
     ...browser,
-    anyPage: pages.any,
+    ...wallIn(browser, pages),
     async openPage({ width, height }) {
       if (firstIsFree) {
         firstIsFree = false;
@@ -71,6 +78,7 @@ export function startWindowBrowser(profile: string, switches: Switches): Browser
       // The page that is asked may be closing just now, or coming back from a crash.
       for (let tries = OPENING_TRIES; ; tries -= 1) {
         const opener = pages.any();
+        if (!opener) throw new Error('The browser has no window.');
         try {
           await opener.send('Runtime.evaluate', { expression, userGesture: true });
           return page;
@@ -87,17 +95,50 @@ export function startWindowBrowser(profile: string, switches: Switches): Browser
 export function startPaperBrowser(profile: string, switches: Switches): Browser {
   const browser = startBrowser(profile, [...switches.toArguments(), '--headless', '--no-startup-window']);
   const pages = keepPages(browser);
+  return { ...browser, openPage: () => openTarget(browser, pages) };
+}
+
+/**
+ * Only X lets a window choose its display, and a desktop on Wayland has an X server beside it. The teacher's own window
+ * stays off that: its text would be less sharp, and nobody could tell when she has stepped away.
+ */
+export function startWallBrowser(profile: string, switches: Switches): WallBrowser {
+  const args = [...switches.toArguments(), '--ozone-platform=x11', '--no-startup-window'];
+  const browser = startBrowser(profile, args);
+  return { ...browser, ...wallIn(browser, keepPages(browser)) };
+}
+
+function wallIn(browser: BrowserProcess, pages: Pages): Pick<WallBrowser, 'screens' | 'openWall'> {
+  // On Wayland nothing could give the keyboard back that a window in the foreground takes.
+  const unnoticed = { newWindow: true, background: true };
   return {
-    ...browser,
-    anyPage: pages.any,
-    async openPage() {
-      const address = `${EMPTY}#${randomUUID()}`;
-      const page = pages.next((opened) => opened === address);
-      await browser.connection.send('Target.createTarget', { url: address });
-      return page;
+    async screens() {
+      // Only a page can ask.
+      const open = pages.any();
+      const page = open ?? (await openTarget(browser, pages, { ...unnoticed, windowState: 'minimized' }));
+      const { screenInfos } = await page.send('Emulation.getScreenInfos');
+      if (!open) page.close();
+      return screenInfos;
     },
+    // Made in its place: one that is moved there comes up before the teacher first.
+    openWall: ({ x: left, y: top, width, height }) =>
+      openTarget(browser, pages, { ...unnoticed, left, top, width, height, windowState: 'fullscreen' }),
   };
 }
+
+/** Opens a page that no other one has asked for. */
+async function openTarget(
+  { connection }: BrowserProcess,
+  pages: Pages,
+  how?: Omit<Protocol.Target.CreateTargetRequest, 'url'>,
+): Promise<Page> {
+  const address = `${EMPTY}#${randomUUID()}`;
+  const page = pages.next((opened) => opened === address);
+  await connection.send('Target.createTarget', { url: address, ...how });
+  return page;
+}
+
+type Pages = ReturnType<typeof keepPages>;
 
 /** Takes charge of every page of a browser before it runs anything, and closes those that nobody here asked for. */
 function keepPages({ connection, ended, lastWords }: BrowserProcess) {
@@ -154,11 +195,7 @@ function keepPages({ connection, ended, lastWords }: BrowserProcess) {
     .catch(() => undefined);
 
   return {
-    any(): Page {
-      const [page] = all.values();
-      if (!page) throw new Error('The browser has no window.');
-      return page;
-    },
+    any: (): Page | undefined => [...all.values()][0],
     next(fits: (address: string) => boolean): Promise<Page> {
       const page = new Promise<Page>((resolve, reject) => {
         expected.add({ fits, take: resolve });

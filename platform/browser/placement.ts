@@ -1,5 +1,4 @@
 import type { Protocol } from 'devtools-protocol';
-import type { Bounds } from '../types';
 import type { Page } from './pages';
 
 type Change = (
@@ -32,11 +31,6 @@ export function placementOf(opened: Promise<Page>) {
   return {
     restore: () =>
       arrange((now, set) => (now.windowState === 'minimized' ? set({ windowState: 'normal' }) : undefined)),
-    setBounds: ({ x: left, y: top, width, height }: Bounds) =>
-      arrange(async (now, set) => {
-        if (now.windowState !== 'normal') await set({ windowState: 'normal' });
-        await set({ left, top, width, height });
-      }),
     /** Where the display is too small for that, the window fills it. */
     setSize: (width: number, height: number) =>
       arrange(async (now, set, page) => {
@@ -50,10 +44,6 @@ export function placementOf(opened: Promise<Page>) {
         await set({ left, top, width: availWidth, height: availHeight });
         await set({ windowState: 'maximized' });
       }),
-    async setFullScreen(on: boolean): Promise<void> {
-      arrange((_, set) => set({ windowState: on ? 'fullscreen' : 'normal' }));
-      await settled;
-    },
   };
 }
 

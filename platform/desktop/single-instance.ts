@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync, rmSync, watch, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, type FSWatcher, mkdirSync, rmSync, truncateSync, watch, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
 
 /** How often a copy tries that finds another one on its way out. The last backup of a full cabinet takes a while. */
@@ -17,42 +17,61 @@ export interface Instance {
  * gets nothing here. Where that file is missing nobody listens any more.
  */
 export function claimSingleInstance(folder: string, onSecondInstance: () => void): Instance | undefined {
-  const place = join(folder, 'instance');
-  mkdirSync(place, { recursive: true });
-  const knock = join(place, 'knock');
-  const lock = join(place, 'lock');
+  const knock = join(folder, 'instance', 'knock');
+  const lock = join(folder, 'instance', 'lock');
 
   for (let tries = TRIES; !takeLock(lock); tries -= 1) {
     const isHeard = existsSync(knock);
     if (isHeard) writeFileSync(knock, String(process.pid));
     if (isHeard || tries === 0) return undefined;
   }
-  writeFileSync(knock, '');
-  let last = -Infinity;
-  const watcher = watch(knock, { persistent: false }, () => {
-    // One knock arrives as several notices.
-    if (performance.now() - last > 200) onSecondInstance();
-    last = performance.now();
-  });
+  const watcher = hearKnocks(knock, onSecondInstance);
   return {
     leave() {
-      watcher.close();
+      watcher?.close();
       rmSync(knock, { force: true });
     },
   };
 }
 
+function hearKnocks(knock: string, onKnock: () => void): FSWatcher | undefined {
+  let last = -Infinity;
+  try {
+    writeFileSync(knock, '');
+    return watch(knock, { persistent: false }, () => {
+      // One knock arrives as several notices.
+      if (performance.now() - last > 200) onKnock();
+      last = performance.now();
+    });
+  } catch (error) {
+    console.error('[startup] a second copy will not be heard:', error);
+    return undefined;
+  }
+}
+
 /** Keeps the locks from being collected, which would release them. */
 const held = new Set<Database.Database>();
 
+/** False only while another copy has it. Where no lock can be kept, as on a full disk, nobody else keeps one either. */
 function takeLock(path: string): boolean {
-  const lock = new Database(path, { timeout: BETWEEN_TRIES_MS });
+  let lock: Database.Database | undefined;
   try {
-    lock.exec('BEGIN EXCLUSIVE');
+    mkdirSync(dirname(path), { recursive: true });
+    lock = new Database(path, { timeout: BETWEEN_TRIES_MS });
+    // A journal on the disk would need room there.
+    lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE');
     held.add(lock);
     return true;
-  } catch {
-    lock.close();
-    return false;
+  } catch (error) {
+    lock?.close();
+    const { code = '' } = error as { code?: string };
+    if (code.startsWith('SQLITE_BUSY')) return false;
+    if (code === 'SQLITE_NOTADB' || code.startsWith('SQLITE_CORRUPT')) {
+      // Damaged by a power cut. Deleted and made anew, it would let in two copies that start together.
+      truncateSync(path);
+      return takeLock(path);
+    }
+    console.error('[startup] there is no lock against a second copy:', error);
+    return true;
   }
 }
