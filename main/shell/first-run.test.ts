@@ -11,6 +11,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { turnOff, turnOn } from '../backup/testing/computer';
+import { userVersion } from '../db/connection';
 import { readConfig } from '../keys';
 import { readSetting } from '../settings';
 import { requireDb, requirePaths, requirePlatform, state } from '../state';
@@ -53,7 +54,11 @@ describe('first run', () => {
     expect(acknowledgeCard({ acknowledged: false })).toEqual({ status: 'first-run' });
     expect(() => acknowledgeCard({ acknowledged: true })).toThrow('No recovery card has been made yet.');
     expect(acknowledgeCard({ acknowledged: true, withoutPrinting: true })).toMatchObject({ status: 'ready' });
-    expect(appStatus()).toMatchObject({ status: 'ready', firstRun: null, schemaVersion: 32 });
+    expect(appStatus()).toMatchObject({
+      status: 'ready',
+      firstRun: null,
+      schemaVersion: userVersion(requireDb()),
+    });
     expect(readConfig(requirePaths().configPath).recoveryCardAcknowledgedAt).toBeDefined();
   });
 
