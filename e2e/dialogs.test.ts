@@ -7,7 +7,7 @@ import { askInOwnDialog, type DialogQuestion } from '../platform/desktop/own-dia
 import { openTestWindows } from '../platform/testing';
 import { ownDialog } from './printer';
 
-/** Our own dialogs, by keyboard alone. */
+/** Our own dialogs, by keyboard and by mouse. */
 
 let windows: Awaited<ReturnType<typeof openTestWindows>>;
 let browser: Browser;
@@ -71,11 +71,42 @@ test.each<[string, DialogQuestion, string[], unknown]>([
     ['Backups/card.pdf'],
   ],
   [
+    'a folder that was double-clicked',
+    { ...files, purpose: 'save', fileName: 'card.pdf' },
+    ['double Backups', 'see Save', 'click Save'],
+    ['Backups/card.pdf'],
+  ],
+  [
+    'a folder that was clicked, as the button says',
+    { ...files, purpose: 'save', fileName: 'card.pdf' },
+    ['click Backups', 'see Open “Backups”', 'click Open “Backups”', 'see Save', 'click Save'],
+    ['Backups/card.pdf'],
+  ],
+  [
+    'another file, when a double click on Save finds one',
+    { ...files, purpose: 'save', fileName: 'letter.pdf' },
+    ['double Save', 'see Replace', 'click File name', 'Home', '2', 'Enter'],
+    ['2letter.pdf'],
+  ],
+  [
+    'nothing by the second press of the double click that opened it',
+    { ...files, purpose: 'save', fileName: 'card.pdf' },
+    ['hasty Backups', 'hasty Cancel', 'Enter'],
+    ['card.pdf'],
+  ],
+  [
     'a printer and copies',
     { ...print, printers },
     ['O', 'Tab', '3', 'Enter'],
     { printer: 'Office', copies: 3 },
   ],
+  [
+    'whole copies only',
+    { ...print, printers },
+    ['click Copies', 'End', ',', '5', 'click Print', 'Backspace', 'Backspace', 'click Print'],
+    { printer: 'Library', copies: 1 },
+  ],
+  ['what was asked for', { kind: 'consent', title: 'Save?', message: '', confirm: 'Save' }, ['Enter'], true],
   ['nothing', { ...files, purpose: 'save', fileName: 'letter.pdf' }, ['Escape'], undefined],
   ['nothing, by the button', { ...print, printers }, ['Tab', 'Tab', 'Tab', 'Enter'], undefined],
   ['nothing, where there is no printer', { ...print, printers: [] }, ['Enter'], undefined],
@@ -86,14 +117,56 @@ test.each<[string, DialogQuestion, string[], unknown]>([
   );
   await ownDialog(page);
   for (const key of keys) {
-    if (key.startsWith('see ')) await expect.poll(buttons).toContain(key.slice(4));
+    const [act = '', name = ''] = key.split(/ (.*)/);
+    if (act === 'see') await expect.poll(buttons).toContain(name);
+    else if (name) await pressMouse(act, name);
     else await page.keyboard.press(key);
   }
   const answer = await asked;
   expect(answer).toEqual(Array.isArray(chosen) ? chosen.map((name) => join(folder, name)) : chosen);
 });
 
+test('goes when nobody waits for the answer any more', async () => {
+  const patience = new AbortController();
+  const asked = askInOwnDialog(windows.showDialog, { ...print, printers }, patience.signal);
+  await ownDialog(page);
+  patience.abort();
+  expect(await asked).toBeUndefined();
+  expect(await buttons()).toEqual([]);
+});
+
+test('leaves the page no half of the double click that closed it', async () => {
+  await page.evaluate(() => {
+    document.onmousedown = ({ target }) => {
+      if (!(target as Element).matches('.own-dialog')) document.body.append('pressed');
+    };
+  });
+  const asked = askInOwnDialog(windows.showDialog, { ...print, printers });
+  await ownDialog(page);
+  await pressMouse('double', 'Cancel');
+  expect(await asked).toBeUndefined();
+  expect(await page.textContent('body')).toBe('');
+  await page.mouse.click(600, 400);
+  expect(await page.textContent('body')).toBe('pressed');
+});
+
+const everything = async () => (await tools.send('Accessibility.getFullAXTree')).nodes;
+
 async function buttons(): Promise<unknown[]> {
-  const { nodes } = await tools.send('Accessibility.getFullAXTree');
+  const nodes = await everything();
   return nodes.filter(({ role }) => role?.value === 'button').map(({ name }) => name?.value);
+}
+
+/** A hasty press was on its way before the dialog opened. Every other comes well after that. */
+async function pressMouse(act: string, wanted: string): Promise<void> {
+  const node = (await everything()).find(
+    ({ name, role }) => name?.value === wanted && role?.value !== 'StaticText',
+  );
+  const { model } = await tools.send('DOM.getBoxModel', { backendNodeId: node?.backendDOMNodeId });
+  const [left = 0, top = 0, , , right = 0, bottom = 0] = model.content;
+  const place = { x: (left + right) / 2, y: (top + bottom) / 2, button: 'left' } as const;
+  const timestamp = Date.now() / 1000 + (act === 'hasty' ? -10 : 10);
+  for (const clickCount of act === 'click' ? [1] : [1, 2])
+    for (const type of ['mousePressed', 'mouseReleased'] as const)
+      await tools.send('Input.dispatchMouseEvent', { type, ...place, clickCount, timestamp });
 }

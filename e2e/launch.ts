@@ -30,6 +30,7 @@ const dialogs: Dialogs = {
   openFiles: async (dialog) => ask(dialog),
   chooseFolder: async (dialog) => ask(dialog)[0],
   chooseSavePath: async (dialog) => ask(dialog)[0],
+  askConsent: async (dialog) => ask(dialog).length > 0,
   showError: async (title, message) => void ask({ title, message }),
 };
 Object.assign(platform, { dialogs });

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { PrintTemplateReply } from '#shared/print/replies';
 import type { AppStatusReply } from '#shared/shell/replies';
 import { type Program, startProgram } from './harness';
-import { installPrinter, printByTheDoor, textOf } from './printer';
+import { installPrinter, ownDialog, printByTheDoor, textOf } from './printer';
 import { ask } from './teacher';
 
 /** The first paper a teacher makes: her recovery card. */
@@ -53,4 +53,16 @@ test('it goes to the printer she picks in the dialog', async () => {
   ]);
   expect(textOf(printer.paper())).toContain('Write your recovery passphrase here');
   expect(await firstRun()).toMatchObject({ printed: true });
+});
+
+test('while the screen is hidden so is the dialog, and it comes back as it was', async () => {
+  const sent = send('print');
+  await ownDialog(program.page);
+  for (const key of ['Tab', '3']) await program.page.keyboard.press(key);
+  await ask(program, 'privacy:conceal');
+  await program.page.getByRole('button', { name: 'Show my screen' }).click();
+  await ownDialog(program.page);
+  await program.page.keyboard.press('Enter');
+  expect((await sent).delivery).toMatchObject({ printed: true });
+  expect(printer.order()).toEqual(expect.arrayContaining(['-n', '3']));
 });

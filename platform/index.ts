@@ -43,8 +43,8 @@ export const platform: Platform = {
   secureStorage: createSecureStorage(),
   dialogs: createDialogs(windows.showDialog, windows.showOverPage),
   printers: createPrinters(
-    (printers, title) =>
-      askInOwnDialog(windows.showDialog, { kind: 'print', title, printers }) as Promise<
+    (printers, title, unwanted) =>
+      askInOwnDialog(windows.showDialog, { kind: 'print', title, printers }, unwanted) as Promise<
         PrintChoice | undefined
       >,
   ),

@@ -35,7 +35,12 @@ export async function openTestWindows(pages: Record<string, string>, switches: R
     switches: own,
     rules,
     profileFolder: () => join(folder, 'profile'),
-    printers: () => ({ list: async () => [], print: async () => ({ success: true }) }),
+    // Their dialog stays open for as long as it may.
+    printers: () => ({
+      list: async () => [],
+      print: (_document, _options, gone) =>
+        new Promise((answer) => gone?.addEventListener('abort', () => answer({ success: false }))),
+    }),
     onIdleReport: () => {},
     dialogFile: (name) => readFileSync(join('dist/bridge', name), 'utf8'),
   });

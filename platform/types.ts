@@ -238,6 +238,8 @@ export interface Dialogs {
     fileName: string;
     filters?: FileFilter[];
   }): Promise<string | undefined>;
+  /** Whether the teacher agrees. The text of the button that does is `confirm`. */
+  askConsent(dialog: { title: string; message: string; confirm: string }): Promise<boolean>;
   /** Resolves when the teacher has closed it. */
   showError(title: string, message: string): Promise<void>;
 }
@@ -267,8 +269,12 @@ export interface PrintAnswer {
 
 export interface Printers {
   list(): Promise<Printer[]>;
-  /** What `Window.print` hands on. */
-  print(document: { pdf: Uint8Array; title: string }, options: PrintOptions): Promise<PrintAnswer>;
+  /** What `Window.print` hands on. Once its window has gone, the dialog goes too and nothing is printed any more. */
+  print(
+    document: { pdf: Uint8Array; title: string },
+    options: PrintOptions,
+    gone?: AbortSignal,
+  ): Promise<PrintAnswer>;
 }
 
 export interface Display {

@@ -31,7 +31,11 @@ export interface HostWindow extends Window {
   /** False until its first page has loaded. */
   hasPage(): boolean;
   /** See `runOver` of `page/layer`. */
-  runOver(script: string, answer: (channel: string, payload: unknown) => unknown): Promise<unknown>;
+  runOver(
+    script: string,
+    answer: (channel: string, payload: unknown) => unknown,
+    unwanted?: AbortSignal,
+  ): Promise<unknown>;
 }
 
 export function createWindow(options: WindowOptions, surroundings: Surroundings): HostWindow {
@@ -41,6 +45,7 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
   const painted = signal();
   const crashed = signal();
   const closed = signal();
+  const life = new AbortController();
 
   let wasOpen = false;
   let destroyed = false;
@@ -136,6 +141,7 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
   function gone(): void {
     if (destroyed) return;
     destroyed = true;
+    life.abort();
     closed.emit();
   }
 
@@ -206,7 +212,7 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
     isDestroyed: () => destroyed,
     wasOpen: () => wasOpen,
     hasPage: () => lastLoad !== '',
-    runOver: async (script, answer) => runOver(await page, script, answer),
+    runOver: async (script, answer, unwanted) => runOver(await page, script, answer, unwanted),
     async printToPDF(pdfOptions) {
       pdf = await drawPdf(await page, pdfOptions);
       return pdf;
@@ -214,7 +220,8 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
     async print(printOptions) {
       try {
         pdf ??= await this.printToPDF({ pageSize: 'Letter', marginInches: 0.5, printBackground: true });
-        return await surroundings.printers().print({ pdf, title: printOptions.title ?? title }, printOptions);
+        const document = { pdf, title: printOptions.title ?? title };
+        return await surroundings.printers().print(document, printOptions, life.signal);
       } catch (error) {
         return { success: false, failureReason: error instanceof Error ? error.message : String(error) };
       }

@@ -212,13 +212,15 @@ describe('a page', () => {
   });
 });
 
-test('a document becomes a PDF with real text', async () => {
+test('a document becomes a PDF with real text, and is not printed any more once its window has gone', async () => {
   const paper = windows.openWindow('print');
   await paper.load(windows.address('report.html'));
   const pdf = await paper.printToPDF({ pageSize: 'Letter', marginInches: 0.5, printBackground: true });
   const text = execFileSync('pdftotext', ['-', '-'], { input: pdf, encoding: 'utf8' });
   expect(text).toContain('Report card of Ada Okafor');
+  const printed = paper.print({ silent: false, printBackground: true });
   paper.destroy();
+  expect(await printed).toEqual({ success: false });
 });
 
 test('the projector fills the second display', async () => {

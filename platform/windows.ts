@@ -69,14 +69,14 @@ export function keepWindows(needs: WindowsNeeds) {
   const dialogScript = (style: string) =>
     `const style = ${JSON.stringify(style)};\n${needs.dialogFile('dialog.js')}`;
 
-  const showOverPage: ShowDialog = async (answer) => {
+  const showOverPage: ShowDialog = async (answer, unwanted) => {
     const main = mainPage();
     if (!main) throw new Error('There is no page to lay a dialog over.');
-    return main.runOver(dialogScript(needs.dialogFile('dialog.css')), answer);
+    return main.runOver(dialogScript(needs.dialogFile('dialog.css')), answer, unwanted);
   };
 
-  const showDialog: ShowDialog = async (answer) => {
-    if (mainPage()) return showOverPage(answer);
+  const showDialog: ShowDialog = async (answer, unwanted) => {
+    if (mainPage()) return showOverPage(answer, unwanted);
 
     const style = needs.dialogFile('dialog.css');
     const size = { width: 800, height: 600 };
@@ -92,7 +92,7 @@ export function keepWindows(needs: WindowsNeeds) {
     const page = `<!doctype html><html lang="en"><meta charset="utf-8"><title>Orvane</title><style>${style}</style>`;
     try {
       await window.load(`data:text/html,${encodeURIComponent(page)}`);
-      return await window.runOver(dialogScript(style), answer);
+      return await window.runOver(dialogScript(style), answer, unwanted);
     } finally {
       window.destroy();
     }

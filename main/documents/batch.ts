@@ -15,6 +15,7 @@ import {
   type DeliveryRequest,
   type DocumentCopy,
   type Printer,
+  placeToSave,
   type RenderResult,
   startRun,
 } from '../print';
@@ -88,7 +89,8 @@ async function oneForAll(
   const today = todayIso();
   const rows = (made: Partial<BatchDocumentRow>) =>
     jobs.map((job) => ({ ...notMade(templateId, job, today), ...made }));
-  const savePath = kind === 'save' ? request.savePath || (await askSavePath?.()) : undefined;
+  const savePath =
+    kind === 'save' ? await placeToSave(request.savePath, async () => askSavePath?.()) : undefined;
   if (kind === 'save' && !savePath)
     return {
       templateId,

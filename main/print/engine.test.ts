@@ -169,6 +169,7 @@ describe('a save', () => {
   it.each([
     ['no path', undefined, 'A save needs a destination path.'],
     ['a relative path', 'card.pdf', 'needs the full path'],
+    ['a file of another kind', '/home/kim/.profile', 'ends in “.pdf”'],
     ['the key file', 'data/config.json', 'where Orvane keeps your class data'],
     ['a folder that documents must not reach', '/program/card.pdf', 'Orvane will not save documents there.'],
   ])('to %s writes nothing', async (_, path, refusal) => {

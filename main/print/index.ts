@@ -16,11 +16,13 @@ export {
   watching,
 } from './print-log';
 export { requirePrintEngine } from './ready-engine';
+export { agreedFolders, mayGoTo } from './removable-disk';
 export { type Printer, type Run, startRun } from './run';
 export {
   askWhereToSaveCsv,
   assertOursToWrite,
   choosePlaceToSave,
   documentFolderDefault,
+  placeToSave,
   rememberDocumentFolder,
 } from './save-location';

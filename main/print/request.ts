@@ -2,7 +2,7 @@ import type { Payload } from '#shared/ipc/contract';
 import type { PrintTemplateReply } from '#shared/print/replies';
 import type { BuiltDocument, DocumentParams } from './document';
 import { requirePrintEngine } from './ready-engine';
-import { choosePlaceToSave, insideBackupFolder } from './save-location';
+import { choosePlaceToSave, insideBackupFolder, placeToSave } from './save-location';
 
 /** Reads a document's data from the stores of the feature that owns it. */
 export type BuildDocument = (templateId: string, params: DocumentParams) => BuiltDocument;
@@ -19,7 +19,8 @@ export async function printTemplate(
 ): Promise<PrintTemplateReply> {
   const engine = requirePrintEngine();
   const document = build(templateId, asked);
-  const savePath = kind === 'save' ? named || (await choosePlaceToSave(templateId)) : undefined;
+  const savePath =
+    kind === 'save' ? await placeToSave(named, () => choosePlaceToSave(templateId)) : undefined;
   if (kind === 'save' && !savePath) {
     return { templateId, bytes: 0, stripped: [], delivery: null, cancelled: true };
   }

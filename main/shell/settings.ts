@@ -1,7 +1,7 @@
 import type { ChosenPath, SettingsReply } from '#shared/shell/replies';
 import { backupFolderChosen } from '../backup';
 import { readRecoveryCardState } from '../keys';
-import { documentFolderDefault, rememberDocumentFolder } from '../print';
+import { documentFolderDefault, mayGoTo, rememberDocumentFolder } from '../print';
 import { backupFolder, readAllSettings, writeSetting } from '../settings';
 import { requireDb, requirePlatform, state } from '../state';
 
@@ -49,7 +49,10 @@ const FOLDER_DIALOGS: Record<FolderPurpose, { title: string; opensIn: () => stri
 export async function chooseFolder(purpose: FolderPurpose): Promise<ChosenPath> {
   const { title, opensIn } = FOLDER_DIALOGS[purpose];
   const path = await requirePlatform().dialogs.chooseFolder({ title, folder: opensIn() });
-  if (path && purpose === 'export') rememberDocumentFolder(path);
+  if (path && purpose === 'export') {
+    if (!(await mayGoTo(path))) return chosen(undefined);
+    rememberDocumentFolder(path);
+  }
   return chosen(path);
 }
 

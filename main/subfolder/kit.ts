@@ -4,7 +4,7 @@ import { nowTime, todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
 import { incompleteReason } from '../documents';
-import type { PrintEngine } from '../print';
+import { type PrintEngine, placeToSave } from '../print';
 import { emergencyKitData } from './kit-page';
 import { kitPrintRecorder } from './kit-prints';
 
@@ -23,7 +23,7 @@ export async function buildEmergencyKit(
   const record = kitPrintRecorder(db, scope);
   const { payload, params } = emergencyKitData(db, { ...scope, at }, blobs);
   const { attendanceFinalized } = params;
-  const savePath = kind === 'save' ? request.savePath || (await request.askWhereToSave()) : undefined;
+  const savePath = kind === 'save' ? await placeToSave(request.savePath, request.askWhereToSave) : undefined;
   if (kind === 'save' && !savePath) {
     const failureReason = 'you closed the save box.';
     return { bytes: 0, stripped: [], attendanceFinalized, at, printed: false, savedTo: null, failureReason };

@@ -4,11 +4,18 @@
  */
 import type { DialogQuestion, FolderListing } from './own-dialogs';
 
-declare const wire: { call(channel: string, payload?: unknown): Promise<unknown> };
+declare const wire: {
+  call(channel: string, payload?: unknown): Promise<unknown>;
+  /** Called when nobody waits for the answer any more. */
+  dismiss(): void;
+};
 /** The text of `dialog.css`. */
 declare const style: string;
 
-const LOOK_EVERY_MS = 100;
+const MOST_COPIES = 99;
+const PRESSES = ['mousedown', 'click', 'dblclick'] as const;
+/** A double click on what opened the dialog ends within it. */
+const NOT_MEANT_FOR_IT_MS = 500;
 
 function make<K extends keyof HTMLElementTagNameMap>(
   tag: K,
@@ -21,19 +28,39 @@ function make<K extends keyof HTMLElementTagNameMap>(
 }
 
 function answer(value?: unknown): void {
+  watchCover.disconnect();
   dialog.onclose = null;
   dialog.close();
   host.remove();
+  for (const type of PRESSES) addEventListener(type, ignoreLatePress, true);
   void wire.call('answer', value);
 }
 const button = (textContent: string, act: () => void) =>
   make('button', { type: 'button', className: 'btn', textContent, onclick: () => act() });
-const mainButton = (textContent: string) => make('button', { className: 'btn main', textContent });
+/** After a press it can mean something else, such as Replace: the second press of a double click does not count. */
+const mainButton = (textContent: string) =>
+  make('button', {
+    className: 'btn main',
+    textContent,
+    onclick: (event) => {
+      if (event.detail > 1 && meant[0]) event.preventDefault();
+    },
+  });
 const toolbar = (...controls: HTMLElement[]) => make('div', { className: 'toolbar' }, ...controls);
 
 function field<C extends HTMLInputElement | HTMLSelectElement>(name: string, control: C): HTMLElement {
   control.id = name;
   return make('div', { className: 'field' }, make('label', { htmlFor: name, textContent: name }), control);
+}
+
+/** The line that says what is wrong, and what puts a sentence there or takes it away. */
+function faultLine(): [line: HTMLElement, refuse: (reason: string) => void] {
+  const line = make('p', { role: 'alert' });
+  const refuse = (reason: string) => {
+    line.textContent = reason;
+    line.className = reason && 'wrong';
+  };
+  return [line, refuse];
 }
 
 /** Enter in a field does what the main button does. */
@@ -52,7 +79,7 @@ function tellError(message: string): HTMLElement {
   return close;
 }
 
-/** Goes by itself when the other program has its answer. */
+/** Main takes it away when the other program has its answer. */
 function pointElsewhere({ title }: Extract<DialogQuestion, { kind: 'elsewhere' }>): HTMLElement {
   const bring = mainButton('Bring it to the front');
   const where = `Orvane waits for the window “${title}”. It may lie behind this one.`;
@@ -61,15 +88,17 @@ function pointElsewhere({ title }: Extract<DialogQuestion, { kind: 'elsewhere' }
     toolbar(bring, button('Cancel', answer)),
   );
   onSubmit(() => answer('again'));
-  void goWhenAnswered();
   return bring;
 }
 
-async function goWhenAnswered(): Promise<void> {
-  while (host.isConnected) {
-    if (!(await wire.call('still-asked'))) return answer();
-    await new Promise((resolve) => setTimeout(resolve, LOOK_EVERY_MS));
-  }
+function askForConsent({ message, confirm }: Extract<DialogQuestion, { kind: 'consent' }>): HTMLElement {
+  const agree = mainButton(confirm);
+  form.append(
+    make('p', { className: 'message', textContent: message }),
+    toolbar(agree, button('Cancel', answer)),
+  );
+  onSubmit(() => answer(true));
+  return agree;
 }
 
 function askForPrinter({ printers }: Extract<DialogQuestion, { kind: 'print' }>): HTMLElement {
@@ -77,10 +106,13 @@ function askForPrinter({ printers }: Extract<DialogQuestion, { kind: 'print' }>)
     return tellError('No printer is set up on this computer. Save the document as a PDF instead.');
   const printer = make('select');
   printer.append(...printers.map(({ name, displayName }) => new Option(displayName || name, name)));
-  const copies = make('input', { type: 'number', min: '1', max: '99', value: '1', required: true });
-  form.append(field('Printer', printer), field('Copies', copies));
+  const copies = askForCopies();
+  form.append(field('Printer', printer), copies.field);
   form.append(toolbar(mainButton('Print'), button('Cancel', answer)));
-  onSubmit(() => answer({ printer: printer.value, copies: copies.valueAsNumber }));
+  onSubmit(() => {
+    const count = copies.read();
+    if (count) answer({ printer: printer.value, copies: count });
+  });
   // Most pages go once to the first printer, and Enter is enough for them. Else it would open the list.
   printer.onkeydown = (event) => {
     if (event.key !== 'Enter') return;
@@ -90,13 +122,39 @@ function askForPrinter({ printers }: Extract<DialogQuestion, { kind: 'print' }>)
   return printer;
 }
 
+/** A text, because a number field of the browser swallows a comma: 1,5 copies would become 15. */
+function askForCopies() {
+  const input = make('input', { inputMode: 'numeric', value: '1' });
+  const [wrong, refuse] = faultLine();
+  const copies = field('Copies', input);
+  copies.append(wrong);
+  input.oninput = () => refuse('');
+  input.onkeydown = (event) => {
+    const by = { ArrowUp: 1, ArrowDown: -1 }[event.key];
+    if (!by) return;
+    event.preventDefault();
+    input.value = String(Math.min(Math.max((Number(input.value) || 0) + by, 1), MOST_COPIES));
+    refuse('');
+  };
+  return {
+    field: copies,
+    /** Nothing when the text is no such number; the field then says so. */
+    read(): number | undefined {
+      const count = /^\d+$/.test(input.value.trim()) ? Number(input.value) : 0;
+      if (count >= 1 && count <= MOST_COPIES) return count;
+      refuse(`Type a whole number from 1 to ${MOST_COPIES}.`);
+      input.focus();
+    },
+  };
+}
+
 async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>): Promise<HTMLElement> {
   const { purpose, several = false } = question;
   const places = toolbar();
   const path = make('input');
   const entries = make('select', { size: 8, multiple: several });
   const name = make('input', { value: question.fileName ?? '' });
-  const wrong = make('p', { role: 'alert' });
+  const [wrong, refuse] = faultLine();
   const done = mainButton({ open: 'Open', save: 'Save', folder: 'Use this folder' }[purpose]);
   let here = '';
   let confirmed = '';
@@ -106,13 +164,15 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
   const chosen = () => [...entries.selectedOptions];
   const chosenFolder = () => chosen().find((entry) => entry.className === 'folder');
 
-  function refuse(reason: string): void {
-    wrong.textContent = reason;
-    wrong.className = reason && 'wrong';
-  }
+  /** A disk that wakes up first takes its time, and what is pressed meanwhile is meant for the folder on its way. */
+  let going: Promise<boolean> | undefined;
+  const go = (folder: string | undefined) => {
+    going = show(folder);
+    return going;
+  };
 
   /** False when the folder cannot be shown. */
-  async function go(folder: string | undefined): Promise<boolean> {
+  async function show(folder: string | undefined): Promise<boolean> {
     const listing = (await wire.call('list', folder)) as FolderListing;
     refuse(listing.problem ?? '');
     if (listing.problem) return false;
@@ -126,12 +186,15 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
       button('Up', () => void go(join('..'))),
       ...listing.places.map((place) => button(place.name, () => void go(place.folder))),
     );
+    // The place that was pressed has been drawn anew, and keys without a place in the dialog would reach the screen.
+    if (!root.activeElement) entries.focus();
     say();
     return true;
   }
 
   /** A folder that was typed counts, whether or not Enter followed. */
   async function arrive(): Promise<boolean> {
+    await going;
     const arrived = path.value === here || (await go(typedFolder()));
     if (!arrived) path.focus();
     return arrived;
@@ -142,7 +205,7 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
     const folder = path.value === here ? chosenFolder()?.value : undefined;
     if (purpose === 'folder')
       done.textContent = `Use “${(folder ?? path.value.split('/').findLast(Boolean)) || here}”`;
-    if (purpose === 'save') done.textContent = 'Save';
+    if (purpose === 'save') done.textContent = folder ? `Open “${folder}”` : 'Save';
     refuse('');
     confirmed = '';
   }
@@ -184,8 +247,8 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
   onSubmit(async () => {
     if (!(await arrive())) return;
     const folder = chosenFolder();
-    if (purpose === 'save') void save();
-    else if (purpose === 'folder') answer([folder ? join(folder.value) : here]);
+    if (purpose === 'folder') answer([folder ? join(folder.value) : here]);
+    else if (purpose === 'save' && !folder) void save();
     else openChosen();
   });
   entries.onchange = () => {
@@ -194,14 +257,19 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
     say();
   };
   const follow = () => (chosenFolder() ? openChosen() : form.requestSubmit());
-  entries.ondblclick = follow;
+  // Not beside them, and not on the scroll bar.
+  entries.ondblclick = ({ target }) => target !== entries && follow();
   entries.onkeydown = (event) => {
     if (event.key === 'Backspace') void go(join('..'));
     if (event.key !== 'Enter') return;
     event.preventDefault();
     follow();
   };
-  name.oninput = path.oninput = say;
+  path.oninput = say;
+  name.oninput = () => {
+    entries.selectedIndex = -1;
+    say();
+  };
   const newFolder = make('input', { placeholder: 'New folder', ariaLabel: 'Name of a new folder' });
   for (const [input, act] of [
     [path, () => go(typedFolder())],
@@ -234,27 +302,81 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
 const form = make('form');
 const dialog = make('dialog', {}, form);
 const host = document.body.appendChild(make('div', { className: 'own-dialog' }));
-host.attachShadow({ mode: 'closed' }).append(make('style', { textContent: style }), dialog);
+const root = host.attachShadow({ mode: 'closed' });
+root.append(make('style', { textContent: style }), dialog);
 
 async function ask(): Promise<void> {
   const question = (await wire.call('question')) as DialogQuestion;
   dialog.className = question.kind;
   dialog.ariaLabel = question.title;
-  dialog.onclose = () => answer();
+  // The cover closes it as well, and it is open again by the time this is heard, or will be.
+  dialog.onclose = () => dialog.open || coverOfPage() || answer();
   // A click beside the dialog leaves the focus in it.
-  dialog.onmousedown = (event) => event.target === dialog && event.preventDefault();
+  dialog.onmousedown = (event) => {
+    if (event.target === dialog) event.preventDefault();
+  };
   // The screen behind it has keys of its own.
   dialog.onkeydown = (event) => event.stopPropagation();
   form.append(make('h1', { textContent: question.title }));
-  const first = await contentFor(question);
-  dialog.showModal();
-  first.focus();
+  goOnAt = await contentFor(question);
+  watchCover.observe(document.body, { childList: true, subtree: true });
+  followCover();
 }
+
+/** What has the focus when the dialog opens. */
+let goOnAt: Element | null = null;
+let openedAt = 0;
+/** Whether the last two presses of the mouse were meant for the dialog. */
+let meant = [false, false];
+
+const coverOfPage = () => document.querySelector('.cover');
+const watchCover = new MutationObserver(followCover);
+
+/** Nothing stands over the privacy cover: the dialog goes while it is up, and is then as it was. */
+function followCover(): void {
+  const cover = coverOfPage();
+  if (!host.isConnected || dialog.open !== Boolean(cover)) return;
+  if (cover) {
+    goOnAt = root.activeElement;
+    dialog.close();
+    // Until now the dialog kept the page from it.
+    cover.querySelector('button')?.focus();
+  } else {
+    dialog.showModal();
+    openedAt = performance.now();
+    meant = [false, false];
+    if (goOnAt instanceof HTMLElement) goOnAt.focus();
+  }
+}
+
+/** The second press of a double click can fall on a dialog that the first one opened. */
+function ignoreEarlyPress(event: MouseEvent): void {
+  if (event.type === 'mousedown') {
+    meant = [Boolean(meant[1]), event.timeStamp - openedAt > NOT_MEANT_FOR_IT_MS];
+  }
+  const [first, last] = meant;
+  // A key that presses a button makes a click as well, of no press.
+  if (event.detail > 0 && !(last && (first || event.type !== 'dblclick'))) ignore(event);
+}
+
+/** The second press of a double click that closed the dialog falls on the page behind it. */
+function ignoreLatePress(event: MouseEvent): void {
+  if (event.detail > 1) ignore(event);
+  else for (const type of PRESSES) removeEventListener(type, ignoreLatePress, true);
+}
+
+function ignore(event: Event): void {
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+for (const type of PRESSES) dialog.addEventListener(type, ignoreEarlyPress, true);
 
 function contentFor(question: DialogQuestion): HTMLElement | Promise<HTMLElement> {
   if (question.kind === 'error') return tellError(question.message);
   if (question.kind === 'elsewhere') return pointElsewhere(question);
+  if (question.kind === 'consent') return askForConsent(question);
   return question.kind === 'print' ? askForPrinter(question) : askForFiles(question);
 }
 
+wire.dismiss = answer;
 void ask();

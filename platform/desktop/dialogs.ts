@@ -24,15 +24,13 @@ export function createDialogs(showDialog: ShowDialog, showOverPage: ShowDialog):
   async function askInDesktop({ command, args }: Command, title: string): Promise<Outcome> {
     for (;;) {
       const given = new AbortController();
-      let isOpen = true;
-      const outcome = run(command, args, { signal: given.signal }).finally(() => {
-        isOpen = false;
-      });
-      const wish = askInOwnDialog(showOverPage, { kind: 'elsewhere', title }, () => isOpen).catch(
+      const closed = new AbortController();
+      const outcome = run(command, args, { signal: given.signal }).finally(() => closed.abort());
+      const wish = askInOwnDialog(showOverPage, { kind: 'elsewhere', title }, closed.signal).catch(
         () => outcome,
       );
       await Promise.race([outcome, wish]);
-      if (!isOpen) return outcome;
+      if (closed.signal.aborted) return outcome;
       given.abort();
       if ((await wish) !== 'again') return { code: 1, output: '', complaint: '' };
     }
@@ -70,6 +68,7 @@ export function createDialogs(showDialog: ShowDialog, showOverPage: ShowDialog):
         question = { ...question, folder: dirname(complete), fileName: basename(complete) };
       }
     },
+    askConsent: async (dialog) => (await askInOwnDialog(showDialog, { kind: 'consent', ...dialog })) === true,
     async showError(title, message) {
       try {
         await askInOwnDialog(showDialog, { kind: 'error', title, message });

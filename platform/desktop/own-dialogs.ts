@@ -8,6 +8,8 @@ export type DialogQuestion =
   | { kind: 'error'; title: string; message: string }
   /** Another program asks, in a window of this title that can lie behind ours. */
   | { kind: 'elsewhere'; title: string }
+  /** The text of the button that agrees is `confirm`. */
+  | { kind: 'consent'; title: string; message: string; confirm: string }
   | { kind: 'print'; title: string; printers: Printer[] }
   | {
       kind: 'files';
@@ -30,22 +32,24 @@ export interface FolderListing {
 }
 
 /** Draws the dialog over the program's window, passes its questions on and resolves to its answer. */
-export type ShowDialog = (answerCall: (channel: string, payload: unknown) => unknown) => Promise<unknown>;
+export type ShowDialog = (
+  answerCall: (channel: string, payload: unknown) => unknown,
+  unwanted?: AbortSignal,
+) => Promise<unknown>;
 
-/** Asks with a dialog of our own. Nothing comes back when the teacher cancelled. */
+/** Asks with a dialog of our own. Nothing comes back when the teacher cancelled, or when nobody waits for it any more. */
 export function askInOwnDialog(
   show: ShowDialog,
   question: DialogQuestion,
-  isStillAsked = () => true,
+  unwanted?: AbortSignal,
 ): Promise<unknown> {
   const extensions = question.kind === 'files' ? question.extensions : [];
   return show((channel, payload) => {
     if (channel === 'question') return question;
-    if (channel === 'still-asked') return isStillAsked();
     if (channel === 'list') return listFolder(String(payload ?? knownFolder('home')), extensions);
     if (channel === 'exists') return existsSync(String(payload));
     if (channel === 'make-folder') return makeFolder(payload as { folder: string; name: string });
-  });
+  }, unwanted);
 }
 
 function listFolder(wanted: string, extensions: string[]): FolderListing {

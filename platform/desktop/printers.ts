@@ -9,14 +9,23 @@ export interface PrintChoice {
 
 /** Printing through the system's print client, which takes the document on standard input and says whether it took it. */
 export function createPrinters(
-  askWhichPrinter: (printers: Printer[], title: string) => Promise<PrintChoice | undefined>,
+  askWhichPrinter: (
+    printers: Printer[],
+    title: string,
+    unwanted?: AbortSignal,
+  ) => Promise<PrintChoice | undefined>,
 ): Printers {
-  async function hand(pdf: Uint8Array, title: string, args: string[]): Promise<PrintAnswer> {
+  async function hand(
+    pdf: Uint8Array,
+    title: string,
+    args: string[],
+    signal?: AbortSignal,
+  ): Promise<PrintAnswer> {
     const { code, complaint } = await run(
       'lp',
       // A queue's own size may be another, and would shrink the page onto it.
       [...args, '-o', 'media=Letter', '-t', title.replace(/^-+/, '') || 'Orvane', '-'],
-      { input: pdf },
+      { input: pdf, signal },
     );
     if (code === 0) return { success: true };
     const reason = complaint.replace(/^lp: (Error - )?/, '');
@@ -25,18 +34,18 @@ export function createPrinters(
 
   return {
     list: listPrinters,
-    async print({ pdf, title }, { silent, deviceName }) {
-      if (silent && !deviceName) return hand(pdf, title, []);
+    async print({ pdf, title }, { silent, deviceName }, gone) {
+      if (silent && !deviceName) return hand(pdf, title, [], gone);
       const printers = await listPrinters();
       if (silent) {
         const known = printers.some(({ name }) => name === deviceName);
         if (!known)
           return { success: false, failureReason: `No printer named “${deviceName}” is set up here.` };
-        return hand(pdf, title, ['-d', String(deviceName)]);
+        return hand(pdf, title, ['-d', String(deviceName)], gone);
       }
-      const choice = await askWhichPrinter(printers, title);
+      const choice = await askWhichPrinter(printers, title, gone);
       if (!choice) return { success: false, failureReason: 'Print job canceled' };
-      return hand(pdf, title, ['-d', choice.printer, '-n', String(choice.copies)]);
+      return hand(pdf, title, ['-d', choice.printer, '-n', String(choice.copies)], gone);
     },
   };
 }

@@ -72,6 +72,15 @@ test.each<[string, Partial<PrintOptions>, PrintChoice | undefined, string | unde
     expect(asked('lp')).toEqual(['-d', 'Office', '-n', '2', '-o', 'media=Letter', '-t', 'Report card', '-']);
 });
 
+test('takes a document back from a printer that nobody waits for any more', async () => {
+  install('lp', 'exec sleep 60');
+  const patience = AbortSignal.timeout(100);
+  const document = { pdf: new Uint8Array(1), title: 'Report card' };
+  const printers = createPrinters(async () => undefined);
+  const answer = await printers.print(document, { silent: true, printBackground: true }, patience);
+  expect(answer.success).toBe(false);
+});
+
 test.each([
   ['exit 0', ''],
   ['exit 3', 'No program on this computer opens this kind of file.'],

@@ -26,20 +26,29 @@ const WIRE = `
         calls.push({ channel, payload, resolve });
         heard?.();
       }),
-  };`;
+    dismiss() {},
+  };
+  globalThis.dismiss = () => wire.dismiss();`;
 
 /**
  * Runs a script over what a page shows, in a world of its own: the page's scripts reach neither it nor what it draws in
- * a closed shadow root. Resolves to the payload of its call `answer`, and to nothing when the page has gone before.
+ * a closed shadow root. Resolves to the payload of its call `answer`, and to nothing when the page has gone before. Once
+ * nobody waits any more, its function `wire.dismiss` is called.
  */
 export async function runOver(
   page: Page,
   script: string,
   answer: (channel: string, payload: unknown) => unknown,
+  unwanted?: AbortSignal,
 ): Promise<unknown> {
   const { executionContextId: contextId } = await page.send('Page.createIsolatedWorld', {
     frameId: page.targetId,
     worldName: randomUUID(),
+  });
+  if (unwanted?.aborted) return undefined;
+  const dismissal = { contextId, expression: 'dismiss()' };
+  unwanted?.addEventListener('abort', () => {
+    page.send('Runtime.evaluate', dismissal).catch(() => undefined);
   });
   let expression = `(() => {${WIRE}\n${script}\nreturn nextCall(); })()`;
   for (;;) {

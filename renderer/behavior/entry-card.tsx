@@ -9,7 +9,7 @@ import { IPC } from '#shared/ipc/channels';
 import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
-import { type Destination, deliverTemplate, describeDelivery, wasDelivered } from '../common/documents';
+import { arrivedWhole, type Destination, deliverTemplate, describeDelivery } from '../common/documents';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
@@ -214,7 +214,7 @@ function reportQuestion({ id: entryId, students }: BehaviorEntry, destination: D
     cancel: saves ? 'Do not save it' : 'Do not print it',
     run: async () => {
       const reply = await deliverTemplate(destination, 'incident-report', { entryId });
-      if (!wasDelivered(reply)) throw new Error(describeDelivery(reply));
+      if (!arrivedWhole(reply)) throw new Error(describeDelivery(reply));
     },
   };
 }

@@ -53,6 +53,12 @@ describe('what became of a document', () => {
       true,
       '2 of its pages could not be made: the sheet in its place says so. It was saved to /u/a.pdf. Make the document again; if the sheet comes back, keep it and report which document it names.',
     ],
+    [
+      'printed by a page that never said it was drawn',
+      reply({ kind: 'print', printed: true }, { renderReported: false }),
+      true,
+      'It was sent to the printer, but it took too long to draw and may be empty. Look at it, and make it again.',
+    ],
     ['prepared', reply({ kind: 'preview', bytes: 511 }), true, 'Prepared (0 KB) — not sent anywhere.'],
   ])('%s', (_, answer, delivered, sentence) => {
     expect(wasDelivered(answer)).toBe(delivered);

@@ -10,8 +10,11 @@ export function useFocusNet(): void {
     /** The control that had the focus last, and all that it stood in. */
     let path: HTMLElement[] = [];
     const remember = ({ target }: FocusEvent) => {
+      const control = target as HTMLElement;
+      // The program's own dialogs stand over the page, and whatever asked for one still has its place there.
+      if (control.matches('.own-dialog')) return;
       path = [];
-      for (let at = target as HTMLElement | null; at; at = at.parentElement) path.push(at);
+      for (let at: HTMLElement | null = control; at; at = at.parentElement) path.push(at);
     };
     const hasFallen = () => document.activeElement === document.body && path[0]?.isConnected === false;
     const goOnNearby = () => {

@@ -48,6 +48,16 @@ test('a teacher who has begun starts on the roster, in her theme, with what is l
   await page.locator('#add-first').focus();
   await page.locator('#add-first').evaluate((field) => field.remove());
   await expect.poll(focused).toBe('Roster');
+  // A dialog of the program over the page is no control of it: whoever asked for one goes on by itself.
+  await nav('Settings').focus();
+  await page.evaluate(async () => {
+    const dialog = Object.assign(document.createElement('div'), { className: 'own-dialog', tabIndex: -1 });
+    document.body.append(dialog);
+    dialog.focus();
+    dialog.remove();
+    for (let frame = 0; frame < 4; frame += 1) await new Promise(requestAnimationFrame);
+  });
+  expect(await focused()).not.toBe('Roster');
   await nav('Settings').click();
   await expect.poll(focused).toBe('Settings');
   await page.waitForFunction(() => document.documentElement.dataset.theme === 'dark');

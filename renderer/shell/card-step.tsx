@@ -5,7 +5,7 @@ import { shortDate } from '#shared/text/dates';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { Disclosure } from '../common/disclosure';
-import { describeDelivery, saveAsPdf, sendToPrinter } from '../common/documents';
+import { arrivedWhole, describeDelivery, saveAsPdf, sendToPrinter } from '../common/documents';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 
@@ -35,9 +35,9 @@ export function CardStep({ facts, issuedAt, onDone }: CardStepProps) {
     press('save', async () => {
       const reply = await saveAsPdf(CARD, {});
       if (reply.cancelled) return;
-      if (reply.delivery?.savedTo) {
+      if (arrivedWhole(reply)) {
         setSaved(true);
-        setSavedTo(reply.delivery.savedTo);
+        setSavedTo(reply.delivery?.savedTo ?? null);
       } else {
         say('save', describeDelivery(reply));
       }
@@ -46,7 +46,7 @@ export function CardStep({ facts, issuedAt, onDone }: CardStepProps) {
   const print = () =>
     press('print', async () => {
       const reply = await sendToPrinter(CARD, {});
-      if (reply.delivery?.printed) {
+      if (arrivedWhole(reply)) {
         setPrinted(true);
         setPrintedNow(true);
       } else {

@@ -40,6 +40,12 @@ test.each([
     'No new recovery card was saved. The old card no longer opens this passphrase — save one with “Save a recovery card as a PDF…” above, or print one.',
   ],
   [
+    'a card that may be empty',
+    changed,
+    card('/usb/card.pdf', { renderReported: false }),
+    'The new recovery card may not be whole. It was saved to /usb/card.pdf, but it took too long to draw and may be empty. Look at it, and make it again. Use “Print a recovery card” above instead — the old card no longer opens this passphrase.',
+  ],
+  [
     'the folder refused',
     changed,
     { failure: 'That folder is shared.' },

@@ -1,6 +1,12 @@
 import { passphraseLongEnough } from '#shared/crypto/passphrase';
 import type { Reply } from '#shared/ipc/contract';
-import { backupFolderWarning, type DocumentReply, describeDelivery } from '../common/documents';
+import {
+  arrivedWhole,
+  backupFolderWarning,
+  type DocumentReply,
+  describeDelivery,
+  wasDelivered,
+} from '../common/documents';
 import type { FormRefusal } from '../common/refusal';
 
 export interface PassphraseFields {
@@ -48,17 +54,18 @@ export function changeOutcome(
   const problems: string[] = [];
 
   if ('failure' in card) {
-    problems.push(cardNotSaved(card.failure));
+    problems.push(noNewCard('was not saved', card.failure));
   } else if (card.cancelled) {
     problems.push(
       'No new recovery card was saved. The old card no longer opens this passphrase — save one with “Save a recovery card as a PDF…” above, or print one.',
     );
-  } else if (card.delivery?.savedTo) {
+  } else if (arrivedWhole(card)) {
     good.push(
-      `The new recovery card was saved to ${card.delivery.savedTo}. ${backupFolderWarning(card)}It is not a card until it is off this computer — move it to a USB stick, or print it.`,
+      `The new recovery card was saved to ${card.delivery?.savedTo}. ${backupFolderWarning(card)}It is not a card until it is off this computer — move it to a USB stick, or print it.`,
     );
   } else {
-    problems.push(cardNotSaved(describeDelivery(card)));
+    const what = wasDelivered(card) ? 'may not be whole' : 'was not saved';
+    problems.push(noNewCard(what, describeDelivery(card)));
   }
 
   if (!('published' in backup) || guidance === null) {
@@ -71,5 +78,5 @@ export function changeOutcome(
   return { notice: [guidance, ...good].join('\n\n') };
 }
 
-const cardNotSaved = (why: string) =>
-  `The new recovery card was not saved. ${why} Use “Print a recovery card” above instead — the old card no longer opens this passphrase.`;
+const noNewCard = (what: string, why: string) =>
+  `The new recovery card ${what}. ${why} Use “Print a recovery card” above instead — the old card no longer opens this passphrase.`;

@@ -6,12 +6,12 @@ import { shortDate } from '#shared/text/dates';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import {
+  arrivedWhole,
   backupFolderWarning,
   type DocumentReply,
   describeDelivery,
   saveAsPdf,
   sendToPrinter,
-  wasDelivered,
 } from '../common/documents';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
@@ -46,7 +46,7 @@ export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassph
     void press('save', async () => {
       const reply = await saveAsPdf(CARD, {});
       if (reply.cancelled) return;
-      if (wasDelivered(reply)) {
+      if (arrivedWhole(reply)) {
         onNotice(
           `Recovery card saved to ${reply.delivery?.savedTo}. ${backupFolderWarning(reply)}It is not a card until it is off this computer — move it to a USB stick or print it.`,
         );
@@ -61,7 +61,7 @@ export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassph
     onNotice(null);
     void press('print', async () => {
       const reply = await sendToPrinter(CARD, {});
-      if (reply.delivery?.printed) {
+      if (arrivedWhole(reply)) {
         onNotice(
           'Card sent to the printer. Orvane cannot tell whether it came out — check that you are holding it, and if you are not, print another or save one as a PDF. Keep the card away from this laptop.',
         );
