@@ -130,6 +130,14 @@ describe('a grouping', () => {
     for (const twice of [[[ana], [ana]], [[ana, ana]]])
       expect(() => replaceGroupMembers(db, set.id, twice)).toThrow('A student cannot be in two groups');
     expect(readGroupSet(db, set.id)).toEqual(moved);
+
+    // The screen still shows two records that became one child meanwhile.
+    mergeStudents(db, { survivorId: dev, mergedId: benny });
+    const { groups } = replaceGroupMembers(db, set.id, [
+      [benny, ana],
+      [dev, chloe],
+    ]);
+    expect(groups.map(({ members }) => members.map(({ id }) => id))).toEqual([[ana, dev], [chloe]]);
   });
 
   it('remembers on how many of the last six dates two children worked together', () => {

@@ -6,6 +6,7 @@ import { nowIso, todayIso } from '#shared/time';
 import { type Owned, ownedBy } from '../db/rows';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertClassYearOpen, assertYearOpen } from '../db/year';
+import { aliasSetsFor } from '../roster';
 import { constraintsFor } from './constraints';
 import { GroupsError } from './error';
 import { levelMap } from './levels';
@@ -165,6 +166,9 @@ function addSet(db: Db, { groups, ...set }: NewSet): GroupSet {
 }
 
 function writeGroups(db: Db, groupSetId: string, groups: string[][]): void {
+  // A screen can still know two records that have become one child meanwhile. Their first place counts.
+  const recordsOf = aliasSetsFor(db, groups.flat());
+  const placed = new Set<string>();
   for (const [sort, studentIds] of groups.entries()) {
     const groupId = randomUUID();
     sql(db, 'INSERT INTO group_set_group (id, group_set_id, label, sort) VALUES (?, ?, ?, ?)').run(
@@ -173,12 +177,15 @@ function writeGroups(db: Db, groupSetId: string, groups: string[][]): void {
       `Group ${sort + 1}`,
       sort,
     );
-    for (const studentId of new Set(studentIds))
+    for (const [studentId = ''] of studentIds.map((id) => recordsOf.get(id) ?? [id])) {
+      if (placed.has(studentId)) continue;
+      placed.add(studentId);
       sql(db, 'INSERT INTO group_member (id, group_id, student_id) VALUES (?, ?, ?)').run(
         randomUUID(),
         groupId,
         studentId,
       );
+    }
   }
 }
 

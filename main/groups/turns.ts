@@ -1,4 +1,5 @@
 import type { PickRecord } from '#shared/groups/replies';
+import { addDays } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 
 /**
@@ -18,7 +19,7 @@ export function countPicks(outcomes: readonly PickedOrSkipped[]): Map<string, nu
   return counts;
 }
 
-/** In this class, in the last weeks up to a day. */
+/** In this class, in the last weeks up to a day. No start can bring back a turn that is older. */
 export function recentPickCounts(db: Db, sectionId: string, date: string): Map<string, number> {
   const rounds = sql<{ ago: number; hat: string; outcomes: string }>(
     db,
@@ -27,17 +28,12 @@ export function recentPickCounts(db: Db, sectionId: string, date: string): Map<s
              WHERE session_id = session.id) AS hat,
             (SELECT json_group_array(json_object('studentId', student_id, 'outcome', outcome)) FROM picker_pick
              WHERE session_id = session.id) AS outcomes
-     FROM picker_session AS session WHERE section_id = :sectionId AND session_date <= :date
+     FROM picker_session AS session WHERE section_id = :sectionId AND session_date BETWEEN :from AND :date
      ORDER BY session_date, created_at, rowid`,
   )
-    .all({ sectionId, date })
+    .all({ sectionId, date, from: addDays(date, -PICK_LOOKBACK_DAYS) })
     .map((round) => ({ ...round, hat: JSON.parse(round.hat), outcomes: JSON.parse(round.outcomes) }));
-  return new Map(
-    [...turnsAfter(rounds)].map(([studentId, turns]) => [
-      studentId,
-      turns.filter((ago) => ago <= PICK_LOOKBACK_DAYS).length,
-    ]),
-  );
+  return new Map([...turnsAfter(rounds)].map(([studentId, turns]) => [studentId, turns.length]));
 }
 
 /** One opening of the picker: how many days ago it was, who could be called, and what came of it. */
@@ -58,10 +54,8 @@ function turnsAfter(rounds: readonly Round[]): Map<string, Turns> {
     if (hat.length === 0) continue;
     const start = fewest(hat.filter((id) => before.has(id)).map(turnsOf));
     for (const id of hat) if (!before.has(id)) turns.set(id, atLeast(turnsOf(id), start));
-    for (const [id, times] of countPicks(outcomes)) {
-      const remembered = turnsOf(id).filter((turn) => turn <= ago + PICK_LOOKBACK_DAYS);
-      turns.set(id, [...Array<number>(times).fill(ago), ...remembered]);
-    }
+    for (const [id, times] of countPicks(outcomes))
+      turns.set(id, [...Array<number>(times).fill(ago), ...turnsOf(id)]);
     before = new Set(hat);
   }
   return turns;

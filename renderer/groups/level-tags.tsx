@@ -52,7 +52,7 @@ export function LevelTags({ sectionId, roster }: ClassInView) {
         <RefusalHint
           sentence={
             subjects.length === 0
-              ? 'This class has no subjects yet, so there is nothing to tag a level in. Subjects are added in the gradebook.'
+              ? 'This class has no subjects yet, so there is nothing to tag a level in.'
               : 'Choose a subject and the levels below become editable — a level belongs to one subject, not to the child.'
           }
         />

@@ -53,7 +53,7 @@ export function CycleDays({ cycle, templates, ...setup }: CycleDaysProps) {
     orderedIds[other] = day;
     void press('order', async () => {
       await invokeMain(IPC.scheduleReorderCycle, { cycleId: cycle.id, orderedIds });
-      return 'The rotation order changed — later dates now fall on different days.';
+      return 'The rotation order changed — dates now fall on different days, past weeks included.';
     });
   };
 

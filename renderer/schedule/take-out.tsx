@@ -39,7 +39,7 @@ export function TakeOut({ day, preview, asOf, actions: { press, answerFor, busy 
       const plan = draft.moveTo ? { remapTo: draft.moveTo } : draft.endOn ? { endOn: draft.endOn } : {};
       await invokeMain(IPC.scheduleRemoveCycleDay, { cycleDayId: day.id, asOf, ...plan });
       onClose();
-      return `${label} is out of the rotation — later dates now fall on different days.`;
+      return `${label} is out of the rotation — dates now fall on different days, past weeks included.`;
     });
 
   return (

@@ -100,6 +100,7 @@ export function ChartEditor({ shown, start, ...room }: ChartEditorProps) {
         note={
           <>
             {assignments.length} of {roster.length} seated · {layout.seats.length} seats
+            {shown.chartId === null && ' · This chart is not in force until you change or apply it.'}
             {isOlder && ` · This chart began on ${fromDate}, and a change here counts from that day on.`}
             <br />
             <b>{outcome ?? answerFor('back')}</b>{' '}

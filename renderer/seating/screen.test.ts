@@ -146,7 +146,7 @@ test('begins where the class sits, and a later chart leaves the first one as it 
   const lookAtCircle = async () => {
     await field('Layout').selectOption('A circle');
     await press('Start a chart');
-    await sees('0 of 3 seated');
+    await sees(/^0 of 3 seated .* not in force until you change or apply it/);
   };
   const comeBack = async () => {
     await press('Groups');

@@ -16,3 +16,14 @@ it('tells namesakes apart, and in class without the first name that a child does
   ]);
   expect(toldApartInClass(children)).toEqual(['Sam Berg', 'Sam Lee', 'Sam Eze', 'Ana']);
 });
+
+it('numbers two children of one name alike in every list', () => {
+  const emma = (id: string) => ({ id, goesBy: 'Emma', fullName: 'Emma Nguyen' });
+  const [first, second, ana] = [emma('a'), emma('b'), { id: 'c', goesBy: 'Ana', fullName: 'Ana Silva' }];
+  for (const tellApart of [toldApart, toldApartInClass]) {
+    expect(tellApart([first, ana, second])).toEqual(['Emma Nguyen (1)', 'Ana', 'Emma Nguyen (2)']);
+    // One child can stand in a list twice.
+    expect(tellApart([second, first, second]).map((name) => name.slice(-3))).toEqual(['(2)', '(1)', '(2)']);
+    expect(tellApart([first, first])).toEqual(['Emma Nguyen', 'Emma Nguyen']);
+  }
+});

@@ -35,7 +35,7 @@ export interface ListedChild {
 
 /**
  * What a list calls each of its children: as the class does, and with the full name where two go by the
- * same one: "Jonah Weiss", "Ify (Ifeoma Eze)".
+ * same one: "Jonah Weiss", "Ify (Ifeoma Eze)", "Emma Nguyen (2)".
  */
 export const toldApart = (children: readonly ListedChild[]): string[] =>
   longerForNamesakes(children, ({ goesBy, fullName }) => `${goesBy} (${fullName})`);
@@ -55,9 +55,23 @@ function longerForNamesakes(
 ): string[] {
   const count = new Map<string, number>();
   for (const { goesBy } of children) count.set(goesBy, (count.get(goesBy) ?? 0) + 1);
-  return children.map((child) => {
+  const names = children.map((child) => {
     const { goesBy, fullName } = child;
     if (count.get(goesBy) === 1) return goesBy;
     return `${fullName} `.startsWith(`${goesBy} `) ? fullName : withOtherFirstName(child);
+  });
+  return numbered(children, names);
+}
+
+/** Two who share even the full name get a number each, by their ids: every class list has them in that order. */
+function numbered(children: readonly ListedChild[], names: readonly string[]): string[] {
+  const called = new Map<string, Set<string>>();
+  for (const [index, { id }] of children.entries()) {
+    const name = names[index] ?? '';
+    called.set(name, (called.get(name) ?? new Set()).add(id));
+  }
+  return names.map((name, index) => {
+    const ids = [...(called.get(name) ?? [])].sort();
+    return ids.length > 1 ? `${name} (${ids.indexOf(children[index]?.id ?? '') + 1})` : name;
   });
 }
