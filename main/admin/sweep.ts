@@ -1,7 +1,7 @@
 import { GENERATED_SOURCES, type GeneratedSource } from '#shared/admin/kinds';
 import type { SweepResult } from '#shared/admin/replies';
 import { DEFAULT_LEAD_TIMES, TITLES } from '#shared/admin/todos';
-import { addDays } from '#shared/time';
+import { addDays, daysBetween } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen, listPeriods } from '../db/year';
 import { aliasSetsFor } from '../roster';
@@ -63,8 +63,20 @@ const behaviorFollowUps: Generator = (db, yearId) => {
   }));
 };
 
+/** The items that a source has on the list, in whatever state, and when each fell due. */
+const listedFrom = (db: Db, source: GeneratedSource) =>
+  sql<{ key: string; dueDate: string }>(
+    db,
+    'SELECT source_key AS key, due_date AS dueDate FROM todo WHERE source = ?',
+  ).all(source);
+
+/** A review that moves by no more than this is the same one. Some plans are reviewed every month. */
+const SAME_REVIEW_DAYS = 14;
+
+/** A plan is reviewed again and again, so the date belongs to the key. */
 const supportDates: Generator = (db, yearId) => {
   const lead = Math.round(7 * leadTimes(db).supportLeadWeeks);
+  const listed = listedFrom(db, 'support');
   return sql<{ id: string; studentId: string; review: string | null; renewal: string | null }>(
     db,
     `SELECT id, student_id AS studentId, review_date AS review, renewal_date AS renewal
@@ -72,9 +84,18 @@ const supportDates: Generator = (db, yearId) => {
   )
     .all(yearId)
     .flatMap(({ id, studentId, ...dates }) =>
-      Object.entries(dates).flatMap(([which, date]) =>
-        date ? { ...itemOf('support', `${id}:${which}`), dueDate: addDays(date, -lead), studentId } : [],
-      ),
+      Object.entries(dates).flatMap(([which, date]) => {
+        if (!date) return [];
+        const dueDate = addDays(date, -lead);
+        const isThisOne = (item: { key: string; dueDate: string }) =>
+          item.key.startsWith(`support:${id}:${which}`) &&
+          Math.abs(daysBetween(item.dueDate, dueDate)) <= SAME_REVIEW_DAYS;
+        return {
+          ...itemOf('support', `${id}:${which}:${date}`),
+          formerKeys: listed.filter(isThisOne).map(({ key }) => key),
+          ...{ dueDate, studentId },
+        };
+      }),
     );
 };
 
@@ -106,10 +127,7 @@ const deadlineEvents = named(
  */
 const gradingPeriodEnds: Generator = (db, yearId) => {
   const lead = Math.round(leadTimes(db).gradesDueLeadDays);
-  const listed = sql<{ key: string; dueDate: string }>(
-    db,
-    `SELECT source_key AS key, due_date AS dueDate FROM todo WHERE source = 'grading-period'`,
-  ).all();
+  const listed = listedFrom(db, 'grading-period');
   return listPeriods(db, yearId).map(({ id, label, start_date, end_date }) => ({
     ...itemOf('grading-period', `${id}:${end_date}`, label),
     formerKeys: listed.flatMap(({ key, dueDate }) =>

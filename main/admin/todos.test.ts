@@ -3,6 +3,7 @@ import { type Classroom, classroom, insertRow, testDatabase } from '../db/testin
 import { closeYear, updatePeriod, updateYear } from '../db/year';
 import { mergeStudents } from '../roster/merge';
 import { writeSetting } from '../settings';
+import { updateDesignation } from '../support/designations';
 import { createFromInsight, todoForInsight, todosForInsights } from './insight-todos';
 import { sweep } from './sweep';
 import {
@@ -226,6 +227,24 @@ describe('the sweep', () => {
     expect(swept()).toBe(1);
     expect(items()).toEqual(['2026-11-11 Grades due: Q1', '2027-11-09 Grades due: Q1']);
     expect(swept()).toBe(0);
+  });
+
+  it('asks for the next review of a plan, and not again for one that was only moved a little', () => {
+    const [student_id] = room.studentIds;
+    const plan = { student_id, kind: 'iep', review_date: '2026-10-30' };
+    const designationId = insertRow(db, 'support_designation', of(plan));
+    swept();
+    const [reminder] = listTodos(db, { yearId, asOf: TODAY });
+    completeTodo(db, reminder?.id ?? '');
+    // As it was stored before the date belonged to the key.
+    db.exec(`UPDATE todo SET source_key = 'support:${designationId}:review' WHERE source = 'support'`);
+    expect(swept()).toBe(0);
+    updateDesignation(db, designationId, { reviewDate: '2026-11-06' });
+    expect(swept()).toBe(0);
+    updateDesignation(db, designationId, { reviewDate: '2027-03-05' });
+    expect(swept()).toBe(1);
+    expect(swept()).toBe(0);
+    expect(items()).toContain('2027-02-05 Support plan review coming up');
   });
 
   it.each([

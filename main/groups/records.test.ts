@@ -140,6 +140,17 @@ describe('a grouping', () => {
     expect(groups.map(({ members }) => members.map(({ id }) => id))).toEqual([[ana, dev], [chloe]]);
   });
 
+  it('has each child once, whose two records became one while it was open', () => {
+    const groups = [[ana, chloe], [benny], [dev]];
+    const { id } = createManualGroupSet(db, { ...room, date: DAY, groups });
+    mergeStudents(db, { survivorId: ana, mergedId: benny });
+    const members = () => readGroupSet(db, id)?.groups.map((group) => group.members.map((child) => child.id));
+    expect(members()).toEqual([[ana, chloe], [], [dev]]);
+    expect(readGroupSet(db, id)?.memberCount).toBe(3);
+    replaceGroupMembers(db, id, [[chloe], [benny, dev], [ana]]);
+    expect(members()).toEqual([[chloe], [ana, dev], []]);
+  });
+
   it('remembers on how many of the last six dates two children worked together', () => {
     remembered([[ana, dev]], '2026-09-01');
     for (const day of [2, 3, 4, 7, 8]) remembered([[ana, benny], [chloe]], `2026-09-0${day}`);

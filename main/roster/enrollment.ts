@@ -30,15 +30,18 @@ export function enrollStudent(db: Db, asked: Enrollment): void {
   });
 }
 
-/** Whoever was in one class only and goes on in another has left the first. A child of several classes keeps them all. */
+/**
+ * Whoever was in one class only and goes on in another has left the first. A child of several classes keeps them all,
+ * but one that was removed since is none.
+ */
 export function leaveOnlyClass(db: Db, next: Enrollment, lastDay: string): void {
   const held = `student_id = :studentId AND year_id = :yearId AND voided_at IS NULL AND leave_date IS NULL`;
-  const classes = sql<{ sectionId: string }>(
+  const [only, another] = sql<{ sectionId: string; removed: 0 | 1 }>(
     db,
-    `SELECT DISTINCT section_id AS sectionId FROM enrollment WHERE ${held}`,
+    `SELECT id AS sectionId, voided_at IS NOT NULL AS removed FROM section
+     WHERE id IN (SELECT section_id FROM enrollment WHERE ${held}) ORDER BY removed`,
   ).all(next);
-  const [only] = classes;
-  if (!only || classes.length > 1 || only.sectionId === next.sectionId) return;
+  if (!only || another?.removed === 0 || only.sectionId === next.sectionId) return;
   if (!leaveHomeroom(db, only.sectionId, next, lastDay)) return;
   sql(db, `UPDATE enrollment SET leave_date = max(join_date, :lastDay), updated_at = :now WHERE ${held}`).run(
     { ...next, lastDay, now: nowIso() },

@@ -69,11 +69,11 @@ function endHomerooms(
 
 const IN_THE_CLASS = 'section_id = :sectionId';
 
-/** Lets a child go on in another class. False where this one is their homeroom and the next is none. */
+/** Lets a child go on in another class. False where this one is a homeroom and the next is none. */
 export function leaveHomeroom(db: Db, sectionId: string, next: Enrollment, lastDay: string): boolean {
   const left = { ...next, sectionId };
-  if (!holdsHomeroom(db, IN_THE_CLASS, left)) return true;
-  if (!isHomeroom(db, next.sectionId)) return false;
+  const leavesOne = isHomeroom(db, sectionId) || holdsHomeroom(db, IN_THE_CLASS, left);
+  if (leavesOne && !isHomeroom(db, next.sectionId)) return false;
   const dayBefore = previousDate(next.joinDate);
   endHomerooms(db, IN_THE_CLASS, left, lastDay < dayBefore ? lastDay : dayBefore);
   return true;

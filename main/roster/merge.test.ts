@@ -165,6 +165,33 @@ describe('a merge', () => {
     );
   });
 
+  it('keeps the slip that came back, whichever record it was marked on', () => {
+    const form = { year_id: room.yearId, sent_date: '2026-10-01', due_date: '2026-10-20', ...STAMPS };
+    for (const [id, kept, merged] of [
+      ['zoo', 'outstanding', 'returned'],
+      ['photos', 'excused', 'outstanding'],
+    ] as const) {
+      insert('form', { id, title: id, ...form });
+      for (const [student_id, status] of [
+        [ana, kept],
+        [ben, merged],
+      ] as const)
+        insert('form_status', {
+          id: id + status,
+          form_id: id,
+          student_id,
+          status,
+          changed_at: '',
+          ...STAMPS,
+        });
+    }
+    mergeStudents(db, { survivorId: ana, mergedId: ben });
+    expect(rows('SELECT form_id, student_id, status FROM form_status ORDER BY form_id')).toEqual([
+      ['photos', ana, 'excused'],
+      ['zoo', ana, 'returned'],
+    ]);
+  });
+
   it('numbers the merged child’s behavior notes after the survivor’s, entry by entry', () => {
     for (const id of ['e1', 'e2']) {
       const times = { occurred_at: STAMPS.created_at, recorded_at: STAMPS.created_at };

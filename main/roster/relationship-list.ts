@@ -524,8 +524,9 @@ export const STUDENT_RELATIONSHIPS: StudentRelationship[] = [
       {
         indexName: 'idx_form_status_unique',
         columns: ['form_id', 'student_id'],
+        yields: `kept.status = 'outstanding' AND merged.status <> 'outstanding'`,
         policy: 'survivor-wins-log-duplicate',
-        rationale: 'One status per form.',
+        rationale: 'One status per form, and the slip that came back counts.',
       },
     ],
   },

@@ -316,6 +316,19 @@ describe('a removed child', () => {
     expect(homerooms(mia)).toEqual([]);
   });
 
+  it('leaves the one class that is still here when another one of theirs was removed', () => {
+    const { yearId } = room;
+    const [first, second, third] = ['Period 1', 'Period 2', 'Period 3'].map(
+      (name) => createSection(db, { yearId, name, gradeLevel: '7' }).id,
+    ) as [string, string, string];
+    const mia = addStudent(db, { first_name: 'Mia', sectionId: first, yearId }).id;
+    enrollStudent(db, { studentId: mia, sectionId: second, yearId, joinDate: '2026-10-05' });
+    voidStudent(db, mia, 'new timetable');
+    voidSection(db, first, 'new timetable');
+    restoreStudent(db, { studentId: mia, sectionId: third, yearId, reason: 'new timetable' });
+    expect([second, third].map((id) => classRoll(db, id).length)).toEqual([0, 1]);
+  });
+
   it('of a year that is over is listed in the next one, until they are back', () => {
     const { yearId, sectionId, studentIds } = room;
     for (const studentId of studentIds) voidStudent(db, studentId, 'summer');

@@ -35,13 +35,18 @@ export function MoneyTab(desk: Desk) {
   const reload = () => Promise.all([lists.reload(), standing.reload()]);
   const actions = usePress(reload);
 
-  const chargeAnyoneNew = (collectionId: string) =>
+  const chargeAnyoneNew = ({ id: collectionId, dueDate }: Collection) =>
     actions.press('charge', async () => {
       const { created, again } = await invokeMain(IPC.moneyChargeStudents, { collectionId });
+      const cameLater = shown?.standings.some(({ entries }) =>
+        entries.every(({ kind }) => kind !== 'charge'),
+      );
       onDone(
-        created === 0
-          ? 'Everyone on the roster already has their opening charge.'
-          : `${created} opening ${created === 1 ? 'charge' : 'charges'} written.${chargedAgain(again)}`,
+        created > 0
+          ? `${created} opening ${created === 1 ? 'charge' : 'charges'} written.${chargedAgain(again)}`
+          : cameLater
+            ? `Everyone who was in class on ${dueDate} already has their opening charge. Whoever came later is charged by an adjustment in their ledger.`
+            : 'Everyone on the roster already has their opening charge.',
       );
     });
 
@@ -70,7 +75,7 @@ export function MoneyTab(desk: Desk) {
             reason={null}
             busy={actions.busy('charge')}
             afterPress={actions.answerFor('charge')}
-            onClick={() => chargeAnyoneNew(chosen.id)}
+            onClick={() => chargeAnyoneNew(chosen)}
           >
             Charge anyone new
           </ReasonedButton>

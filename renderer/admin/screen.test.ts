@@ -1,6 +1,9 @@
 import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { listCollections } from '../../main/admin/collections';
+import { addEntry } from '../../main/admin/ledger';
 import { createTodo } from '../../main/admin/todos';
 import { classroom, testDatabase } from '../../main/db/testing';
+import { addStudent } from '../../main/roster/enrollment';
 import { accessibilityFaults } from '../testing/accessibility';
 import { closeBrowser, openPage } from '../testing/page';
 import { answersFrom } from '../testing/program';
@@ -86,7 +89,7 @@ test('the list: typed in, done, brought back and picked up from everywhere', asy
 });
 
 test('the money tin: collected, corrected and sent to the office', async () => {
-  const { page, button, field, sees, rows, suitsEverybody } = await openAdmin('Money');
+  const { db, yearId, sectionId, page, button, field, sees, rows, suitsEverybody } = await openAdmin('Money');
   expect(await field('Collection').innerText()).toBe('— none yet —');
   await button('New collection…').click();
   await button('Start this collection').click();
@@ -137,6 +140,15 @@ test('the money tin: collected, corrected and sent to the office', async () => {
   await button('Charge anyone new').click();
   await sees('1 opening charge written. Charged again after their charge was voided: Ana Alvarez.');
   expect((await rows())[0]).toMatch(/Ana Alvarez\s+settled\s+\$12\.50 in/);
+
+  const mia = addStudent(db, { first_name: 'Mia', sectionId, yearId, joinDate: '2026-10-07' }).id;
+  const [{ id: collectionId = '' } = {}] = listCollections(db, yearId);
+  const paid = { kind: 'payment', method: 'cash', amountCents: 500, date: '2026-10-07' } as const;
+  addEntry(db, { collectionId, studentId: mia, ...paid });
+  await button('Charge anyone new').click();
+  await sees('Mia');
+  await button('Charge anyone new').click();
+  await sees(`Everyone who was in class on ${TODAY} already has their opening charge. Whoever came later`);
 });
 
 test('the hours: logged, with a certificate, against what a license asks for', async () => {

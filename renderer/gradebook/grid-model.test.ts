@@ -279,6 +279,13 @@ test('an undo out of her sight says which score went back', async () => {
   enter('9');
   press('Ctrl+z');
   expect(say().note).toBeNull();
+
+  enter('6');
+  await grid.show(subjectId, 'another period');
+  press('Ctrl+z');
+  expect(say().note).toContain('Not on this sheet');
+  await grid.show(subjectId, periodId);
+  expect(say().note).toBeNull();
 });
 
 test('a subject that cannot be read leaves no other subject’s scores under its name', async () => {

@@ -277,8 +277,10 @@ export function openGrid(main: Main) {
     fallBehind: () => set({ behind: state.sheet !== undefined }),
 
     show(subjectId: string, gradingPeriodId: string): Promise<void> {
+      // What was not on the last sheet may be on this one.
+      const isOther = subjectId !== shown[0] || gradingPeriodId !== shown[1];
       shown = [subjectId, gradingPeriodId];
-      set({ behind: state.sheet !== undefined });
+      set({ behind: state.sheet !== undefined, ...(isOther && { note: null }) });
       return read();
     },
 
