@@ -18,7 +18,7 @@ import { enrolledOn, presentOn } from './roster';
 
 const SUMMARY = `SELECT id, section_id AS sectionId, name, subject_id AS subjectId, mode, generated_on AS generatedOn,
     (SELECT count(*) FROM group_set_group WHERE group_set_id = group_set.id) AS groupCount,
-    (SELECT count(*) FROM group_set_group JOIN group_member ON group_id = group_set_group.id
+    (SELECT count(DISTINCT student_id) FROM group_set_group JOIN group_member ON group_id = group_set_group.id
      WHERE group_set_id = group_set.id) AS memberCount
   FROM group_set`;
 
@@ -31,10 +31,11 @@ export function readGroupSet(db: Db, groupSetId: string): GroupSet | null {
   ).all(groupSetId);
   const members = sql<Owned<StudentName & { id: string }>>(
     db,
-    `SELECT group_id AS owner, student.id, first_name, last_name, preferred_name
+    // A merge can leave a child in two groups: the first is theirs.
+    `SELECT group_id AS owner, student.id, first_name, last_name, preferred_name, min(group_set_group.sort)
      FROM group_set_group JOIN group_member ON group_id = group_set_group.id
        JOIN student ON student.id = student_id
-     WHERE group_set_id = ? ORDER BY last_name, first_name, student.id`,
+     WHERE group_set_id = ? GROUP BY student.id ORDER BY last_name, first_name, student.id`,
   ).all(groupSetId);
   return {
     ...set,
