@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
@@ -10,11 +10,12 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
-it('replaces a file whole, and leaves nothing else in its folder', () => {
+it('replaces a file whole, for this account alone, and leaves nothing else in its folder', () => {
   const path = join(folder, 'config.json');
-  writeFileSync(path, 'a much longer old content');
+  writeFileSync(path, 'a much longer old content', { mode: 0o644 });
   writeFileAtomic(path, 'new');
   expect(readFileSync(path, 'utf8')).toBe('new');
+  expect(statSync(path).mode & 0o777).toBe(0o600);
   expect(readdirSync(folder)).toEqual(['config.json']);
 });
 

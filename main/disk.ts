@@ -34,8 +34,8 @@ export function writeAndSync(path: string, parts: Iterable<Uint8Array>): void {
 /** Flushed in one go, a large file would hold up everything else that is saved on the same disk. */
 const FLUSH_AT_ONCE = 32 * 1024 ** 2;
 
-export function* writeInSteps(path: string, parts: Iterable<Uint8Array>): Steps<void> {
-  const file = openSync(path, 'w');
+export function* writeInSteps(path: string, parts: Iterable<Uint8Array>, mode?: number): Steps<void> {
+  const file = openSync(path, 'w', mode);
   let unflushed = 0;
   try {
     for (const part of parts) {
@@ -55,11 +55,14 @@ export function* writeInSteps(path: string, parts: Iterable<Uint8Array>): Steps<
   }
 }
 
-/** Replaces a small file: a reader finds the old content or the new one, never a mixture. */
+/**
+ * Replaces a small file: a reader finds the old content or the new one, never a mixture. No other account reads either:
+ * papers and the key file are written here.
+ */
 export function writeFileAtomic(path: string, data: Uint8Array | string): void {
   const temporary = `${path}.${randomUUID()}.tmp`;
   try {
-    writeFileAndSync(temporary, typeof data === 'string' ? Buffer.from(data) : data);
+    toEnd(writeInSteps(temporary, [typeof data === 'string' ? Buffer.from(data) : data], 0o600));
     renameSync(temporary, path);
   } catch (error) {
     rmSync(temporary, { force: true });

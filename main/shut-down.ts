@@ -11,11 +11,7 @@ export function shutDown(): void {
     console.error(`[backup] quit backup failed: ${forTheLog(error)}`);
   }
   const { blobs, db } = state;
-  try {
-    blobs?.wipeSessionTemp();
-  } catch (error) {
-    console.error('[blobs] files opened for viewing could not be removed:', error);
-  }
+  blobs?.wipeSessionTemp();
   if (!db) return;
   refreshStatistics(db);
   delete state.db;

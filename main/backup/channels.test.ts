@@ -14,16 +14,19 @@ import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { openDatabase } from '../db/connection';
+import { migrate } from '../db/migrate';
 import { teacherFacingError } from '../ipc/door';
-import { readConfig, readRecoveryCardState } from '../keys';
+import { type KeyConfig, readConfig, readRecoveryCardState } from '../keys';
 import { backupFolder, writeSetting } from '../settings';
+import { shippedMigrations } from '../shell/live-database';
 import { applyRestore, previewRestore } from '../shell/restore';
 import { changeSetting } from '../shell/settings';
 import { appStatus } from '../shell/status';
 
 import { unlock } from '../shell/unlock';
 import { requireBlobs, requireDb, requirePaths, state } from '../state';
-import { listArchives } from './archive';
+import { createBackup, listArchives } from './archive';
 import { backupChannels } from './channels';
 import { keepNewestBackup } from './list';
 import { preMigrationBackup } from './pre-migration';
@@ -298,7 +301,7 @@ describe('a new recovery passphrase', () => {
     const outcome = await change(` ${PASSPHRASE} `, NEW);
     expect(outcome).toMatchObject({
       oldPassphraseBackups: 1,
-      guidance: expect.stringContaining('OLD passphrase'),
+      guidance: expect.stringMatching(/OLD passphrase .* delete the backups from before this change/),
     });
     const { archives } = list();
     expect(archives.map((row) => row.opensWith).sort()).toEqual(['current', 'earlier']);
@@ -445,6 +448,25 @@ describe('restoring', () => {
     expect([children(), letters()]).toEqual([['Ana', 'Later'], ['letter about Ana']]);
     expect(readdirSync(folder).sort()).toEqual(['backups', 'damaged.orvbak', 'data']);
     expect(existsSync(join(folder, 'data', 'safety-copies'))).toBe(false);
+  });
+
+  it('takes data from before an update, and none that brings a trigger of its own', async () => {
+    const older = join(folder, 'older.sqlite3');
+    const db = openDatabase(older, { key: state.masterKey as Uint8Array });
+    const archived = () =>
+      createBackup({
+        ...{ sourcePath: older, blobDir: folder, blobIds: [], destinationDir: backups, appVersion: '1.0.0' },
+        ...{ key: state.masterKey as Uint8Array, slotB: (state.config as KeyConfig).slotB },
+      }).path;
+    migrate(db, shippedMigrations().slice(0, 20));
+    const sound = archived();
+    db.exec('CREATE TRIGGER own AFTER INSERT ON app_setting BEGIN DELETE FROM student; END');
+    const altered = archived();
+    db.close();
+    await expect(restore(undefined, altered)).rejects.toThrow('not built as Orvane builds it');
+    expect(children()).toEqual(['Ana']);
+    expect(await restore(undefined, sound)).toMatchObject({ status: 'ready' });
+    expect(children()).toEqual([]);
   });
 
   it.each([

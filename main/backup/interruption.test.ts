@@ -7,7 +7,7 @@ import type { KeyConfig } from '../keys';
 import { keysEqual, type SlotBObject, unwrapMasterKey } from '../keys/slot-b';
 import type { AppPaths } from '../paths';
 import { backupFolder, forgetBackupFolder } from '../settings';
-import { highestKnownSchema } from '../shell/live-database';
+import { shippedMigrations } from '../shell/live-database';
 import { applyRestore } from '../shell/restore';
 import { unlock } from '../shell/unlock';
 import { requireBlobs, requireDb, requirePaths, state } from '../state';
@@ -145,7 +145,7 @@ async function startAgain(computer: string): Promise<string> {
     archivePath,
     dataDir: paths.dataDir,
     key,
-    appSchemaVersion: highestKnownSchema(),
+    migrations: shippedMigrations(),
   });
   expect(preview).toMatchObject({ students: 1, blobCount: 1 });
 

@@ -3,6 +3,7 @@ import { basename, join } from 'node:path';
 import { Refusal } from '#shared/refusal';
 import { BLOB_EXTENSION, isSound } from '../blobs/store';
 import { openDatabase, userVersion } from '../db/connection';
+import type { Migration } from '../db/migrate';
 import type { Db } from '../db/sql';
 import { deleteRetrying, syncFolder, tidyAway, writeAndSync } from '../disk';
 import { unwrapMasterKey } from '../keys/slot-b';
@@ -16,6 +17,7 @@ import {
   ManifestInvalid,
   SNAPSHOT_FILENAME,
 } from './manifest';
+import { foreignSchemaObject } from './own-schema';
 import {
   commitRestore,
   finishInterruptedRestore,
@@ -68,11 +70,13 @@ export async function inspectArchive(options: {
   archivePath: string;
   /** Where there is room to open it: a stick can be full or write-protected. */
   dataDir: string;
-  appSchemaVersion: number;
+  /** Those that this program knows. */
+  migrations: readonly Migration[];
   key?: Uint8Array;
   passphrase?: string;
 }): Promise<InspectedArchive> {
-  const { archivePath, dataDir, appSchemaVersion } = options;
+  const { archivePath, dataDir, migrations } = options;
+  const appSchemaVersion = migrations.at(-1)?.version ?? 0;
   if (!existsSync(archivePath)) throw new RestoreRefused(`No backup file at ${archivePath}.`);
   const archive = openArchive(archivePath);
   const { manifest } = archive;
@@ -81,7 +85,7 @@ export async function inspectArchive(options: {
   if (manifest.schemaVersion > appSchemaVersion)
     throw updateToRestore(`data version ${manifest.schemaVersion}, this app understands ${appSchemaVersion}`);
   const key = options.key ?? (await keyFromPassphrase(manifest, options.passphrase));
-  const counts = probeSnapshot(archive, key, probeDirOf({ dataDir }));
+  const counts = probeSnapshot(archive, { key, migrations, folder: probeDirOf({ dataDir }) });
   const preview: RestorePreview = {
     manifest,
     archivePath,
@@ -116,7 +120,10 @@ async function keyFromPassphrase(manifest: BackupManifest, passphrase?: string):
 }
 
 /** Opens a copy of the snapshot, and leaves nothing of it. */
-function probeSnapshot({ manifest, entries }: VerifiedArchive, key: Uint8Array, folder: string) {
+function probeSnapshot(
+  { manifest, entries }: VerifiedArchive,
+  { key, migrations, folder }: { key: Uint8Array; migrations: readonly Migration[]; folder: string },
+) {
   const snapshot = entries.find((entry) => entry.path === SNAPSHOT_FILENAME);
   if (!snapshot) throw new RestoreRefused(`This backup contains no database (${SNAPSHOT_FILENAME}).`);
   const path = join(folder, SNAPSHOT_FILENAME);
@@ -127,18 +134,27 @@ function probeSnapshot({ manifest, entries }: VerifiedArchive, key: Uint8Array, 
     const db = openDatabase(path, { key, mustExist: true, journalMode: 'DELETE' });
     try {
       const version = userVersion(db);
-      const counts = countLiveRows(db);
       if (version !== manifest.schemaVersion)
         throw new RestoreRefused(
           `This backup's description does not match the database inside it (the file says data version ${version}, the description says ${manifest.schemaVersion}). The backup may have been altered. Restoring it is not safe.`,
         );
-      return counts;
+      assertOwnSchema(db, migrations);
+      return countLiveRows(db);
     } finally {
       db.close();
     }
   } finally {
     tidyAway(folder);
   }
+}
+
+function assertOwnSchema(db: Db, migrations: readonly Migration[]): void {
+  const foreign = foreignSchemaObject(db, migrations);
+  if (foreign === undefined) return;
+  console.error(`[backup] the archive differs from what Orvane makes: ${foreign}`);
+  throw new RestoreRefused(
+    'The database inside this backup is not built as Orvane builds it. The backup may have been altered. Restoring it is not safe.',
+  );
 }
 
 function countLiveRows(db: Db): Pick<RestorePreview, 'students' | 'schoolYears'> {

@@ -61,15 +61,15 @@ export function readRegistry(db: Db, schemaVersion: number, schema = 'main'): Sc
   };
 }
 
-/** All but the engine's own bookkeeping and what it makes by itself, which has no statement. */
-function schemaObjects(db: Db, schema: string): SchemaObject[] {
+/** All but the engine's own tables and what it makes by itself, which has no statement. */
+export function schemaObjects(db: Db, schema = 'main'): SchemaObject[] {
   const rows = db
     .prepare(
       `SELECT type AS kind, name, tbl_name AS tableName, sql FROM ${quoted(schema)}.sqlite_master
        WHERE type IN ('table', 'index', 'view', 'trigger') AND sql IS NOT NULL ORDER BY rowid`,
     )
     .all() as SchemaObject[];
-  return rows.filter((object) => !object.name.startsWith('sqlite_'));
+  return rows.filter(({ kind, name }) => kind !== 'table' || !name.startsWith('sqlite_'));
 }
 
 /** Parents first, since foreign keys are enforced while the rows are copied. */

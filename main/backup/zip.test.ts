@@ -1,11 +1,18 @@
 import { execFileSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, describe, expect, it } from 'vitest';
 import { unzip, zip } from './testing/archive';
-import { type ArchiveEntry, ArchiveRejected, assertSafeEntryPath, readZipEntryFromFile } from './zip';
+import {
+  type ArchiveEntry,
+  ArchiveRejected,
+  assertSafeEntryPath,
+  onDisk,
+  readZip,
+  readZipEntryFromFile,
+} from './zip';
 
 const folder = mkdtempSync(join(tmpdir(), 'orvane-zip-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
@@ -132,11 +139,27 @@ describe('an archive from outside', () => {
     expect(() => readZipEntryFromFile(asFile(two), 'none')).toThrow('archive has no entry named "none"');
     for (const [offset, bytes, message] of [
       [16, [0, 0, 0, 0], 'failed its CRC check'],
-      [24, [0, 0, 0, 128], 'declares far more data than it can hold'],
+      [20, [0, 0, 0, 128], 'is too large to be a description'],
+      [24, [0, 0, 0, 128], 'is too large to be a description'],
     ] as const) {
       const archive = asFile(changed(two, 'directory', offset, [...bytes]));
       expect(() => readZipEntryFromFile(archive, 'AAAA')).toThrow(message);
     }
+  });
+
+  it('has no more of its directory read than its entries can fill', () => {
+    const path = join(folder, 'huge.zip');
+    const hole = 3 * 1024 ** 3;
+    const end = Buffer.from(two.subarray(-22));
+    end.writeUInt32LE(hole, 12);
+    end.writeUInt32LE(0, 16);
+    writeFileSync(path, '');
+    truncateSync(path, hole);
+    appendFileSync(path, end);
+    const before = process.resourceUsage().maxRSS;
+    expect(() => readZipEntryFromFile(path, 'AAAA')).toThrow('central directory is malformed');
+    expect(() => [...readZip(onDisk(path))]).toThrow('central directory is malformed');
+    expect(process.resourceUsage().maxRSS - before).toBeLessThan(100 * 1024);
   });
 });
 

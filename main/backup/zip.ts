@@ -204,7 +204,7 @@ export function* readZip(source: Source): Generator<{ path: string; contents: Pi
   const end = readEndRecord(source);
   if (end.directoryOffset + end.directorySize > source.size) throw new ArchiveRejected(PAST_THE_END);
 
-  const directory = bytesOf(source, end.directoryOffset, source.size, 'central directory');
+  const directory = readDirectory(source, end);
   const earlier = new Map<string, string>();
   let declared = 0;
   for (const record of centralRecords(directory, end.entryCount)) {
@@ -221,22 +221,33 @@ export function* readZip(source: Source): Generator<{ path: string; contents: Pi
   }
 }
 
+/** The description of 65,535 files is smaller. */
+const MOST_AT_ONCE = 16 * MIB;
+
 /** One entry, by reading only the directory and that entry. For listing archives, never for restoring from them. */
 export function readZipEntryFromFile(path: string, entryName: string): Uint8Array {
   const source = onDisk(path);
   const end = readEndRecord(source);
   if (end.directoryOffset + end.directorySize > end.offset) throw new ArchiveRejected(PAST_THE_END);
-  const directory = bytesOf(source, end.directoryOffset, end.directorySize, 'central directory');
+  const directory = readDirectory(source, end);
   for (const record of centralRecords(directory, end.entryCount)) {
     if (record.name !== entryName) continue;
     assertPlainFile(record);
-    assertPlausible(record.size, source);
+    if (Math.max(record.size, record.compressedSize) > MOST_AT_ONCE)
+      throw new ArchiveRejected(`archive entry "${entryName}" is too large to be a description`);
     return joined(extract(record, source));
   }
   throw new ArchiveRejected(`archive has no entry named "${entryName}"`);
 }
 
 const PAST_THE_END = 'archive central directory runs past the end of the file';
+
+/** With the longest name that is let through: 255 characters of three bytes. */
+const LONGEST_RECORD = CENTRAL_BYTES + 3 * 255;
+
+/** No more than its records can fill, whatever size it claims. */
+const readDirectory = (source: Source, { directoryOffset, entryCount }: ReturnType<typeof readEndRecord>) =>
+  bytesOf(source, directoryOffset, entryCount * LONGEST_RECORD, 'central directory');
 
 function readEndRecord(source: Source) {
   if (source.size < EOCD_BYTES) throw new ArchiveRejected('archive is too small to be a ZIP file');

@@ -1,6 +1,5 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import {
-  chmodSync,
   closeSync,
   existsSync,
   fstatSync,
@@ -13,7 +12,7 @@ import {
 import { basename, join } from 'node:path';
 import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
-import { deleteRetrying, readInto, readWholeFile, syncFolder, tidyAway, writeFileAndSync } from '../disk';
+import { deleteRetrying, readInto, readWholeFile, syncFolder, writeFileAndSync } from '../disk';
 import { type Steps, toEnd } from '../steps';
 import {
   BLOB_ID_BYTES,
@@ -28,6 +27,7 @@ import {
   openMetadata,
   parsePublicHeader,
 } from './container';
+import { ViewingCopies } from './viewing-copies';
 
 export const BLOB_EXTENSION = '.orvblob';
 const CONTAINER_NAME = /^([0-9a-f]{32})\.orvblob$/;
@@ -58,8 +58,7 @@ export function* isSoundInSteps(path: string, masterKey: Uint8Array): Steps<bool
 
 /** The teacher's attachments: encrypted containers in a folder, and the table that says which of them count. */
 export class BlobStore {
-  /** The decrypted copies that were made for viewers since the program started. */
-  private readonly viewingCopies = new Map<string, string[]>();
+  readonly viewingCopies: ViewingCopies;
   /** How many containers were deleted since the program started. */
   destroyed = 0;
 
@@ -68,10 +67,13 @@ export class BlobStore {
     readonly sessionTempDir: string,
     private readonly key: Uint8Array,
     private readonly db: Db,
+    /** For decrypted copies, ahead of the folder on the disk. */
+    folderInMemory?: string,
   ) {
     mkdirSync(blobDir, { recursive: true, mode: 0o700 });
-    // A crash in the last run skipped the wipe at quit. What a viewer still holds open must not stop a launch.
-    tidyAway(sessionTempDir, 'blobs');
+    this.viewingCopies = new ViewingCopies(sessionTempDir, folderInMemory);
+    // A crash in the last run skipped the wipe at quit.
+    this.wipeSessionTemp();
     mkdirSync(sessionTempDir, { recursive: true, mode: 0o700 });
   }
 
@@ -159,25 +161,18 @@ export class BlobStore {
     const path = this.pathFor(blobId);
     const wasPresent = isFile(path);
     this.destroyed += 1;
-    const copies = this.viewingCopies.get(blobId) ?? [];
-    return { wasPresent, absent: [...copies, path].every(deleted) };
+    return { wasPresent, absent: [...this.viewingCopies.of(blobId), path].every(deleted) };
   }
 
-  /** A decrypted copy for an outside viewer. Its extension picks the viewer; its name stays in the container. */
+  /** A decrypted copy for an outside viewer. The file's name stays in the container. */
   materialiseForViewing(blobId: string): string {
     const { metadata, data } = this.read(blobId);
-    mkdirSync(this.sessionTempDir, { recursive: true, mode: 0o700 });
     const extension = /\.[A-Za-z0-9]{1,8}$/.exec(metadata.name)?.[0] ?? '';
-    const path = join(this.sessionTempDir, `${randomUUID()}${extension}`);
-    this.viewingCopies.set(blobId, [...(this.viewingCopies.get(blobId) ?? []), path]);
-    writeFileAndSync(path, data);
-    // The copy is wiped at quit. A viewer that cannot save into it asks for another place, and no work is lost.
-    chmodSync(path, 0o400);
-    return path;
+    return this.viewingCopies.make(blobId, extension, data);
   }
 
   wipeSessionTemp(): void {
-    deleteRetrying(this.sessionTempDir);
+    this.viewingCopies.wipe();
   }
 
   /** Brings folder and table together at launch. A file that is missing is reported, its row never dropped. */

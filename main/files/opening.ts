@@ -54,7 +54,7 @@ export async function openAttachment(
     await openDecryptedFile(viewer, {
       path: prepared.path,
       originalName: file.name,
-      sessionTempDir: blobs.sessionTempDir,
+      viewingFolders: blobs.viewingCopies.folders,
       confirmed: options.confirmed,
     });
   } catch (error) {

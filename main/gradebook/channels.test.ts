@@ -1,10 +1,11 @@
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { classroom, testDatabase } from '../db/testing';
 import { state } from '../state';
 import { gradebookChannels as channels } from './channels';
 import { closeYear } from './testing';
 
 afterEach(() => {
+  vi.useRealTimers();
   delete state.db;
 });
 
@@ -35,4 +36,21 @@ it('sets a subject up when its class is listed, and reads it in any year from th
   expect(() => channels['grade:set-scores']({ scores })).toThrow('school year is closed');
   db.prepare('DELETE FROM subject_grade_config').run();
   expect(() => channels['subject:list']({ sectionId })).toThrow('school year is closed');
+});
+
+it('ages missing work up to a year ahead, whatever date is asked for', () => {
+  vi.useFakeTimers({ now: new Date('2026-10-14T08:00:00'), toFake: ['Date'] });
+  const db = testDatabase();
+  state.db = db;
+  const { sectionId, subjectId, periodId, studentIds, yearId } = classroom(db);
+  channels['subject:list']({ sectionId });
+  const { id: assignmentId } = channels['grade:create-assignment']({
+    ...{ subjectId, gradingPeriodId: periodId, yearId, name: 'Quiz' },
+    ...{ assignedDate: '2026-10-13', pointsPossible: 1000 },
+  });
+  channels['grade:set-scores']({ scores: [{ assignmentId, studentId: studentIds[0], status: 'missing' }] });
+  const ages = ['2026-10-15', '2027-10-15', '9999-12-31'].map(
+    (asOf) => channels['grade:missing-work']({ sectionId, yearId, asOf }).rows[0]?.ageInSchoolDays,
+  );
+  expect(ages).toEqual([2, 263, 263]);
 });

@@ -1,5 +1,6 @@
 import type { GradebookReplies } from '#shared/gradebook/replies';
 import type { Handlers } from '#shared/ipc/contract';
+import { addDays, todayIso } from '#shared/time';
 import { listSubjects } from '../db/year';
 import { deliverCsv } from '../export';
 import { requireDb } from '../state';
@@ -66,9 +67,11 @@ export const gradebookChannels = {
     updateCategory(requireDb(), categoryId, changes);
     return { ok: true };
   },
-  'grade:missing-work': ({ sectionId, yearId, asOf }) => ({
-    rows: missingWork(requireDb(), sectionId, yearId, asOf),
-  }),
+  'grade:missing-work': ({ sectionId, yearId, asOf = todayIso() }) => {
+    // Its age is counted day by day: up to the year 9999, that would hold the program for seconds.
+    const [until] = [asOf, addDays(todayIso(), 366)].sort();
+    return { rows: missingWork(requireDb(), sectionId, yearId, until) };
+  },
   'grade:export-csv': ({ sectionId, gradingPeriodId, ...request }) =>
     deliverCsv(exportGradebookCsv(requireDb(), sectionId, gradingPeriodId), request, {
       title: 'Save the gradebook export',

@@ -102,7 +102,7 @@ describe('the browsing session', () => {
 });
 
 describe('opening a filed document', () => {
-  const sessionTempDir = '/data/session-temp';
+  const viewingFolders = ['/memory/session', '/data/session-temp'];
   const viewer = (answer = '') => ({ openPath: vi.fn(async (_path: string) => answer) });
 
   it.each([
@@ -123,7 +123,7 @@ describe('opening a filed document', () => {
   ])('%s, filed as %s, stays closed', async (path, originalName, message, contentClass) => {
     const { openPath } = viewer();
     await expect(
-      openDecryptedFile({ openPath }, { path, originalName, sessionTempDir }),
+      openDecryptedFile({ openPath }, { path, originalName, viewingFolders }),
     ).rejects.toMatchObject({
       message: expect.stringContaining(message),
       contentClass,
@@ -135,7 +135,7 @@ describe('opening a filed document', () => {
     const request = {
       path: '/data/session-temp/a.html',
       originalName: 'page.html',
-      sessionTempDir,
+      viewingFolders,
       confirmed: true,
     };
     const working = viewer();

@@ -8,7 +8,8 @@ export interface OpenRequest {
   path: string;
   /** The name the teacher filed it under: it decides what the file may do. */
   originalName: string;
-  sessionTempDir: string;
+  /** Where decrypted copies may lie. */
+  viewingFolders: readonly string[];
   /** The teacher has accepted the warning about a file of this kind. */
   confirmed?: boolean;
 }
@@ -28,9 +29,9 @@ export class ExternalOpenBlocked extends Refusal {
  */
 export async function openDecryptedFile(
   viewer: Pick<Viewer, 'openPath'>,
-  { path, originalName, sessionTempDir, confirmed }: OpenRequest,
+  { path, originalName, viewingFolders, confirmed }: OpenRequest,
 ): Promise<void> {
-  if (!isInside(sessionTempDir, path)) {
+  if (!viewingFolders.some((folder) => isInside(folder, path))) {
     throw new ExternalOpenBlocked(
       'Orvane only opens files it has just decrypted into its own temporary folder.',
       'active',

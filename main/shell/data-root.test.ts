@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync, statSync, symlinkSync } from 'node:fs';
+import fs, { chmodSync, existsSync, mkdirSync, mkdtempSync, rmSync, statSync, symlinkSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -26,11 +27,32 @@ afterEach(() => {
 it('keeps everything in the one data folder, closed to other accounts', () => {
   const dataDir = join(temp, 'deep', 'data');
   vi.stubEnv('ORV_DATA_DIR', dataDir);
-  expect(resolvePaths(app())).toBe(true);
+  for (const wasThere of [false, true]) {
+    if (wasThere) chmodSync(dataDir, 0o755);
+    expect(resolvePaths(app())).toBe(true);
+    expect(statSync(dataDir).mode & 0o777).toBe(0o700);
+  }
   expect(state.paths?.dataDir).toBe(dataDir);
-  expect(statSync(dataDir).mode & 0o777).toBe(0o700);
   for (const set of [setUserDataFolder, setSessionDataFolder]) {
     expect(set).toHaveBeenLastCalledWith(join(dataDir, 'chromium-profile'));
+  }
+});
+
+it('starts all the same in a folder that the system does not let it close', () => {
+  const dataDir = join(temp, 'of the school');
+  vi.stubEnv('ORV_DATA_DIR', dataDir);
+  const chmod = vi.spyOn(fs, 'chmodSync').mockImplementation(() => {
+    throw new Error('EPERM');
+  });
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  syncBuiltinESMExports();
+  try {
+    expect(resolvePaths(app())).toBe(true);
+    expect(warn).toHaveBeenCalledOnce();
+  } finally {
+    chmod.mockRestore();
+    warn.mockRestore();
+    syncBuiltinESMExports();
   }
 });
 

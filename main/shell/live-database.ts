@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { Refusal } from '#shared/refusal';
 import { keepForGood, preMigrationBackup } from '../backup';
 import { BlobStore } from '../blobs/store';
+import { folderInMemory } from '../blobs/viewing-copies';
 import { openDatabase, refreshPlannerStatistics, userVersion } from '../db/connection';
 import { loadMigrations, type Migration, migrate } from '../db/migrate';
 import type { Db } from '../db/sql';
@@ -42,7 +43,10 @@ export function openLiveDatabase(masterKey: Uint8Array): void {
     });
     if (wayBack) keepForGood(dataDir, wayBack);
     refreshStatistics(db);
-    const blobs = new BlobStore(blobDir, sessionTempDir, masterKey, db);
+    const blobs = new BlobStore(
+      ...([blobDir, sessionTempDir, masterKey, db] as const),
+      folderInMemory(dataDir),
+    );
     if (!isNew) sweepOrphans(blobs);
     Object.assign(state, { db, blobs });
   } catch (error) {
@@ -55,7 +59,7 @@ export function highestKnownSchema(): number {
   return shippedMigrations().at(-1)?.version ?? 0;
 }
 
-function shippedMigrations(): Migration[] {
+export function shippedMigrations(): Migration[] {
   return loadMigrations(join(requirePlatform().app.folder, 'db', 'migrations'));
 }
 

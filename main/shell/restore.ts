@@ -28,7 +28,7 @@ import {
 import { keysEqual } from '../keys/slot-b';
 import { block, requirePaths, requirePlatform, state } from '../state';
 import { tellMainWindow } from '../windows';
-import { highestKnownSchema, openLiveDatabase } from './live-database';
+import { highestKnownSchema, openLiveDatabase, shippedMigrations } from './live-database';
 import { unlock } from './unlock';
 
 /** Both work without a key and without an open database: a new computer and a stick is what they are for. */
@@ -86,7 +86,7 @@ function inspect({ archivePath, passphrase }: ArchiveRequest, purpose: string): 
       `This computer has no key yet, so the recovery passphrase from your card is needed ${purpose}.`,
     );
   const { dataDir } = requirePaths();
-  return inspectArchive({ archivePath, dataDir, appSchemaVersion: highestKnownSchema(), key, passphrase });
+  return inspectArchive({ archivePath, dataDir, migrations: shippedMigrations(), key, passphrase });
 }
 
 function replaceLiveData({ archive, key }: InspectedArchive, byPassphrase: boolean): RestoreOutcome {

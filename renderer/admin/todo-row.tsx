@@ -52,7 +52,15 @@ export function TodoRow({ todo, students, asOf, actions, onDone }: TodoRowProps)
           <p>
             {priority && <span className="tag warn">flagged</span>}
             {isOverdue(todo, asOf) && <span className="tag danger">overdue</span>}
-            <b>{child ? `${child} — ${title}` : title}</b>
+            <b>
+              {child && (
+                <>
+                  <bdi>{child}</bdi>
+                  {' — '}
+                </>
+              )}
+              {title}
+            </b>
           </p>
           <p className="hint">{describeTodo(todo)}</p>
         </>

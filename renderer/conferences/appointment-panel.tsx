@@ -158,7 +158,7 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
       {...oncePerPress}
     >
       <h3>
-        {studentName} — {momentText(startsAt)}
+        <bdi>{studentName}</bdi> — {momentText(startsAt)}
       </h3>
       {family.error && <Notice kind="error">{family.error}</Notice>}
       <Part heading="Who is coming">

@@ -37,7 +37,7 @@ export function BookedRow({ appointment, time, moving, isOpen, onOpen, panel }: 
             </>
           ) : (
             <>
-              {studentName} — {momentText(startsAt)}
+              <bdi>{studentName}</bdi> — {momentText(startsAt)}
               <p className="hint">No longer lines up with the round’s times. Left where it is.</p>
             </>
           )}

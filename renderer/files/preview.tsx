@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { extensionOf } from '#shared/files/active-content';
 import { useAnswer } from '../common/load';
 import { Notice } from '../common/notice';
-import { openPdf } from './pdf';
+import { drawPage, openPdf } from './pdf';
 
 interface PreviewProps {
   name: string;
@@ -49,10 +49,11 @@ function Picture({ name, dataUri }: Omit<PreviewProps, 'onClose'>) {
 }
 
 function PdfPages({ name, dataUri }: Omit<PreviewProps, 'onClose'>) {
-  const { data: pdf, error } = useAnswer(name, () => openPdf(bytesOf(dataUri)));
-  useEffect(() => () => void pdf?.loadingTask.destroy(), [pdf]);
+  const { data: open, error } = useAnswer(name, () => openPdf(bytesOf(dataUri)));
+  useEffect(() => open?.close, [open]);
   if (error) return <Notice kind="warn">{error}</Notice>;
-  if (!pdf) return <p className="waiting">Opening…</p>;
+  if (!open) return <p className="waiting">Opening…</p>;
+  const { pdf } = open;
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, and does so from the keyboard as well.
     <section className="pages" aria-label={name} tabIndex={0} ref={show}>
@@ -67,6 +68,7 @@ function PdfPages({ name, dataUri }: Omit<PreviewProps, 'onClose'>) {
 /** Drawn once it comes into sight: a long document would take minutes, and all the memory there is. */
 function PdfPage({ pdf, number }: { pdf: PDFDocumentProxy; number: number }) {
   const place = useRef<HTMLCanvasElement>(null);
+  const [givenUp, setGivenUp] = useState(false);
   useEffect(() => {
     const canvas = place.current;
     if (!canvas) return;
@@ -74,16 +76,18 @@ function PdfPage({ pdf, number }: { pdf: PDFDocumentProxy; number: number }) {
       // Whoever comes back to the tab sees the earlier document until it is open again.
       if (!entry?.isIntersecting || pdf.loadingTask.destroyed) return;
       seen.disconnect();
-      const page = await pdf.getPage(number);
-      const { width } = page.getViewport({ scale: 1 });
-      const viewport = page.getViewport({ scale: (canvas.clientWidth * devicePixelRatio) / width });
-      Object.assign(canvas, { width: viewport.width, height: viewport.height });
-      canvas.style.aspectRatio = `${viewport.width / viewport.height}`;
-      await page.render({ canvas, viewport }).promise;
+      setGivenUp(!(await drawPage(await pdf.getPage(number), canvas)));
     });
     seen.observe(canvas);
     return () => seen.disconnect();
   }, [pdf, number]);
+  if (givenUp)
+    return (
+      <Notice kind="warn">
+        Page {number} takes too long to draw, so it has no preview. “Open” hands the document to your
+        computer’s own program.
+      </Notice>
+    );
   return <canvas ref={place} aria-label={`Page ${number} of ${pdf.numPages}`} />;
 }
 

@@ -29,7 +29,7 @@ export function MissingWork({ sectionId, yearId }: { sectionId: string; yearId: 
               <div>
                 <b>{row.studentName}</b>
                 <p className="hint">
-                  {row.subjectName} · {row.assignmentName} · due {row.dueDate}
+                  <bdi>{row.subjectName}</bdi> · <bdi>{row.assignmentName}</bdi> · due {row.dueDate}
                 </p>
               </div>
               <span className={days >= LONG_MISSING ? 'tag danger' : 'tag'}>

@@ -98,7 +98,7 @@ function WindowRow({ window, actions, correcting, onCorrect }: WindowRowProps) {
     <RecordRow
       about={
         <>
-          {studentName} · {from} to {until ?? 'open-ended'}
+          <bdi>{studentName}</bdi> · {from} to {until ?? 'open-ended'}
           {note && <span className="hint"> · {note}</span>}
         </>
       }

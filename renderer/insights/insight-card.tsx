@@ -123,7 +123,10 @@ function InsightCardView(props: InsightCardViewProps) {
       about={
         <>
           <p>
-            <b>{title}</b> <span className={SEVERITY_PILLS[severity]}>{SEVERITY_LABELS[severity]}</span>
+            <b>
+              <bdi>{studentName}</bdi> — {headline}
+            </b>{' '}
+            <span className={SEVERITY_PILLS[severity]}>{SEVERITY_LABELS[severity]}</span>
           </p>
           {subjectName && <p className="hint">{subjectName}</p>}
           {rules.map((rule) => (

@@ -79,13 +79,15 @@ interface PutAwayProps extends SuppressedCard {
 
 function PutAway({ card, suppression, studentName, onRestore }: PutAwayProps) {
   const { press, busy, answerFor } = usePress<'restore'>();
-  const title = `${studentName} — ${card.rules[0]?.headline ?? ''}`;
+  const headline = card.rules[0]?.headline ?? '';
   const { kind, until, reason } = suppression;
   return (
     <RecordRow
       about={
         <>
-          <b>{title}</b>
+          <b>
+            <bdi>{studentName}</bdi> — {headline}
+          </b>
           <p className="hint">
             {kind === 'snoozed' ? `snoozed until ${until}` : 'dismissed'}
             {reason && ` — ${reason}`}
@@ -95,7 +97,7 @@ function PutAway({ card, suppression, studentName, onRestore }: PutAwayProps) {
     >
       <ReasonedButton
         className="btn in-row"
-        aria-label={`Bring back: ${title}`}
+        aria-label={`Bring back: ${studentName} — ${headline}`}
         reason={null}
         busy={busy()}
         afterPress={answerFor('restore')}

@@ -1,6 +1,12 @@
 import './shell.css';
 import { useState } from 'react';
-import { PASSPHRASE_EXAMPLE, PASSPHRASE_SHAPE, passphraseLongEnough } from '#shared/crypto/passphrase';
+import {
+  EXAMPLE_REFUSED,
+  isTheExample,
+  PASSPHRASE_EXAMPLE,
+  PASSPHRASE_SHAPE,
+  passphraseLongEnough,
+} from '#shared/crypto/passphrase';
 import { IPC } from '#shared/ipc/channels';
 import type { FirstRunState } from '#shared/shell/replies';
 import { RestoreWizard } from '../backup';
@@ -73,6 +79,7 @@ function passphraseRefusal({ passphrase, again }: Details): FormRefusal | null {
         'That is a little short to be the only way back into your data. Four words you will remember gets you there; the strength comes from the words, not from capitals or symbols.',
       focus: 'pass',
     };
+  if (isTheExample(passphrase)) return { sentence: EXAMPLE_REFUSED, focus: 'pass' };
   if (again === '')
     return {
       sentence: 'Type the passphrase a second time, so a slip of the keyboard cannot lock you out.',

@@ -37,19 +37,19 @@ test.each([
     'the save dialog closed',
     changed,
     card(null, { cancelled: true, delivery: null }),
-    'No new recovery card was saved. The old card no longer opens this passphrase — save one with “Save a recovery card as a PDF…” above, or print one.',
+    'Keep the old card until Tuesday. No new recovery card was saved. The old card no longer opens this passphrase — save one with “Save a recovery card as a PDF…” above, or print one.',
   ],
   [
     'a card that may be empty',
     changed,
     card('/usb/card.pdf', { renderReported: false }),
-    'The new recovery card may not be whole. It was saved to /usb/card.pdf, but it took too long to draw and may be empty. Look at it, and make it again. Use “Print a recovery card” above instead — the old card no longer opens this passphrase.',
+    'Keep the old card until Tuesday. The new recovery card may not be whole. It was saved to /usb/card.pdf, but it took too long to draw and may be empty. Look at it, and make it again. Use “Print a recovery card” above instead — the old card no longer opens this passphrase.',
   ],
   [
     'the folder refused',
     changed,
     { failure: 'That folder is shared.' },
-    'The new recovery card was not saved. That folder is shared. Use “Print a recovery card” above instead — the old card no longer opens this passphrase.',
+    'Keep the old card until Tuesday. The new recovery card was not saved. That folder is shared. Use “Print a recovery card” above instead — the old card no longer opens this passphrase.',
   ],
 ])('with %s it says that the passphrase changed, and what is missing', (_, change, newCard, sentence) => {
   expect(changeOutcome(change, newCard)).toEqual({ answer: `The passphrase changed. ${sentence}` });

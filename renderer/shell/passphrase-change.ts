@@ -1,4 +1,4 @@
-import { passphraseLongEnough } from '#shared/crypto/passphrase';
+import { EXAMPLE_REFUSED, isTheExample, passphraseLongEnough } from '#shared/crypto/passphrase';
 import type { Reply } from '#shared/ipc/contract';
 import {
   arrivedWhole,
@@ -28,6 +28,7 @@ export function changeRefusal({ current, next, again }: PassphraseFields): FormR
         'The new one is a little short to be the only way back into your data. Four words you will remember gets you there.',
       focus: 'new',
     };
+  if (isTheExample(next)) return { sentence: EXAMPLE_REFUSED, focus: 'new' };
   if (again === '')
     return {
       sentence: 'Type the new passphrase a second time, so a slip of the keyboard cannot lock you out.',
@@ -73,9 +74,11 @@ export function changeOutcome(
     problems.push(
       `No backup was made, so every backup you have still opens only with your OLD passphrase. ${why}Keep the old card until you have made one.`,
     );
+  } else {
+    good.unshift(guidance);
   }
   if (problems.length > 0) return { answer: ['The passphrase changed.', ...good, ...problems].join(' ') };
-  return { notice: [guidance, ...good].join('\n\n') };
+  return { notice: good.join('\n\n') };
 }
 
 const noNewCard = (what: string, why: string) =>

@@ -187,7 +187,9 @@ test('a passphrase that changed is never reported as unchanged', async () => {
   await page.getByLabel('Type it again').fill(PHRASE);
   await page.getByLabel('Type it again').press('Enter');
   await page
-    .getByText('The passphrase changed. The new recovery card was not saved. That folder is shared.')
+    .getByText(
+      'The passphrase changed. Keep the old card. The new recovery card was not saved. That folder is shared.',
+    )
     .waitFor();
   expect(await page.getByLabel('Current passphrase').inputValue()).toBe('');
 });

@@ -139,7 +139,7 @@ function PdLog({ params }: Printed<'pd-log'>) {
           <ul>
             {byYear.map(({ label, hours }) => (
               <li key={label}>
-                {label} — {hours} hours
+                <bdi>{label}</bdi> — {hours} hours
               </li>
             ))}
           </ul>
@@ -151,7 +151,7 @@ function PdLog({ params }: Printed<'pd-log'>) {
           <ul>
             {categories.map(({ category, hours, entries: count }) => (
               <li key={category}>
-                {category} — {hours} hours over {count} {count === 1 ? 'entry' : 'entries'}
+                <bdi>{category}</bdi> — {hours} hours over {count} {count === 1 ? 'entry' : 'entries'}
               </li>
             ))}
           </ul>

@@ -1,6 +1,6 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: two lines can read the same, and nothing on paper moves
 import './conferences.css';
-import type { ReactNode } from 'react';
+import { Fragment, type ReactNode } from 'react';
 import { slotDates, slotsOn } from '#shared/conferences/grid';
 import type { SlotFields } from '#shared/conferences/print';
 import type { Printed } from '#shared/print/templates';
@@ -88,13 +88,20 @@ export function ConferencePrep({ payload, params }: Printed<'conference-prep'>) 
   );
 }
 
-function behaviorText(counts: Printed<'conference-prep'>['payload']['BEH-C']): string {
+function behaviorText(counts: Printed<'conference-prep'>['payload']['BEH-C']): ReactNode {
   if (!counts?.total) return 'Nothing logged this year.';
   const { incidents, positives, byCategory } = counts;
-  const categories = byCategory.map(({ label, count }) => `${label} ${count}`).join(', ');
-  return [counted(incidents, 'incident'), counted(positives, 'positive'), categories]
-    .filter(Boolean)
-    .join(' · ');
+  return (
+    <>
+      {counted(incidents, 'incident')} · {counted(positives, 'positive')}
+      {byCategory.map(({ label, count }, index) => (
+        <Fragment key={index}>
+          {index === 0 ? ' · ' : ', '}
+          <bdi>{label}</bdi> {count}
+        </Fragment>
+      ))}
+    </>
+  );
 }
 
 const Lines = ({ lines }: { lines: readonly ReactNode[] }) => (

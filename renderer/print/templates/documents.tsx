@@ -218,8 +218,13 @@ export function StudentOnePager({ payload, params }: Printed<'student-one-pager'
   );
 }
 
-const guardianText = ({ name, relationship, phone, language }: GuardianLine) =>
-  [relationship ? `${name} (${relationship})` : name, phone, language].filter(Boolean).join(' · ');
+const guardianText = ({ name, relationship, phone, language }: GuardianLine) => (
+  <>
+    <bdi>{name}</bdi>
+    {relationship && <bdi> ({relationship})</bdi>}
+    {[phone, language].map((fact) => fact && ` · ${fact}`)}
+  </>
+);
 
 interface LinesProps {
   heading: string;

@@ -91,7 +91,7 @@ function Child({ payload, index }: Pick<Kit, 'payload'> & { index: number }) {
           {pickup.map(({ name, relationship, phones: [phone], status }, at) => (
             <li key={at} className={status === 'not-authorized' ? 'strong barred' : undefined}>
               {status === 'not-authorized' && 'NOT authorized: '}
-              {name}
+              <bdi>{name}</bdi>
               {relationship && <small> ({relationship})</small>}
               {phone && (
                 <>

@@ -110,7 +110,7 @@ const joined = (between: string, ...texts: (string | null)[]) => texts.filter(Bo
 
 const withPhone = ({ name, phone }: { name: string; phone: string | null }) => (
   <>
-    {name}
+    <bdi>{name}</bdi>
     {phone && <Unbroken>{phone}</Unbroken>}
   </>
 );

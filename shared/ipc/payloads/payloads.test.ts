@@ -36,6 +36,7 @@ const ids = (count: number) => Array.from({ length: count }, (_, i) => `id-${i}`
 
 expectThat('firstrun:create', { passphrase: 'copper window g' }, [
   [{ passphrase: 'copper window  ' }, 'recovery passphrase must be at least 15 characters'],
+  [{ passphrase: ' Amber violin  tulip meadow' }, 'recovery passphrase must not be the example'],
   [{ passphrase: 'x'.repeat(513) }, '"passphrase" is too long'],
   [{ dataDirOverride: '/tmp' }, 'unexpected field(s): dataDirOverride'],
 ]);

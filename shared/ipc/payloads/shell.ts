@@ -1,4 +1,4 @@
-import { MIN_PASSPHRASE_LENGTH, passphraseLongEnough } from '../../crypto/passphrase';
+import { isTheExample, MIN_PASSPHRASE_LENGTH, passphraseLongEnough } from '../../crypto/passphrase';
 import {
   all,
   flag,
@@ -23,6 +23,7 @@ const newPassphrase: Rule<string> = all(
     (value) => passphraseLongEnough(String(value)),
     `recovery passphrase must be at least ${MIN_PASSPHRASE_LENGTH} characters`,
   ),
+  only((value) => !isTheExample(String(value)), 'recovery passphrase must not be the example'),
 );
 
 const settingKey: Rule<string> = all(
