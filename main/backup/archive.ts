@@ -249,8 +249,13 @@ export function listArchives(folder: string): ArchiveListing[] {
       if (!parts) return [];
       const path = join(folder, filename);
       const { createdAt, schemaVersion } = parts;
-      const { size: bytes } = statSync(path);
-      return [{ filename, path, createdAt, schemaVersion, bytes, slotBSalt: peekSlotBSalt(path) }];
+      const { size: bytes, mtimeMs } = statSync(path);
+      const listing = { filename, path, createdAt, schemaVersion, bytes, slotBSalt: peekSlotBSalt(path) };
+      return [{ listing, mtimeMs }];
     })
-    .sort((a, b) => b.createdAt.getTime() - a.createdAt.getTime());
+    .sort(
+      // The name holds whole seconds, and two backups can share one.
+      (a, b) => b.listing.createdAt.getTime() - a.listing.createdAt.getTime() || b.mtimeMs - a.mtimeMs,
+    )
+    .map(({ listing }) => listing);
 }
