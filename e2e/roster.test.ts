@@ -102,7 +102,7 @@ test('joins a child who was entered twice, and brings back one who had left', as
   await fill('Why are they coming back?', 'the move fell through');
   await keys('Enter');
   await sees('4 students');
-  expect(await page.getByText('Former students').count()).toBe(0);
+  await expect.poll(() => page.getByText('Former students').filter({ visible: true }).count()).toBe(0);
 });
 
 /** The program as it is after first run, with a class if the test needs one. */

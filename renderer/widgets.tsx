@@ -7,13 +7,14 @@ import { ReasonedButton, ReasonLineToolbar, RefusalHint } from './common/buttons
 import { Chips } from './common/chips';
 import { Disclosure } from './common/disclosure';
 import { DocumentExit } from './common/document-exit';
-import { useDraft } from './common/draft';
+import { type Next, useDraft } from './common/draft';
 import { EmptyState } from './common/empty-state';
 import { EntryForm } from './common/entry-form';
 import { CheckField, ChoiceField, DateField, LongTextField, PickOne, TextField } from './common/fields';
 import { Initial } from './common/initial';
 import { LeaveCheck } from './common/leave-check';
 import { useMoving } from './common/moving';
+import { Refused } from './common/not-saved';
 import { Answer, Notice } from './common/notice';
 import { CountField, MoneyField, NumberField } from './common/number-fields';
 import { Overlay } from './common/overlay';
@@ -119,13 +120,13 @@ function Buttons() {
 /** A list of things, each with its buttons, and the forms that add one and correct one. */
 function Entries({ id }: Ids) {
   const [classes, setClasses] = useState(['Room 12']);
-  const [name, setName] = useState('');
+  const { draft, field, emptied } = useDraft(id('new'), { name: '' });
+  const { name } = draft;
   const [correcting, setCorrecting] = useState<string | null>(null);
   const { press, answerFor, busy, outcome } = usePress();
   const add = () =>
     press('add', async () => {
-      setClasses([...classes, name]);
-      setName('');
+      setClasses((all) => [...all, name]);
       return `${name} was added.`;
     });
   const remove = (each: string) =>
@@ -182,18 +183,26 @@ function Entries({ id }: Ids) {
       <EntryForm
         title="Add a class"
         refusal={stillNeeds('This class', [
-          { missing: name.trim() === '', words: 'a name', field: id('name') },
+          { missing: name.trim() === '', words: 'a name', field: field('name').id },
         ])}
         confirm="Add class"
         busy={busy('add')}
         afterPress={answerFor('add')}
         onSubmit={add}
+        next={emptied()}
       >
-        <TextField id={id('name')} label="Class name" value={name} onChange={setName} />
+        <TextField label="Class name" {...field('name')} />
+        <Refused next={REFUSED} afterPress="That name is taken." />
       </EntryForm>
     </>
   );
 }
+
+const REFUSED: Next = {
+  empty: () => nothing,
+  begun: true,
+  refused: [{ id: 0, words: 'Room 9 · Grade 3', takeBack: nothing, drop: nothing }],
+};
 
 function Fields({ id }: Ids) {
   const [date, setDate] = useState('2026-10-13');

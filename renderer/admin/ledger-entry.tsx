@@ -36,7 +36,7 @@ interface EntryFieldsProps {
 
 /** What happened to a child's money. */
 export function EntryFields({ collectionId, studentId, entries, draft: form, actions }: EntryFieldsProps) {
-  const { draft, field, change } = form;
+  const { draft, field, emptied } = form;
   const { kind, amount, date, method, checkNumber, reason, refundsPaymentId } = draft;
   const amountCents = dollarsToCents(amount);
   const isCheck = kind === 'payment' && method === 'check';
@@ -62,7 +62,6 @@ export function EntryFields({ collectionId, studentId, entries, draft: form, act
         ...(reason.trim() && { reason }),
         ...(kind === 'refund' && refunded && { refundsPaymentId: refunded }),
       });
-      change(CLEARED);
     });
 
   return (
@@ -74,6 +73,7 @@ export function EntryFields({ collectionId, studentId, entries, draft: form, act
       busy={actions.busy('record')}
       afterPress={actions.answerFor('record')}
       onSubmit={record}
+      next={emptied(CLEARED)}
     >
       <div className="field-row">
         <ChoiceField label="What happened" choose={CHOOSE} options={wordOptions(KINDS)} {...field('kind')} />

@@ -26,7 +26,7 @@ export function LogHours({
   actions: { press, busy, answerFor },
   onDone,
 }: Changes & { categories: PdCategory[] }) {
-  const { draft, field, change } = useDraft('pd', {
+  const { draft, field, emptied } = useDraft('pd', {
     ...CLEARED,
     date: todayIso(),
     category: null as string | null,
@@ -55,7 +55,6 @@ export function LogHours({
       if (!hoursHundredths) return;
       const more = whereTyped({ provider, topic });
       await invokeMain(IPC.pdAddEntry, { date, hoursHundredths, category, ...more });
-      change(CLEARED);
       onDone('Logged.');
     });
 
@@ -68,6 +67,7 @@ export function LogHours({
       busy={busy('log')}
       afterPress={answerFor('log')}
       onSubmit={log}
+      next={emptied(CLEARED)}
     >
       <div className="field-row">
         <DateField label="Date" {...field('date')} {...limitsOf(IPC.pdAddEntry, 'date')} />

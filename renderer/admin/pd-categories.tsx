@@ -1,9 +1,9 @@
-import { useState } from 'react';
 import { formatHours } from '#shared/admin/pd';
 import type { CategoryTotal } from '#shared/admin/replies';
 import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 import { Disclosure } from '../common/disclosure';
+import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
@@ -17,12 +17,9 @@ interface PdCategoriesProps {
 
 export function PdCategories({ totals, reload }: PdCategoriesProps) {
   const { press, busy, answerFor } = usePress(reload);
-  const [name, setName] = useState('');
-  const add = () =>
-    press('add', async () => {
-      await invokeMain(IPC.pdCreateCategory, { name });
-      setName('');
-    });
+  const { draft, field, emptied } = useDraft('pd-new', { category: '' });
+  const name = draft.category;
+  const add = () => press('add', () => invokeMain(IPC.pdCreateCategory, { name }));
   return (
     <Disclosure title="Categories">
       <EntryForm
@@ -30,21 +27,16 @@ export function PdCategories({ totals, reload }: PdCategoriesProps) {
         refusal={
           name.trim()
             ? null
-            : { sentence: 'Name the category and this will add it.', focus: 'pd-new-category' }
+            : { sentence: 'Name the category and this will add it.', focus: field('category').id }
         }
         waitsForPress
         confirm="Add"
         busy={busy('add')}
         afterPress={answerFor('add')}
         onSubmit={add}
+        next={emptied()}
       >
-        <TextField
-          id="pd-new-category"
-          label="New category"
-          {...limitsOf(IPC.pdCreateCategory, 'name')}
-          value={name}
-          onChange={setName}
-        />
+        <TextField label="New category" {...limitsOf(IPC.pdCreateCategory, 'name')} {...field('category')} />
       </EntryForm>
       <ul className="rows">
         {totals.map(({ category, hoursHundredths, entries }) => (

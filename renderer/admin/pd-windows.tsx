@@ -59,7 +59,7 @@ const CLEARED = { label: '', target: '' };
 
 function AddWindow({ onDone, reload }: Changes) {
   const { press, busy, answerFor } = usePress(reload);
-  const { draft, field, change } = useDraft('window', { ...CLEARED, from: '', to: '' });
+  const { draft, field, emptied } = useDraft('window', { ...CLEARED, from: '', to: '' });
   const { label, from, to, target } = draft;
   const targetHundredths = parseHours(target);
   const needs = stillNeeds('This window', [
@@ -77,7 +77,6 @@ function AddWindow({ onDone, reload }: Changes) {
     press('add', async () => {
       if (!targetHundredths) return;
       await invokeMain(IPC.pdCreateWindow, { label, from, to, targetHundredths });
-      change(CLEARED);
       onDone('Window added.');
     });
   return (
@@ -89,6 +88,7 @@ function AddWindow({ onDone, reload }: Changes) {
       busy={busy('add')}
       afterPress={answerFor('add')}
       onSubmit={add}
+      next={emptied(CLEARED)}
     >
       <div className="field-row">
         <TextField

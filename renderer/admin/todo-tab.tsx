@@ -111,13 +111,12 @@ const REPEATS: { value: Recurrence | 'once'; label: string }[] = [
 const CLEARED = { title: '', repeats: 'once' as Recurrence | 'once' };
 
 function AddTodo({ yearId, actions: { press, busy, answerFor } }: { yearId: string; actions: Press }) {
-  const { draft, field, change } = useDraft('todo', { ...CLEARED, dueDate: todayIso() });
+  const { draft, field, emptied } = useDraft('todo', { ...CLEARED, dueDate: todayIso() });
   const { title, dueDate, repeats } = draft;
   const add = () =>
     press('add', async () => {
       const recurrence = repeats !== 'once' && { recurrence: repeats };
       await invokeMain(IPC.todoCreate, { yearId, title, dueDate, ...recurrence });
-      change(CLEARED);
     });
   return (
     <EntryForm
@@ -131,6 +130,7 @@ function AddTodo({ yearId, actions: { press, busy, answerFor } }: { yearId: stri
       busy={busy('add')}
       afterPress={answerFor('add')}
       onSubmit={add}
+      next={emptied(CLEARED)}
     >
       <div className="field-row one-line">
         <TextField

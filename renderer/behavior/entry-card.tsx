@@ -129,7 +129,12 @@ export function BehaviorEntryCard({ entry: listed, studentId, roster, onVoided }
           busy={busy('void')}
           afterPress={answerFor('void')}
           onSubmit={() => void voidEntry()}
-          opened={{ startAt: `void-${entry.id}`, leave: 'Keep the entry', onLeave: () => setVoiding(false) }}
+          opened={{
+            startAt: `void-${entry.id}`,
+            leave: 'Keep the entry',
+            onLeave: () => setVoiding(false),
+            begun: reason !== '',
+          }}
         >
           <TextField
             id={`void-${entry.id}`}

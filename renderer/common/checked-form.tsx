@@ -2,6 +2,7 @@ import {
   type ComponentProps,
   createContext,
   type KeyboardEvent,
+  type SyntheticEvent,
   useCallback,
   useContext,
   useEffect,
@@ -12,19 +13,29 @@ import {
 } from 'react';
 import { flushSync } from 'react-dom';
 import { ReasonedButton, type ReasonedButtonProps } from './buttons';
+import type { Next } from './draft';
 import { type Control, type Faults, faultOf, faultsIn, typedFault } from './field-check';
+import { Refused } from './not-saved';
 import type { FormRefusal } from './refusal';
 
 const NONE: Faults = new Map();
+const DOUBLE_PRESS_MS = 500;
 
 interface Checked {
   faults: Faults;
   refusal: FormRefusal | null;
+  /** She types the next thing while this one is sent. */
+  goesOn: boolean;
   /** Says under each field what is wrong with it and goes to the first one. Whether there was any. */
   refuse: (look: (control: Control) => string | undefined) => boolean;
 }
 
-const CheckedContext = createContext<Checked>({ faults: NONE, refusal: null, refuse: () => false });
+const CheckedContext = createContext<Checked>({
+  faults: NONE,
+  refusal: null,
+  goesOn: false,
+  refuse: () => false,
+});
 
 /** What the form around a field has found wrong with it. */
 export const useFaultOf = (id: string): string | undefined => useContext(CheckedContext).faults.get(id);
@@ -33,7 +44,15 @@ interface CheckedFormProps extends Omit<ComponentProps<'form'>, 'onSubmit' | 'on
   /** Why it cannot be sent yet, whatever the fields hold. It stands at the button. */
   refusal?: FormRefusal | null;
   busy: boolean;
-  onSend: () => void;
+  /** What the last sending was answered. */
+  afterPress?: string | null;
+  /** With `next` it gives the promise of the press, which says whether it completed. */
+  onSend: () => unknown;
+  /**
+   * For a form that stays open: what the press empties (`emptied` of its draft, or `KEEPS_WORDS`). She types on at once,
+   * and no answer touches that. Without it the form waits for the answer: it keeps the focus, and takes no changes.
+   */
+  next?: Next;
 }
 
 /**
@@ -43,7 +62,9 @@ interface CheckedFormProps extends Omit<ComponentProps<'form'>, 'onSubmit' | 'on
 export function CheckedForm({
   refusal = null,
   busy,
+  afterPress = null,
   onSend,
+  next,
   onKeyDown,
   children,
   ...attributes
@@ -51,6 +72,9 @@ export function CheckedForm({
   const form = useRef<HTMLFormElement>(null);
   const [faults, setFaults] = useState(NONE);
   const [, lookAgain] = useReducer((looks: number) => looks + 1, 0);
+  const typedSince = useRef(false);
+  const pressedAt = useRef(Number.NEGATIVE_INFINITY);
+  const waits = busy && !next;
 
   const refuse = useCallback((look: (control: Control) => string | undefined) => {
     if (!form.current) return false;
@@ -73,30 +97,46 @@ export function CheckedForm({
     if (!same) setFaults(left);
   });
 
-  const checked = useMemo(() => ({ faults, refusal, refuse }), [faults, refusal, refuse]);
+  const submit = (event: SyntheticEvent<HTMLFormElement>) => {
+    event.preventDefault();
+    const { currentTarget, timeStamp } = event;
+    // What was refused can be sent again as it is.
+    const isNew = typedSince.current || next?.begun || afterPress !== null;
+    const isSecond = timeStamp - pressedAt.current < DOUBLE_PRESS_MS && isField(document.activeElement);
+    pressedAt.current = timeStamp;
+    if (waits || (busy && !isNew)) return;
+    if (refusal) return currentTarget.querySelector<HTMLElement>('[data-sends]')?.click();
+    // What is still in the fields is filed once, however long she holds Enter.
+    if ((next && isSecond && !isNew) || refuse(faultOf)) return;
+    currentTarget.dataset.sent = '';
+    typedSince.current = false;
+    const sending = onSend();
+    if (next && sending instanceof Promise) void goOn(currentTarget, next, sending);
+  };
+
+  const goesOn = next !== undefined;
+  const checked = useMemo(() => ({ faults, refusal, goesOn, refuse }), [faults, refusal, goesOn, refuse]);
   return (
     <CheckedContext value={checked}>
       <form
         {...attributes}
         ref={form}
         noValidate
+        {...heldWhile(waits)}
+        // Whoever leaves before the answer is here finds it when she comes back.
+        data-half-typed={busy ? 'sending' : undefined}
         onKeyDown={(event) => {
           onKeyDown?.(event);
           sendByControlEnter(event);
         }}
         onChange={() => {
+          typedSince.current = true;
           if (faults.size > 0) lookAgain();
         }}
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (refusal) event.currentTarget.querySelector<HTMLElement>('[data-sends]')?.click();
-          else if (!busy && !refuse(faultOf)) {
-            event.currentTarget.dataset.sent = '';
-            onSend();
-          }
-        }}
+        onSubmit={submit}
       >
         {children}
+        {next && <Refused next={next} afterPress={afterPress} />}
         {/* A refused button submits nothing, and without a submit button Enter would do nothing at all. */}
         <button type="submit" hidden />
       </form>
@@ -104,13 +144,42 @@ export function CheckedForm({
   );
 }
 
+/**
+ * For fields that go once they are saved: until then they keep the focus, and take no changes. A field whose change
+ * nobody hears is put back at once.
+ */
+export const heldWhile = (saving: boolean) => ({
+  'aria-busy': saving || undefined,
+  onChangeCapture: (event: SyntheticEvent) => saving && event.stopPropagation(),
+  onClickCapture: (event: SyntheticEvent) => saving && event.stopPropagation(),
+});
+
+/** Empties the form for the next thing, which begins in the first field that was emptied. */
+async function goOn(form: HTMLFormElement, next: Next, sending: Promise<boolean>): Promise<void> {
+  const fields = [...form.querySelectorAll<Control>('input, select, textarea')];
+  const sent = fields.map((field) => [field, wordsIn(field)] as const);
+  const bringBack = flushSync(next.empty);
+  const emptied = sent.filter(([field, words]) => words && !(field.isConnected && wordsIn(field) === words));
+  emptied.find(([field]) => field.isConnected)?.[0].focus();
+  if (await sending) return;
+  delete form.dataset.sent;
+  if (emptied.length > 0) bringBack(emptied.map(([, words]) => words).join(' · '));
+}
+
+/** As she reads them. A tick has none. */
+function wordsIn(field: Control): string {
+  if (field instanceof HTMLSelectElement) return field.value && (field.selectedOptions[0]?.text ?? '');
+  return /checkbox|radio/.test(field.type) ? '' : field.value.trim();
+}
+
 /** The button that sends the form around it. It carries the form's refusal. */
 export function SendButton(props: Omit<ReasonedButtonProps, 'type' | 'reason' | 'focusOnRefusal'>) {
-  const { faults, refusal, refuse } = useContext(CheckedContext);
+  const { faults, refusal, goesOn, refuse } = useContext(CheckedContext);
   return (
     <ReasonedButton
       className="btn main"
       {...props}
+      busy={props.busy && !goesOn}
       // What an earlier try was answered is no news beside what is wrong with this one.
       afterPress={faults.size > 0 ? null : props.afterPress}
       type="submit"
@@ -121,12 +190,16 @@ export function SendButton(props: Omit<ReasonedButtonProps, 'type' | 'reason' | 
       // What is half typed is better explained than missed.
       onRefused={() => refuse(typedFault)}
       // The second click of two would send it again.
-      onClickCapture={(event) => event.detail > 1 && event.preventDefault()}
+      onClickCapture={(event) => {
+        if (event.detail < 2) return;
+        event.preventDefault();
+        event.stopPropagation();
+      }}
     />
   );
 }
 
-const isField = (target: EventTarget): target is HTMLElement =>
+const isField = (target: EventTarget | null): target is HTMLElement =>
   target instanceof HTMLElement && target.matches('input, select, textarea');
 
 function sendByControlEnter(event: KeyboardEvent<HTMLFormElement>): void {

@@ -1,10 +1,19 @@
 import { Activity, type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
-import { lastHalfTyped } from './half-typed';
+import { lastLeft } from './half-typed';
 
 interface ComesBackProps {
   /** Which place is shown: a screen, a child. */
   at: string;
   children: ReactNode;
+}
+
+interface Place {
+  shown: ReactNode;
+  /** Where she goes on in a place that she left half typed, and the place itself. */
+  goOnAt?: HTMLElement;
+  box?: HTMLElement | null;
+  /** Another one is drawn anew. */
+  visit?: number;
 }
 
 /**
@@ -13,16 +22,23 @@ interface ComesBackProps {
  */
 export function ComesBack({ at, children }: ComesBackProps) {
   // The one on screen stands last.
-  const places = useRef(new Map<string, { shown: ReactNode; goOnAt?: HTMLElement }>()).current;
+  const places = useRef(new Map<string, Place>()).current;
   const box = useRef<HTMLDivElement>(null);
 
   const left = [...places.keys()].at(-1);
   if (left !== undefined && left !== at) {
     // A passphrase is never kept.
     const mayStay = !box.current?.querySelector('[type="password"]');
-    const goOnAt = mayStay && box.current && lastHalfTyped(box.current);
-    if (goOnAt) places.set(left, { shown: places.get(left)?.shown, goOnAt });
+    const goOnAt = mayStay && box.current && lastLeft(box.current);
+    const { shown, visit = 0 } = places.get(left) ?? {};
+    if (goOnAt) places.set(left, { shown, visit, goOnAt, box: box.current });
     else places.delete(left);
+    // What was on its way may have been saved since.
+    for (const [key, { box: hidden, visit = 0 }] of places) {
+      if (!hidden || lastLeft(hidden)) continue;
+      if (key === at) places.set(key, { shown: null, visit: visit + 1 });
+      else places.delete(key);
+    }
   }
   const place = { ...places.get(at), shown: children };
   places.delete(at);
@@ -45,8 +61,8 @@ export function ComesBack({ at, children }: ComesBackProps) {
   }, [at]);
 
   // What is on screen comes first: fields of two places can have the same id.
-  return [...places].reverse().map(([key, { shown }]) => (
-    <Activity key={key} mode={key === at ? 'visible' : 'hidden'}>
+  return [...places].reverse().map(([key, { shown, visit = 0 }]) => (
+    <Activity key={`${key} ${visit}`} mode={key === at ? 'visible' : 'hidden'}>
       <div className="comes-back" data-at={key} ref={key === at ? box : undefined}>
         {shown}
       </div>

@@ -23,7 +23,7 @@ test('a button that cannot act says why, leads to the field, and acts once the f
 
   for (let press = 0; press < 3; press += 1) await add.click();
   expect(await described()).toBe(`${reason} (3)`);
-  expect(await focusedId()).toBe('light-name');
+  expect(await focusedId()).toBe('light-new-name');
   expect(await light().getByText('was added').count()).toBe(0);
 
   await page.keyboard.type('Room 14');
@@ -128,7 +128,7 @@ test('a form that opens gives the focus back, and a row that goes hands it on', 
   await page.keyboard.press('Enter');
   await expect.poll(focused).toBe('Correct this class…');
 
-  await light().locator('#light-name').fill('Room 14');
+  await light().locator('#light-new-name').fill('Room 14');
   await page.keyboard.press('Enter');
   await button('Remove class').nth(1).press('Enter');
   await expect.poll(focused).toBe('Correct this class…');

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { ReasonLineToolbar } from './buttons';
 import { CheckedForm, SendButton } from './checked-form';
+import type { Next } from './draft';
 import { useBorrowedFocus } from './focus';
 import { LeaveCheck } from './leave-check';
 import type { FormRefusal } from './refusal';
@@ -17,9 +18,15 @@ interface EntryFormProps {
   quiet?: boolean;
   busy: boolean;
   afterPress: string | null;
-  onSubmit: () => void;
-  /** For a form that was opened: the field it starts in, the way to close it, and a name if it has no title. */
-  opened?: { startAt: string; leave: string; onLeave: () => void; label?: string };
+  /** With `next` it gives the promise of the press. */
+  onSubmit: () => unknown;
+  /** For a form that stays open: what the press empties (`emptied` of its draft). She types on at once. */
+  next?: Next;
+  /**
+   * For a form that was opened: the field it starts in, the way to close it, and a name if it has no title. `begun` says
+   * that words typed earlier stand in it.
+   */
+  opened?: { startAt: string; leave: string; onLeave: () => void; label?: string; begun?: boolean };
   children: ReactNode;
 }
 
@@ -37,11 +44,12 @@ export function EntryForm({
   busy,
   afterPress,
   onSubmit,
+  next,
   opened,
   children,
 }: EntryFormProps) {
   useBorrowedFocus(opened?.startAt);
-  const { leaving, keep, ...leavesByKey } = useEscape(busy ? undefined : opened?.onLeave);
+  const { leaving, keep, ...leavesByKey } = useEscape(busy ? undefined : opened?.onLeave, opened?.begun);
 
   const send = (
     <SendButton
@@ -60,7 +68,9 @@ export function EntryForm({
       className={inCard ? `form ${opened ? 'opened' : ''}` : 'card form'}
       refusal={refusal}
       busy={busy}
+      afterPress={afterPress}
       onSend={onSubmit}
+      next={next}
     >
       {title && (inCard ? <h3>{title}</h3> : <h2>{title}</h2>)}
       {opened?.label ? (
@@ -92,8 +102,8 @@ export function EntryForm({
 }
 
 /** Escape closes a form that was opened. It asks first when something was typed into it. */
-function useEscape(onLeave: (() => void) | undefined) {
-  const typed = useRef(false);
+function useEscape(onLeave: (() => void) | undefined, begun = false) {
+  const typed = useRef(begun);
   const goOnAt = useRef<Element | null>(null);
   const [leaving, setLeaving] = useState(false);
   useEffect(() => {

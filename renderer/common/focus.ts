@@ -20,6 +20,15 @@ export function focusById(id: string, triesLeft = 120): void {
   }
 }
 
+/** Asked at a press: leads on to a field once the answer is here, unless she is at work elsewhere by then. */
+export function leadingOn(): (id: string) => void {
+  const from = document.activeElement;
+  return (id) => {
+    const { activeElement, body } = document;
+    if (activeElement === from || activeElement === body) focusById(id);
+  };
+}
+
 /** Words that are there to be corrected are gone on with at their end, as they are in a field of one line. */
 export function beginIn(field: HTMLElement | null): void {
   field?.focus();

@@ -41,3 +41,7 @@ export function lastHalfTyped(place: Element): HTMLElement | null {
   );
   return typed ?? place.querySelector<HTMLElement>('[data-half-typed]');
 }
+
+/** As `lastHalfTyped`, or a text that is only kept as this place is left: a refusal should find its words there. */
+export const lastLeft = (place: Element): HTMLElement | null =>
+  lastHalfTyped(place) ?? place.querySelector<HTMLElement>('[data-kept="soon"]');

@@ -17,6 +17,9 @@ interface Keeping {
   keep: (text: string, fault: string | undefined, putBack: () => void) => Promise<unknown>;
 }
 
+/** It is sent as its place is left, and may be refused. */
+const SOON = 'soon';
+
 const sameText = (one: string | undefined, other: string | undefined) => one?.trim() === other?.trim();
 
 /** For a text that needs no button: it is kept as soon as its box is left, its screen or the program with it. */
@@ -24,22 +27,30 @@ export function useKeptText({ place = '', stored, keep }: Keeping) {
   const [typed, setTyped] = useState<Readonly<Record<string, string | undefined>>>({});
   const box = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const onItsWay = useRef<string | undefined>(undefined);
+  const kept = useRef<Record<string, string>>({}).current;
   const [keptPlace, setKeptPlace] = useState<string | null>(null);
   const [tried, setTried] = useState<string | null>(null);
   const text = typed[place];
   const type = (next: string | undefined) => setTyped((now) => ({ ...now, [place]: next }));
 
-  // What is on file by now is the file's own text again.
+  // What is on file by now is the file's own text again, and so is what has changed there since. Some texts are filed
+  // without the blank at their end, behind which she may be typing on.
   useEffect(() => {
-    setTyped((now) => (sameText(now[place], stored) ? { ...now, [place]: undefined } : now));
-  }, [place, stored]);
+    setTyped((now) => {
+      const text = now[place];
+      const isOver = text === stored || (text === kept[place] && !sameText(text, stored));
+      return text !== undefined && isOver ? { ...now, [place]: undefined } : now;
+    });
+  }, [place, stored, kept]);
 
   const leave = async () => {
     if (text === undefined || stored === undefined || `${place} ${text}` === onItsWay.current) return;
-    if (sameText(text, stored)) return type(undefined);
+    if (text === stored) return type(undefined);
+    if (text === kept[place] && sameText(text, stored)) return;
     onItsWay.current = `${place} ${text}`;
-    const kept = await keep(text, box.current ? typedFault(box.current) : undefined, () => type(undefined));
-    setKeptPlace(kept === true ? place : null);
+    const done = await keep(text, box.current ? typedFault(box.current) : undefined, () => type(undefined));
+    if (done === true) kept[place] = text;
+    setKeptPlace(done === true ? place : null);
     setTried(text);
     onItsWay.current = undefined;
   };
@@ -55,9 +66,12 @@ export function useKeptText({ place = '', stored, keep }: Keeping) {
       ref: box,
       value: text ?? stored ?? '',
       readOnly: stored === undefined,
-      // It needs nobody who keeps it half typed, unless it was refused.
-      'data-kept': pending && text === tried ? undefined : '',
-      onChange: ({ target }: { target: { value: string } }) => type(target.value),
+      // It is kept without her, unless it was refused.
+      'data-kept': !pending || text === kept[place] ? '' : text === tried ? undefined : SOON,
+      onChange: ({ target }: { target: { value: string } }) => {
+        delete kept[place];
+        type(target.value);
+      },
       onBlur: () => afterPress(leave),
     },
   };
@@ -80,7 +94,7 @@ export function KeptText({ id, label, longest, rows, stored, onKeep, answer }: K
     stored,
     keep: async (text, wrong, putBack) => {
       setFault(wrong ?? null);
-      if (!wrong) await onKeep(text, putBack);
+      return wrong ? false : onKeep(text, putBack);
     },
   });
   return (

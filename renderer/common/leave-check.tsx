@@ -3,6 +3,8 @@ import { useId } from 'react';
 export interface LeaveCheckProps {
   title?: string;
   detail?: string;
+  /** How things stand, after the detail. */
+  stands?: string;
   onKeep: () => void;
   onLeave: () => void;
   leaveLabel?: string;
@@ -12,6 +14,7 @@ export interface LeaveCheckProps {
 export function LeaveCheck({
   title = 'Leave this without finishing?',
   detail = 'What you typed here goes with it.',
+  stands = 'Nothing has been saved.',
   onKeep,
   onLeave,
   leaveLabel = 'Leave it',
@@ -28,7 +31,9 @@ export function LeaveCheck({
       }}
     >
       <h2 id={heading}>{title}</h2>
-      <p>{detail} Nothing has been saved.</p>
+      <p>
+        {detail} {stands}
+      </p>
       <div className="toolbar">
         {/* biome-ignore lint/a11y/noAutofocus: the answer that keeps the work is the one a hasty Enter gives. */}
         <button type="button" className="btn main" autoFocus onClick={onKeep}>

@@ -341,6 +341,7 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
             leave: 'Change my mind',
             onLeave: () => setRemoving(false),
             label: 'Remove this appointment',
+            begun: reason !== '',
           }}
         >
           <TextField

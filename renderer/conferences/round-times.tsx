@@ -3,7 +3,7 @@ import type { Window } from '#shared/conferences/replies';
 import { IPC } from '#shared/ipc/channels';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
-import { useDraft } from '../common/draft';
+import { KEEPS_WORDS, useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { DateField } from '../common/fields';
 import { usePress } from '../common/press';
@@ -57,6 +57,7 @@ export function RoundTimes({ round, reload }: InRound) {
           busy={busy(IPC.conferenceAddWindow)}
           afterPress={answerFor(IPC.conferenceAddWindow)}
           onSubmit={() => add(IPC.conferenceAddWindow, draft.from, draft.until)}
+          next={KEEPS_WORDS}
         >
           <DateField label="Day" required {...field('day')} />
           <div className="field-row">
@@ -86,6 +87,7 @@ export function RoundTimes({ round, reload }: InRound) {
           busy={busy(IPC.conferenceAddBreak)}
           afterPress={answerFor(IPC.conferenceAddBreak)}
           onSubmit={() => add(IPC.conferenceAddBreak, draft.breakFrom, draft.breakUntil)}
+          next={KEEPS_WORDS}
         >
           <div className="field-row">
             <FromUntil

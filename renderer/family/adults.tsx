@@ -154,7 +154,7 @@ const NOBODY = { name: '', kind: '' as AdultRecord['kind'] | '' };
 
 /** One line, sent by Enter. */
 function AddAdult({ studentId, actions: { press, answerFor, busy } }: FamilyCard) {
-  const { draft, field, change } = useDraft('add-adult', NOBODY);
+  const { draft, field, emptied } = useDraft('add-adult', NOBODY);
   const { name, kind } = draft;
   const [refused, setRefused] = useState(false);
   const needs = stillNeeds('This adult', [
@@ -165,17 +165,17 @@ function AddAdult({ studentId, actions: { press, answerFor, busy } }: FamilyCard
     setRefused(needs !== null);
     if (needs?.focus) document.getElementById(needs.focus)?.focus();
     if (needs || !kind) return;
-    void press('add adult', async () => {
-      await invokeMain(IPC.familyCreateAdult, { studentId, kind, name: name.trim() });
-      change(NOBODY);
-      document.getElementById(field('name').id)?.focus();
-    });
+    return press('add adult', () =>
+      invokeMain(IPC.familyCreateAdult, { studentId, kind, name: name.trim() }),
+    );
   };
   return (
     <CheckedForm
       className="form after-rows"
       busy={busy('add adult')}
+      afterPress={answerFor('add adult')}
       onSend={add}
+      next={emptied()}
       onKeyDown={(event) => {
         // Once a kind is chosen, Enter has nothing left to choose.
         if (event.key !== 'Enter' || !(event.target instanceof HTMLSelectElement) || !kind) return;

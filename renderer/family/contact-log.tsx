@@ -1,4 +1,3 @@
-import { useRef } from 'react';
 import {
   CONTACT_METHODS,
   CONTACT_TOPICS,
@@ -79,14 +78,12 @@ function LogContact({
   bans,
   actions: { press, answerFor, busy },
 }: Omit<ContactLogProps, 'entries'>) {
-  const { draft, field, change } = useDraft('contact', NEW_CONTACT);
+  const { draft, field, change, emptied } = useDraft('contact', NEW_CONTACT);
   const { method, direction, tone, recipientIds, topics, summary } = draft;
-  const typed = useRef(summary);
-  typed.current = summary;
   const log = () => {
     if (!yearId || !method || !direction || !tone) return;
-    void press('log', async () => {
-      await invokeMain(IPC.familyLogContact, {
+    return press('log', () =>
+      invokeMain(IPC.familyLogContact, {
         yearId,
         studentIds: [studentId],
         method,
@@ -99,11 +96,8 @@ function LogContact({
             ...(recipientIds.length > 0 && { recipientIds }),
           },
         },
-      });
-      // The next one may be under way by now.
-      const now = typed.current;
-      change({ ...NEW_CONTACT, summary: now.startsWith(summary) ? now.slice(summary.length) : now });
-    });
+      }),
+    );
   };
   const toggle = (topic: ContactTopic) =>
     change({ topics: topics.includes(topic) ? topics.filter((each) => each !== topic) : [...topics, topic] });
@@ -135,6 +129,7 @@ function LogContact({
         busy={busy('log')}
         afterPress={answerFor('log')}
         onSubmit={log}
+        next={emptied()}
       >
         <div className="field-row">
           <ChoiceField

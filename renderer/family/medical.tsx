@@ -31,7 +31,7 @@ export function MedicalContacts({
 }: FamilyCard & { contacts: MedicalContact[] }) {
   const [open, setOpen] = useState(false);
   // Here and not in the form, so that a form closed by mistake comes back as it was.
-  const { draft, field, change } = useDraft('medical', NEW_CONTACT);
+  const { draft, field, change, emptied } = useDraft('medical', NEW_CONTACT);
   const { kind, name, phone, policyNumber } = draft;
   const save = () => {
     if (!kind) return;
@@ -98,6 +98,7 @@ export function MedicalContacts({
             startAt: field('kind').id,
             leave: 'Discard this contact',
             onLeave: () => setOpen(false),
+            begun: emptied().begun,
           }}
         >
           <div className="field-row">

@@ -24,21 +24,20 @@ const CANCEL = 'cancel';
 const CLEARED = { date: '', way: '' as DismissalMethod | typeof CANCEL | '', detail: '', authorizedBy: '' };
 
 export function OneDayChange({ studentId, yearId, date, actions }: OneDayChangeProps) {
-  const { draft, field, change } = useDraft('one-day', { ...CLEARED, date });
+  const { draft, field, emptied } = useDraft('one-day', { ...CLEARED, date });
   const record = () => {
     const { way, detail, authorizedBy } = draft;
     if (!way) return;
-    void actions.press('override', async () => {
-      await invokeMain(IPC.familySetOverride, {
+    return actions.press('override', () =>
+      invokeMain(IPC.familySetOverride, {
         studentId,
         yearId,
         date: draft.date,
         method: way === CANCEL ? null : way,
         detail: detail.trim() || null,
         authorizedBy: authorizedBy.trim() || null,
-      });
-      change(CLEARED);
-    });
+      }),
+    );
   };
   return (
     <EntryForm
@@ -48,6 +47,7 @@ export function OneDayChange({ studentId, yearId, date, actions }: OneDayChangeP
       busy={actions.busy('override')}
       afterPress={actions.answerFor('override')}
       onSubmit={record}
+      next={emptied(CLEARED)}
     >
       <div className="field-row">
         <DateField label="Date" required {...field('date')} />

@@ -5,7 +5,9 @@ import { IPC } from '#shared/ipc/channels';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { CheckedForm, SendButton } from '../common/checked-form';
 import { invokeMain } from '../common/client';
-import { useDraft } from '../common/draft';
+
+import { KEEPS_WORDS, useDraft } from '../common/draft';
+
 import { EmptyState } from '../common/empty-state';
 import { CHOOSE, ChoiceField, DateField, TextField, wordOptions } from '../common/fields';
 import { limitsOf } from '../common/limits';
@@ -108,8 +110,10 @@ export function DismissalPatternEditor({ studentId, yearId, date, pattern, actio
         <CheckedForm
           className="form"
           refusal={noKind}
-          busy={actions.busy('preview')}
+          busy={actions.busy('preview') || actions.busy('save')}
           onSend={look}
+          // It closes once it is saved.
+          next={actions.busy('save') ? undefined : KEEPS_WORDS}
           onKeyDown={closeByKey}
         >
           <fieldset className="form" aria-label="The usual way home">

@@ -54,9 +54,17 @@ function whatWouldGo() {
       screen: 'attendance' as ScreenKey,
     };
   if (!field) return null;
+  const screen = field.closest<HTMLElement>('.frame > .comes-back')?.dataset.at as ScreenKey | undefined;
+  if (field.dataset.halfTyped === 'sending')
+    return {
+      title: 'Close while something is being saved?',
+      detail: 'If it is refused, what you typed goes with it.',
+      stands: 'It will be known in a moment.',
+      screen,
+    };
   return {
     title: 'Close with something half typed?',
     detail: 'What you typed goes with it.',
-    screen: field.closest<HTMLElement>('.frame > .comes-back')?.dataset.at as ScreenKey | undefined,
+    screen,
   };
 }

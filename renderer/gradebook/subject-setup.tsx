@@ -4,6 +4,7 @@ import { formatHundredths } from '#shared/grades/units';
 import { IPC } from '#shared/ipc/channels';
 import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
+import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField } from '../common/fields';
 import { useLoad, useSteady } from '../common/load';
@@ -23,7 +24,7 @@ export function SubjectSetup({ subjectId }: { subjectId: string }) {
   const { error, reload } = loaded;
   const data = useSteady(loaded);
   const [correcting, setCorrecting] = useState<GradeCategory | null>(null);
-  const [added, setAdded] = useState(NEW_CATEGORY);
+  const adding = useDraft('new-category', NEW_CATEGORY);
 
   if (!data) return error === null ? <Waiting>Loading…</Waiting> : <Notice kind="error">{error}</Notice>;
   const { config } = data;
@@ -53,7 +54,7 @@ export function SubjectSetup({ subjectId }: { subjectId: string }) {
           onSaved={reload}
         />
       )}
-      <NewCategory subjectId={subjectId} typed={added} onType={setAdded} onAdded={reload} />
+      <NewCategory subjectId={subjectId} adding={adding} onAdded={reload} />
     </section>
   );
 }
@@ -202,32 +203,25 @@ function CategoryCorrection({
 
 function NewCategory({
   subjectId,
-  typed,
-  onType,
+  adding: { draft, change, emptied },
   onAdded,
 }: {
   subjectId: string;
-  typed: TypedCategory;
-  onType: (typed: TypedCategory) => void;
+  adding: ReturnType<typeof useDraft<TypedCategory>>;
   onAdded: () => Promise<void>;
 }) {
-  const { press, answerFor, busy } = usePress<'add'>();
-  const { name, weight, dropLowest, problem, problemField } = readCategory(typed, 'Its weight (%)');
+  const { press, answerFor, busy } = usePress<'add'>(onAdded);
+  const { name, weight, dropLowest, problem, problemField } = readCategory(draft, 'Its weight (%)');
 
-  const add = () => {
-    void press('add', async () => {
-      await invokeMain(IPC.gradeCreateCategory, {
+  const add = () =>
+    press('add', () =>
+      invokeMain(IPC.gradeCreateCategory, {
         subjectId,
         name,
         weight,
         ...(dropLowest > 0 && { dropLowest }),
-      });
-      onType(NEW_CATEGORY);
-      // The next category is typed at once.
-      document.getElementById('new-category-name')?.focus();
-      await onAdded();
-    });
-  };
+      }),
+    );
 
   return (
     <EntryForm
@@ -238,13 +232,14 @@ function NewCategory({
       busy={busy()}
       afterPress={answerFor('add')}
       onSubmit={add}
+      next={emptied()}
     >
       <CategoryFields
         id="new-category"
         labels={['New category', 'Its weight (%)']}
         hints={['Example: Tests', 'Example: 40']}
-        typed={typed}
-        onType={onType}
+        typed={draft}
+        onType={change}
       />
     </EntryForm>
   );

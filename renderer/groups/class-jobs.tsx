@@ -39,7 +39,7 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
   const { press, answerFor, busy } = actions;
   const [notice, setNotice] = useState<string | null>(null);
   const [onTheWall, setOnTheWall] = useState(false);
-  const { draft, field, change } = useDraft('new', { job: '' }, sectionId);
+  const { draft, field, emptied } = useDraft('new', { job: '' }, sectionId);
 
   const fill = () =>
     press('fill', async () => {
@@ -51,11 +51,7 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
       const { added } = await invokeMain(IPC.jobsSeed, { sectionId });
       setNotice(added === 0 ? 'The default jobs are already here.' : `Added ${added} jobs.`);
     });
-  const add = () =>
-    press('add', async () => {
-      await invokeMain(IPC.jobsCreate, { sectionId, name: draft.job.trim() });
-      change({ job: '' });
-    });
+  const add = () => press('add', () => invokeMain(IPC.jobsCreate, { sectionId, name: draft.job.trim() }));
   const assign = async (jobId: string, studentId: string) => {
     await invokeMain(IPC.jobsSetAssignment, { sectionId, jobId, week, studentId });
     await loadedWeek.reload();
@@ -149,7 +145,14 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
           </ReasonLineToolbar>
         </div>
       </section>
-      <EntryForm quiet confirm="Add job" busy={busy('add')} afterPress={answerFor('add')} onSubmit={add}>
+      <EntryForm
+        quiet
+        confirm="Add job"
+        busy={busy('add')}
+        afterPress={answerFor('add')}
+        onSubmit={add}
+        next={emptied()}
+      >
         <TextField
           label="Add a job"
           hint="Example: Line leader"

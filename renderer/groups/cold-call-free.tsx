@@ -27,14 +27,13 @@ export function ColdCallFree({
   const { press, answerFor, busy } = actions;
   const [correcting, setCorrecting] = useState<string | null>(null);
   const nobody = { studentId: '', from: todayIso(), until: '', note: '' };
-  const { draft, field, change } = useDraft('spared', nobody, sectionId);
+  const { draft, field, emptied } = useDraft('spared', nobody, sectionId);
   const { studentId, from, until, note } = draft;
 
   const add = () =>
-    press('add', async () => {
+    press('add', () => {
       const dates = { from, until: until || null };
-      await invokeMain(IPC.coldCallAdd, { studentId, sectionId, ...dates, ...whereTyped({ note }) });
-      change({ until: '', note: '' });
+      return invokeMain(IPC.coldCallAdd, { studentId, sectionId, ...dates, ...whereTyped({ note }) });
     });
 
   return (
@@ -60,6 +59,7 @@ export function ColdCallFree({
         busy={busy('add')}
         afterPress={answerFor('add')}
         onSubmit={add}
+        next={emptied({ until: '', note: '' })}
       >
         <div className="field-row">
           <StudentChoice students={roster} {...field('studentId')} />

@@ -23,7 +23,7 @@ const EMPTY = { first: '', kind: '' as ConstraintKind | '', second: '', note: ''
 export function Pairs({ sectionId, roster, nameOf }: ClassInView) {
   const { data, error, reload } = useLoad(IPC.groupsConstraints, { sectionId });
   const { press, answerFor, busy } = usePress(reload);
-  const { draft, field, change } = useDraft('pair', EMPTY, sectionId);
+  const { draft, field, emptied } = useDraft('pair', EMPTY, sectionId);
   const { first, kind, second, note } = draft;
 
   const refusal = () => {
@@ -41,7 +41,6 @@ export function Pairs({ sectionId, roster, nameOf }: ClassInView) {
       if (!kind) return;
       const rule = { sectionId, studentA: first, studentB: second, kind };
       await invokeMain(IPC.groupsAddConstraint, { ...rule, ...whereTyped({ note }) });
-      change(EMPTY);
     });
 
   const pairs = (data?.constraints ?? []).map((pair) => ({
@@ -61,6 +60,7 @@ export function Pairs({ sectionId, roster, nameOf }: ClassInView) {
         busy={busy('add')}
         afterPress={answerFor('add')}
         onSubmit={add}
+        next={emptied()}
       >
         <div className="field-row">
           <StudentChoice students={roster} {...field('first')} />

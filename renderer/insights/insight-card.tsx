@@ -156,7 +156,12 @@ function InsightCardView(props: InsightCardViewProps) {
               busy={busy()}
               afterPress={answerFor('note')}
               onSubmit={saveNote}
-              opened={{ startAt: field('note').id, leave: 'Cancel', onLeave: close }}
+              opened={{
+                startAt: field('note').id,
+                leave: 'Cancel',
+                onLeave: close,
+                begun: draft.note !== '',
+              }}
             >
               <LongTextField
                 label={`Note about ${studentName}`}
@@ -178,7 +183,12 @@ function InsightCardView(props: InsightCardViewProps) {
               busy={busy()}
               afterPress={answerFor('dismiss')}
               onSubmit={dismiss}
-              opened={{ startAt: field('reason').id, leave: 'Cancel', onLeave: close }}
+              opened={{
+                startAt: field('reason').id,
+                leave: 'Cancel',
+                onLeave: close,
+                begun: draft.reason !== '',
+              }}
             >
               <TextField
                 label="Reason (optional)"

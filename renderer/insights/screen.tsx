@@ -152,7 +152,11 @@ function InsightsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
       <ComesBack at={profile ?? ''}>
         {profile && (
           <div className="in-roster">
-            <StudentProfile studentId={profile} yearId={yearId} onBack={() => setProfile(null)} />
+            <StudentProfile
+              studentId={profile}
+              yearId={yearId}
+              onBack={() => setProfile((now) => (now === profile ? null : now))}
+            />
           </div>
         )}
       </ComesBack>

@@ -1,9 +1,9 @@
-import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { Station } from '#shared/live/replies';
 import { ReasonedButton, RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { Disclosure } from '../common/disclosure';
+import { useKeptText } from '../common/kept-text';
 import { limitsOf } from '../common/limits';
 import { Answer } from '../common/notice';
 import { usePress } from '../common/press';
@@ -71,20 +71,20 @@ interface StationNameProps {
 
 /** Saved when it is left, or with Enter. A name that was refused stays in the field. */
 function StationName({ name, refusal, onRename }: StationNameProps) {
-  const [typed, setTyped] = useState<string | null>(null);
-  const save = async () => {
-    const wanted = typed?.trim();
-    if (!wanted || wanted === name || (await onRename(wanted))) setTyped(null);
-  };
+  const { attributes } = useKeptText({
+    stored: name,
+    keep: async (typed, _fault, putBack) => {
+      const wanted = typed.trim();
+      return wanted && wanted !== name ? onRename(wanted) : putBack();
+    },
+  });
   return (
     <>
       <input
+        {...attributes}
         aria-label={`Name of the ${name} station`}
         maxLength={limitsOf(IPC.liveUpdateStation, 'name').longest}
-        value={typed ?? name}
-        onChange={(event) => setTyped(event.target.value)}
-        onBlur={save}
-        onKeyDown={(event) => event.key === 'Enter' && save()}
+        onKeyDown={(event) => event.key === 'Enter' && attributes.onBlur()}
       />
       <RefusalHint sentence={refusal} />
     </>

@@ -1,9 +1,9 @@
-import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { LostTimeCategory } from '#shared/losttime/replies';
 import { countEntries } from '#shared/losttime/totals';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
+import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
@@ -18,23 +18,24 @@ interface LostTimeCategoriesProps {
 /** The chips of this screen and of the live lesson. */
 export function LostTimeCategories({ categories, reload }: LostTimeCategoriesProps) {
   const { press, busy, answerFor } = usePress(reload);
-  const [name, setName] = useState('');
-  const add = () =>
-    press('add', async () => {
-      await invokeMain(IPC.lostTimeCreateCategory, { name });
-      setName('');
-    });
+  const { draft, field, emptied } = useDraft('category', { name: '' });
+  const add = () => press('add', () => invokeMain(IPC.lostTimeCreateCategory, draft));
 
   return (
     <section className="card">
-      <EntryForm inCard confirm="Add" busy={busy('add')} afterPress={answerFor('add')} onSubmit={add}>
+      <EntryForm
+        inCard
+        confirm="Add"
+        busy={busy('add')}
+        afterPress={answerFor('add')}
+        onSubmit={add}
+        next={emptied()}
+      >
         <TextField
-          id="category-name"
           label="Add a category"
           {...limitsOf(IPC.lostTimeCreateCategory, 'name')}
           required="Name the category and this will add it."
-          value={name}
-          onChange={setName}
+          {...field('name')}
         />
       </EntryForm>
       <ul className="rows after-rows">

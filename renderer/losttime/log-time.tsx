@@ -6,7 +6,9 @@ import { formatMinutes } from '#shared/losttime/totals';
 import { ReasonLineToolbar } from '../common/buttons';
 import { Chips } from '../common/chips';
 import { invokeMain } from '../common/client';
+import { useDraft } from '../common/draft';
 import { DateField, TextField } from '../common/fields';
+import { Refused } from '../common/not-saved';
 import { NumberField } from '../common/number-fields';
 import type { Press } from '../common/press';
 
@@ -25,19 +27,19 @@ interface LogTimeProps {
 /** For what was not caught while it lasted: the day, how long, and what it was. The last of them files it. */
 export function LogTime({ yearId, sectionId, today, categories, logging, onMessage }: LogTimeProps) {
   const [otherDay, setOtherDay] = useState<string | null>(null);
-  const [chip, setChip] = useState<string | null>(null);
-  const [custom, setCustom] = useState('');
-  const [note, setNote] = useState('');
+  const { draft, field, change, emptied } = useDraft('lost-time', {
+    chip: null as string | null,
+    custom: '',
+    note: '',
+  });
+  const { chip, custom, note } = draft;
   const date = otherDay ?? today;
   const minutes = Number(chip ?? custom);
 
-  const chooseLength = (chosen: string | null, typed: string) => {
-    setChip(chosen);
-    setCustom(typed);
-  };
-  const file = (categoryId: string) => {
+  const file = async (categoryId: string) => {
     onMessage(null);
-    return logging.press(categoryId, async () => {
+    const bringBack = emptied().empty();
+    const isLogged = await logging.press(categoryId, async () => {
       const text = note.trim() && { note };
       await invokeMain(IPC.lostTimeAdd, {
         yearId,
@@ -48,13 +50,12 @@ export function LogTime({ yearId, sectionId, today, categories, logging, onMessa
         ...text,
       });
       onMessage(`Logged ${formatMinutes(minutes)} on ${date}.`);
-      chooseLength(null, '');
-      setNote('');
     });
+    if (!isLogged) bringBack([formatMinutes(minutes), note.trim()].filter(Boolean).join(' · '));
   };
 
   return (
-    <section className="card form">
+    <section className="card form" data-half-typed={logging.busy() ? 'sending' : undefined}>
       <p className="hint">
         The fastest way to log an interruption is the button on the Live classroom screen — one tap starts the
         clock, the category chip stops it. This is for the ones you did not catch at the time.
@@ -69,7 +70,7 @@ export function LogTime({ yearId, sectionId, today, categories, logging, onMessa
         label="How long?"
         chips={MINUTE_CHIPS}
         chosen={chip}
-        onPress={(length) => chooseLength(length, '')}
+        onPress={(length) => change({ chip: length, custom: '' })}
       >
         <NumberField
           id="custom-minutes"
@@ -80,7 +81,7 @@ export function LogTime({ yearId, sectionId, today, categories, logging, onMessa
           min={MIN_MINUTES}
           max={MAX_MINUTES}
           value={custom}
-          onChange={(typed) => chooseLength(null, typed)}
+          onChange={(typed) => change({ chip: null, custom: typed })}
         />
       </Chips>
 
@@ -91,7 +92,6 @@ export function LogTime({ yearId, sectionId, today, categories, logging, onMessa
             label="What was it?"
             chips={categories.map(({ id, name }) => ({ value: id, label: name }))}
             onPress={file}
-            busy={logging.busy()}
             also={(categoryId) => ({
               reason: minutesFault(minutes),
               waitsForPress: true,
@@ -103,7 +103,11 @@ export function LogTime({ yearId, sectionId, today, categories, logging, onMessa
           <p className="hint">Choose how long first — the category chip files the entry.</p>
         )}
       </ReasonLineToolbar>
-      <TextField id="lost-time-note" label="Note (optional)" value={note} onChange={setNote} />
+      <TextField label="Note (optional)" {...field('note')} />
+      <Refused
+        next={emptied()}
+        afterPress={categories.map(({ id }) => logging.answerFor(id)).find(Boolean)}
+      />
     </section>
   );
 }

@@ -27,7 +27,7 @@ const CLEARED = {
 };
 
 export function AddPullOut({ yearId, date, roster, actions: { press, answerFor, busy } }: Editing) {
-  const { draft, field, change } = useDraft('pull-out', {
+  const { draft, field, change, emptied } = useDraft('pull-out', {
     ...CLEARED,
     weekdays: [2],
     start: '10:00',
@@ -58,11 +58,11 @@ export function AddPullOut({ yearId, date, roster, actions: { press, answerFor, 
       ...(kind === 'other' && { label: 'Other service' }),
       ...whereTyped({ provider, location }),
     };
-    void press('add', async () => {
-      if (who === 'group') await invokeMain(IPC.pulloutAddGroup, { ...terms, name });
-      else await invokeMain(IPC.pulloutAddService, { ...terms, studentId });
-      change(CLEARED);
-    });
+    return press('add', () =>
+      who === 'group'
+        ? invokeMain(IPC.pulloutAddGroup, { ...terms, name })
+        : invokeMain(IPC.pulloutAddService, { ...terms, studentId }),
+    );
   };
 
   return (
@@ -73,6 +73,7 @@ export function AddPullOut({ yearId, date, roster, actions: { press, answerFor, 
       busy={busy('add')}
       afterPress={answerFor('add')}
       onSubmit={add}
+      next={emptied(CLEARED)}
     >
       <p className="hint">
         A shared session is <b>one record with several children in it</b>, not one record each — so a group is

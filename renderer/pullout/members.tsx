@@ -1,9 +1,9 @@
-import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { PulloutSchedule, ScheduleMember } from '#shared/pullout/replies';
 import { previousDate } from '#shared/week';
-import { ReasonedButton } from '../common/buttons';
+import { CheckedForm, SendButton } from '../common/checked-form';
 import { invokeMain } from '../common/client';
+import { useDraft } from '../common/draft';
 import { errorMessage } from '../common/press';
 import { useNeighbourTakesFocus } from '../common/record-row';
 import { endPlace, removePlace } from './questions';
@@ -66,46 +66,53 @@ function Member({ member, schedule, actions, ask }: OfSchedule & { member: Sched
 }
 
 function AddMember({ schedule: { id: groupId, name }, roster, date, actions }: OfSchedule) {
-  const [chosen, choose] = useState('');
-  const studentId = chosenChild(roster, chosen);
-  const list = `add-to-${groupId}`;
+  const adding = `add-to-${groupId}`;
+  const { draft, field, emptied } = useDraft(adding, { child: '' });
+  const { id: list, onChange } = field('child');
+  const studentId = chosenChild(roster, draft.child);
   const add = () =>
-    actions.press(list, async () => {
-      await invokeMain(IPC.pulloutAddMember, { groupId, studentId, from: date });
-      choose('');
-    });
+    actions.press(adding, () => invokeMain(IPC.pulloutAddMember, { groupId, studentId, from: date }));
 
   return (
-    <li className="add-member">
-      <select
-        id={list}
-        aria-label={`Add a child to ${name}`}
-        value={studentId}
-        onChange={(event) => choose(event.target.value)}
-      >
-        <option value="">— add a child —</option>
-        {roster.map(({ value, label }) => (
-          <option key={value} value={value}>
-            {label}
-          </option>
-        ))}
-      </select>
-      <ReasonedButton
-        className="btn in-row"
-        aria-label={`Add them to ${name} from ${date}`}
-        reason={
+    <li>
+      <CheckedForm
+        className="add-member"
+        refusal={
           studentId
             ? null
-            : 'Choose a child from the list first — this puts them in the group from the date shown.'
+            : {
+                sentence:
+                  'Choose a child from the list first — this puts them in the group from the date shown.',
+                focus: list,
+              }
         }
-        waitsForPress
-        focusOnRefusal={list}
-        busy={actions.busy(list)}
-        afterPress={actions.answerFor(list)}
-        onClick={add}
+        busy={actions.busy(adding)}
+        afterPress={actions.answerFor(adding)}
+        onSend={add}
+        next={emptied()}
       >
-        Add from {date}
-      </ReasonedButton>
+        <select
+          id={list}
+          aria-label={`Add a child to ${name}`}
+          value={studentId}
+          onChange={(event) => onChange(event.target.value)}
+        >
+          <option value="">— add a child —</option>
+          {roster.map(({ value, label }) => (
+            <option key={value} value={value}>
+              {label}
+            </option>
+          ))}
+        </select>
+        <SendButton
+          className="btn in-row"
+          aria-label={`Add them to ${name} from ${date}`}
+          waitsForPress
+          afterPress={actions.answerFor(adding)}
+        >
+          Add from {date}
+        </SendButton>
+      </CheckedForm>
     </li>
   );
 }

@@ -1,40 +1,36 @@
-import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
 import { invokeMain } from '../common/client';
+import type { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
-import { FIELD } from '../common/focus';
 import { limitsOf } from '../common/limits';
 import { usePress } from '../common/press';
 import type { FormRefusal } from '../common/refusal';
 
+/** Their fields are `add-first`, to which other screens lead, and `add-last`. */
+export const NOBODY = { first: '', last: '' };
+
 interface AddStudentProps {
-  firstName: string;
-  onFirstName: (name: string) => void;
+  typed: ReturnType<typeof useDraft<typeof NOBODY>>;
   refusal: FormRefusal | null;
   /** Where the child goes; there is one whenever nothing is refused. */
   place: { yearId: string; sectionId: string } | null | undefined;
   onAdded: () => Promise<unknown>;
 }
 
-export function AddStudent({ firstName, onFirstName, refusal, place, onAdded }: AddStudentProps) {
-  const { press, answerFor, busy } = usePress<'add-student'>();
-  const [lastName, setLastName] = useState('');
+export function AddStudent({ typed, refusal, place, onAdded }: AddStudentProps) {
+  const { press, answerFor, busy } = usePress<'add-student'>(onAdded);
+  const { draft, field, emptied } = typed;
   const addStudentSubmit = () =>
-    press('add-student', async () => {
-      await invokeMain(IPC.studentCreate, {
-        first_name: firstName.trim(),
-        last_name: lastName.trim(),
+    press('add-student', () =>
+      invokeMain(IPC.studentCreate, {
+        first_name: draft.first.trim(),
+        last_name: draft.last.trim(),
         ...place,
         joinDate: todayIso(),
-      });
-      onFirstName('');
-      setLastName('');
-      // The next child is typed at once.
-      document.getElementById(FIELD.studentFirstName)?.focus();
-      await onAdded();
-    });
+      }),
+    );
   return (
     <EntryForm
       title="Add a student"
@@ -44,22 +40,15 @@ export function AddStudent({ firstName, onFirstName, refusal, place, onAdded }: 
       busy={busy('add-student')}
       afterPress={answerFor('add-student')}
       onSubmit={addStudentSubmit}
+      next={emptied()}
     >
       <div className="beside">
+        <TextField label="First name" {...limitsOf(IPC.studentCreate, 'first_name')} {...field('first')} />
         <TextField
-          id={FIELD.studentFirstName}
-          label="First name"
-          {...limitsOf(IPC.studentCreate, 'first_name')}
-          value={firstName}
-          onChange={onFirstName}
-        />
-        <TextField
-          id="add-last"
           label="Last name"
           {...limitsOf(IPC.studentCreate, 'last_name')}
           hint="Optional — a first name is enough to add someone."
-          value={lastName}
-          onChange={setLastName}
+          {...field('last')}
         />
       </div>
     </EntryForm>

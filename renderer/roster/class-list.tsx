@@ -1,15 +1,16 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { displayName, goesBy } from '#shared/roster/names';
 import type { HealthSeverity, RosterRow } from '#shared/roster/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { ClassPicker, NoYearNotice, type YearAndClass } from '../common/classes';
+import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { Initial } from '../common/initial';
 import { useLoad, useSteady } from '../common/load';
 import { Notice } from '../common/notice';
 import { useNeighbourTakesFocus } from '../common/record-row';
-import { AddStudent } from './add-student';
+import { AddStudent, NOBODY } from './add-student';
 import { FormerStudents } from './former-students';
 import { rosterRefusals } from './refusals';
 
@@ -30,14 +31,16 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
   const former = useLoad(IPC.studentFormerList, year ? { yearId: year.id } : null);
   const students = useSteady(roll)?.students;
   const [merging, setMerging] = useState<Merging>(null);
-  const [firstName, setFirstName] = useState('');
+  const adding = useDraft('add', NOBODY);
+  const now = useRef({ chosen, adding });
+  now.current = { chosen, adding };
 
   const reload = () => Promise.all([roll.reload(), former.reload()]);
   const refusals = rosterRefusals({
     year,
     hasClass: chosen !== undefined,
     studentCount: students?.length ?? 0,
-    firstName,
+    firstName: adding.draft.first,
   });
   const error = loadError ?? roll.error ?? former.error;
   const known = year !== undefined && (chosen === undefined || students !== undefined);
@@ -119,13 +122,15 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
                   classes={classes}
                   onBack={async (sectionId) => {
                     await reload();
-                    where.choose(sectionId);
+                    // She may have gone on meanwhile: in another class, or with the next child for this one.
+                    const stayed =
+                      now.current.chosen?.id === chosen?.id && !now.current.adding.emptied().begun;
+                    if (stayed) where.choose(sectionId);
                   }}
                 />
               )}
               <AddStudent
-                firstName={firstName}
-                onFirstName={setFirstName}
+                typed={adding}
                 refusal={refusals.adding}
                 place={year && chosen && { yearId: year.id, sectionId: chosen.id }}
                 onAdded={reload}

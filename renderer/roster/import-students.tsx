@@ -8,6 +8,7 @@ import {
 } from '#shared/roster/csv-import';
 import { todayIso } from '#shared/time';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
+import { heldWhile } from '../common/checked-form';
 import { invokeMain } from '../common/client';
 import { ChoiceField, LongTextField, TextField } from '../common/fields';
 import { useBorrowedFocus } from '../common/focus';
@@ -72,7 +73,7 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
   };
 
   return (
-    <section className="stack" aria-label="Import students">
+    <section className="stack" aria-label="Import students" {...heldWhile(busy())}>
       <button type="button" className="link" onClick={onCancel}>
         ← Cancel
       </button>

@@ -24,7 +24,8 @@ export function Roster() {
   const periods = data?.periods ?? [];
   const latest = periods.findLast(({ start_date }) => start_date <= todayIso()) ?? periods[0];
   const [opened, setOpened] = useState<Opened | null>(null);
-  const close = () => setOpened(null);
+  // An answer can come when she has opened something else.
+  const close = () => setOpened((now) => (now === opened ? null : now));
 
   return (
     <>

@@ -33,9 +33,7 @@ export function Blocks({ template, adding, classes, actions }: BlocksProps) {
     press('add block', async () => {
       const block = adding.block();
       await invokeMain(IPC.scheduleAddBlock, { templateId, ...block });
-      adding.change({ label: '' });
       await reload();
-      document.getElementById(adding.field('label').id)?.focus();
       return `${block.label} added.`;
     });
   const takeOff = ({ id: blockId, label }: DayItem) =>
@@ -106,7 +104,8 @@ export function Blocks({ template, adding, classes, actions }: BlocksProps) {
           confirm="Add this block"
           busy={busy('add block')}
           afterPress={answerFor('add block')}
-          onSubmit={() => void add()}
+          onSubmit={add}
+          next={adding.emptied({ label: '' })}
         >
           <BlockFields {...adding} classes={classes} />
         </EntryForm>

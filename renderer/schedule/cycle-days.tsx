@@ -41,7 +41,8 @@ export function CycleDays({ cycle, templates, ...setup }: CycleDaysProps) {
         if (name.trim() && name !== label)
           await invokeMain(IPC.scheduleRenameCycleDay, { cycleDayId, label: name.trim() });
       }
-      setNames({});
+      // What she has typed since is not saved yet.
+      setNames((now) => Object.fromEntries(Object.entries(now).filter(([id, name]) => name !== names[id])));
       return 'Day names saved.';
     });
 

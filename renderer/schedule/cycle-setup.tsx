@@ -5,7 +5,7 @@ import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, ChoiceField, DateField, TextField } from '../common/fields';
-import { focusById } from '../common/focus';
+import { leadingOn } from '../common/focus';
 import type { FormRefusal } from '../common/refusal';
 import { NEW_TEMPLATE } from './templates';
 import type { Setup } from './timetable-setup';
@@ -56,11 +56,12 @@ export function CycleSetup({ yearId, actions: { press, answerFor, busy } }: Setu
     said: string,
     cycle: { kind: Kind; anchorDate?: string; labels?: string[] },
   ) => {
+    const leadOn = leadingOn();
     const made = await press(where, async () => {
       await invokeMain(IPC.scheduleCreateCycle, { yearId, ...cycle });
       return said;
     });
-    if (made) focusById(NEW_TEMPLATE);
+    if (made) leadOn(NEW_TEMPLATE);
   };
 
   return (

@@ -139,7 +139,7 @@ function AddEvent({
   firstDate,
   actions: { press, answerFor, busy },
 }: Setup & { firstDate: string }) {
-  const { draft, field, change } = useDraft('event', {
+  const { draft, field, change, emptied } = useDraft('event', {
     ...{ date: firstDate, kind: '' as EventKind | '', title: '', sectionId: '' },
     ...{ allDay: true, start: '09:00', end: '10:00' },
   });
@@ -155,7 +155,6 @@ function AddEvent({
         ...(!allDay && { startTime: start, endTime: end }),
         ...(sectionId && { sectionId }),
       });
-      change({ title: '' });
       return `${title} is on ${date}.`;
     });
 
@@ -171,7 +170,8 @@ function AddEvent({
       confirm="Put it on the calendar"
       busy={busy('add event')}
       afterPress={answerFor('add event')}
-      onSubmit={() => void add()}
+      onSubmit={add}
+      next={emptied({ title: '' })}
     >
       <div className="field-row">
         <DateField label="On" required {...field('date')} />

@@ -17,14 +17,17 @@ interface OneOffDayPanelProps extends Setup {
 /** One date runs another template than its cycle day does. */
 export function OneOffDayPanel({ yearId, templates, firstDate, actions }: OneOffDayPanelProps) {
   const { press, answerFor, busy } = actions;
-  const { draft, field, change } = useDraft('one-off', { date: firstDate, templateId: '', note: '' });
+  const { draft, field, change, emptied } = useDraft('one-off', {
+    date: firstDate,
+    templateId: '',
+    note: '',
+  });
   useFirstDate(firstDate, draft.date, (date) => change({ date }));
   const { date, templateId, note } = draft;
 
   const changeDay = () =>
     press('change day', async () => {
       await invokeMain(IPC.scheduleSetException, { yearId, date, templateId, ...whereTyped({ note }) });
-      change({ note: '' });
       return `${date} runs a different template now.`;
     });
   const putBack = () =>
@@ -51,7 +54,9 @@ export function OneOffDayPanel({ yearId, templates, firstDate, actions }: OneOff
               }
         }
         busy={busy('change day')}
-        onSend={() => void changeDay()}
+        afterPress={answerFor('change day')}
+        onSend={changeDay}
+        next={emptied({ note: '' })}
       >
         <DateField label="Which day" required {...field('date')} />
         <ChoiceField

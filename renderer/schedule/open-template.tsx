@@ -4,6 +4,7 @@ import type { DayTemplateRow, TemplateRetirePreview } from '#shared/schedule/rep
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { Consequence } from '../common/consequence';
+import { KEEPS_WORDS, useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
@@ -18,14 +19,13 @@ interface OpenTemplateProps extends Pick<Setup, 'actions'> {
 export function OpenTemplate({ template, actions }: OpenTemplateProps) {
   const { id: templateId, name, active } = template;
   const { press, answerFor, busy } = actions;
-  const [typed, setTyped] = useState(name);
+  const { draft, field } = useDraft('open-template', { name });
   const [retiring, setRetiring] = useState<TemplateRetirePreview | null>(null);
-  const newName = typed.trim();
+  const newName = draft.name.trim();
 
   const rename = () =>
     press('rename template', async () => {
       await invokeMain(IPC.scheduleRenameTemplate, { templateId, name: newName });
-      setTyped(newName);
       return `Renamed to “${newName}” everywhere it appears, past days included.`;
     });
   const askToRetire = () =>
@@ -45,9 +45,9 @@ export function OpenTemplate({ template, actions }: OpenTemplateProps) {
         inCard
         refusal={
           !newName
-            ? { sentence: 'Type the new name above and this will rename it.', focus: 'open-template-name' }
+            ? { sentence: 'Type the new name above and this will rename it.', focus: field('name').id }
             : newName === name
-              ? { sentence: 'That is already what it is called.', focus: 'open-template-name' }
+              ? { sentence: 'That is already what it is called.', focus: field('name').id }
               : null
         }
         waitsForPress
@@ -55,14 +55,13 @@ export function OpenTemplate({ template, actions }: OpenTemplateProps) {
         confirm="Rename this template"
         busy={busy('rename template')}
         afterPress={answerFor('rename template')}
-        onSubmit={() => void rename()}
+        onSubmit={rename}
+        next={KEEPS_WORDS}
       >
         <TextField
-          id="open-template-name"
           label="Its name"
           hint="This name changes everywhere this template appears, including days already taught. A different timetable is a different template."
-          value={typed}
-          onChange={setTyped}
+          {...field('name')}
           {...limitsOf(IPC.scheduleRenameTemplate, 'name')}
         />
       </EntryForm>

@@ -59,8 +59,9 @@ export function SchoolCalendar({ yearId, onChanged }: SchoolCalendarProps) {
         ...whereTyped({ label: draft.label }),
         confirmed: true,
       });
-      setAsked(null);
-      change({ label: '' });
+      // She may be asking about other days by now.
+      setAsked((now) => (now === range ? null : now));
+      change((now) => (now.label === draft.label ? { label: '' } : {}));
       return `${days} ${days === 1 ? 'day' : 'days'} marked.`;
     });
 

@@ -15,7 +15,7 @@ import type { Setup } from './timetable-setup';
 export function CycleDaySpecials({ day, classes, actions }: Setup & { day: CycleDayRow }) {
   const { press, answerFor, busy } = actions;
   const { id: cycleDayId, label: on } = day;
-  const { draft, field, change } = useDraft(`special-${cycleDayId}`, {
+  const { draft, field, emptied } = useDraft(`special-${cycleDayId}`, {
     ...{ name: '', start: '09:00', end: '09:45' },
     sectionId: '',
   });
@@ -27,7 +27,6 @@ export function CycleDaySpecials({ day, classes, actions }: Setup & { day: Cycle
         ...{ cycleDayId, name, startTime: draft.start, endTime: draft.end },
         ...whereTyped({ sectionId: draft.sectionId }),
       });
-      change({ name: '' });
       return `${name} added to ${on}.`;
     });
 
@@ -49,7 +48,9 @@ export function CycleDaySpecials({ day, classes, actions }: Setup & { day: Cycle
               }
         }
         busy={busy(adding)}
-        onSend={() => void add()}
+        afterPress={answerFor(adding)}
+        onSend={add}
+        next={emptied({ name: '' })}
       >
         <TextField
           label={`New special on ${on}`}

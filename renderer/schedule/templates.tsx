@@ -21,7 +21,7 @@ const labelOf = ({ name, is_default, active }: DayTemplateRow): string =>
 export function TemplatePanel({ templates, ...setup }: Setup & { templates: readonly DayTemplateRow[] }) {
   const { yearId, actions } = setup;
   const { press, answerFor, busy } = actions;
-  const { draft, field, change } = useDraft('template', { name: '', isDefault: false });
+  const { draft, field, emptied } = useDraft('template', { name: '', isDefault: false });
   const newBlock = useBlockDraft(NEW_BLOCK);
   const [openId, setOpenId] = useState('');
   const open = templates.find(({ id }) => id === openId);
@@ -29,8 +29,7 @@ export function TemplatePanel({ templates, ...setup }: Setup & { templates: read
   const make = (where: string, name: string, isDefault: boolean) =>
     press(where, async () => {
       const { template } = await invokeMain(IPC.scheduleCreateTemplate, { yearId, name, isDefault });
-      change({ name: '', isDefault: false });
-      setOpenId(template.id);
+      setOpenId((now) => (now === openId ? template.id : now));
       return `“${template.name}” is ready for its blocks.`;
     });
 
@@ -54,7 +53,8 @@ export function TemplatePanel({ templates, ...setup }: Setup & { templates: read
           quiet
           busy={busy('make')}
           afterPress={answerFor('make')}
-          onSubmit={() => void make('make', draft.name.trim(), draft.isDefault)}
+          onSubmit={() => make('make', draft.name.trim(), draft.isDefault)}
+          next={emptied()}
         >
           <TextField
             label="New template"
@@ -66,7 +66,7 @@ export function TemplatePanel({ templates, ...setup }: Setup & { templates: read
             <CheckField
               label="Use it when nothing else says otherwise"
               checked={draft.isDefault}
-              onChange={(isDefault) => change({ isDefault })}
+              onChange={field('isDefault').onChange}
             />
             <p className="hint">
               Ticked, it takes over every day without a template of its own, past weeks included.

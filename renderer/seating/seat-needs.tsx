@@ -33,7 +33,7 @@ export function SeatNeeds({ sectionId, date, roster, nameOf }: ClassInRoom) {
   const { data, error, reload } = useLoad(IPC.seatingNeeds, { sectionId });
   const needs = data?.needs ?? [];
   const { press, answerFor, busy } = usePress(reload);
-  const { draft, field, change } = useDraft('sn', EMPTY, sectionId);
+  const { draft, field, emptied } = useDraft('sn', EMPTY, sectionId);
   const { student, kind, note } = draft;
 
   const studentIds = roster.map(({ id }) => id);
@@ -48,9 +48,7 @@ export function SeatNeeds({ sectionId, date, roster, nameOf }: ClassInRoom) {
 
   const set = (where: string, need: Omit<Payload<'seating:set-need'>, 'sectionId'>) =>
     press(where, () => invokeMain(IPC.seatingSetNeed, { sectionId, ...need }));
-  const add = async () => {
-    if (kind && (await set('add', { studentId: student, kind, ...whereTyped({ note }) }))) change(EMPTY);
-  };
+  const add = () => (kind ? set('add', { studentId: student, kind, ...whereTyped({ note }) }) : undefined);
   const refusal = () => {
     if (!student) return { sentence: 'Choose the child this is about.', focus: field('student').id };
     if (!kind)
@@ -105,6 +103,7 @@ export function SeatNeeds({ sectionId, date, roster, nameOf }: ClassInRoom) {
           busy={busy('add')}
           afterPress={answerFor('add')}
           onSubmit={add}
+          next={emptied()}
         >
           <div className="field-row">
             <StudentChoice students={roster} {...field('student')} />

@@ -5,6 +5,7 @@ import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { CheckedForm, SendButton } from '../common/checked-form';
 import { invokeMain } from '../common/client';
 import { Consequence } from '../common/consequence';
+import { KEEPS_WORDS, useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
@@ -20,8 +21,8 @@ interface ThisRoomProps {
 /** What the room is called, and whether it is still offered. */
 export function ThisRoom({ layout, date, reload }: ThisRoomProps) {
   const { id: layoutId, name } = layout;
-  const [typing, setTyping] = useState<string | null>(null);
-  const typed = typing ?? name;
+  const { draft, field } = useDraft('se', { rename: name });
+  const typed = draft.rename;
   const [retiring, setRetiring] = useState<LayoutRetirePreview | null>(null);
   const { press, answerFor, busy } = usePress<'rename' | 'look' | 'active'>();
 
@@ -33,9 +34,8 @@ export function ThisRoom({ layout, date, reload }: ThisRoomProps) {
   const rename = () =>
     press('rename', async () => {
       await invokeMain(IPC.seatingRenameLayout, { layoutId, name: typed.trim() });
-      await reload();
-      setTyping(null);
       setRetiring(null);
+      await reload();
     });
   const look = () =>
     press('look', async () => {
@@ -52,19 +52,19 @@ export function ThisRoom({ layout, date, reload }: ThisRoomProps) {
   return (
     <fieldset className="this-room" aria-label="This room">
       <CheckedForm
-        refusal={sentence ? { sentence, focus: 'se-rename' } : null}
+        refusal={sentence ? { sentence, focus: field('rename').id } : null}
         busy={busy('rename')}
+        afterPress={answerFor('rename')}
         onSend={rename}
+        next={KEEPS_WORDS}
       >
         <ReasonLineToolbar className="strip">
           <TextField
-            id="se-rename"
             label="Its name"
             inline
             hint="This name changes everywhere this layout appears, including charts already applied. A different room is a different layout."
             {...limitsOf(IPC.seatingRenameLayout, 'name')}
-            value={typed}
-            onChange={setTyping}
+            {...field('rename')}
           />
           <SendButton className="btn" waitsForPress busy={busy('rename')} afterPress={answerFor('rename')}>
             Rename this layout

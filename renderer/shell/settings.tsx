@@ -9,6 +9,7 @@ import { type Loaded, useLoad } from '../common/load';
 import { Answer, Notice } from '../common/notice';
 import { type Press, usePress } from '../common/press';
 import { applyTheme } from '../common/theme';
+import { useWhenLeft } from '../common/when-left';
 import { RecoveryPassphrase } from './recovery-passphrase';
 
 const THEMES: Option[] = [
@@ -192,6 +193,9 @@ function NameField({ id, label, setting, read, answers, write }: NameFieldProps)
   const [typed, setTyped] = useState<string | null>(null);
   const stored = read.data && String(read.data.settings[setting] ?? '');
   const name = typed ?? stored;
+  useWhenLeft(() => {
+    if (typed !== null && typed !== stored) write(setting, typed);
+  });
   return (
     <div>
       <TextField

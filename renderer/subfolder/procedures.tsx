@@ -20,20 +20,19 @@ export function Procedures({
   press: { press, busy, answerFor },
   procedures,
 }: Folder & { procedures: Procedure[] | undefined }) {
-  const { draft, field, change } = useDraft('procedure', FIRST, sectionId);
+  const { draft, field, change, emptied } = useDraft('procedure', FIRST, sectionId);
   const { kind, title, body } = draft;
 
   const add = () =>
     press('add procedure', async () => {
       if (sectionId === undefined || kind === '') return;
       await invokeMain(IPC.subSaveProcedure, { sectionId, yearId, kind, title, body });
-      change({ kind: '', title: '', body: '' });
     });
   const remove = (procedure: Procedure) =>
     press(procedure.id, async () => {
       await invokeMain(IPC.subRemoveProcedure, { id: procedure.id });
       // Its words are still there to be corrected, or put back after a slip.
-      if (!title.trim() && !body.trim()) change(procedure);
+      change((now) => (now.title.trim() || now.body.trim() ? {} : procedure));
       return `“${procedure.title}” is out of the packet.`;
     });
 
@@ -86,7 +85,8 @@ export function Procedures({
         quiet
         busy={busy('add procedure')}
         afterPress={answerFor('add procedure')}
-        onSubmit={() => void add()}
+        onSubmit={add}
+        next={emptied({ kind: '', title: '', body: '' })}
       >
         <div className="field-row">
           <ChoiceField

@@ -1,7 +1,7 @@
 import { IPC } from '#shared/ipc/channels';
 import { type KeyPhone, keyPhonesFrom, type RoomSetting } from '#shared/subfolder/kinds';
 import { invokeMain } from '../common/client';
-import { useDraft } from '../common/draft';
+import { KEEPS_WORDS, useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { LongTextField, TextField } from '../common/fields';
 import { useLoad } from '../common/load';
@@ -70,7 +70,8 @@ function RoomForm({ press: { press, busy, answerFor }, stored, onSaved }: RoomFo
       quiet
       busy={busy('room')}
       afterPress={answerFor('room')}
-      onSubmit={() => void save()}
+      onSubmit={save}
+      next={KEEPS_WORDS}
     >
       <div className="field-row">
         <TextField label="Room number" longest={40} {...field('roomNumber')} />

@@ -65,7 +65,15 @@ test('a plan is saved for the class and the day it was typed for, and for no oth
   await plan.fill('Reading');
   await page.keyboard.press('Tab');
   await sees('Plan saved.');
-  expect([FRIDAY, MONDAY].map((date) => getPlan(db, sectionId, date)?.body)).toEqual(['Math', 'Reading']);
+  // She looks up, and types on behind the blank.
+  for (const more of [' ', 'aloud']) {
+    await plan.press('End');
+    await page.keyboard.type(more);
+    await page.keyboard.press('Tab');
+  }
+  await expect
+    .poll(() => [FRIDAY, MONDAY].map((date) => getPlan(db, sectionId, date)?.body))
+    .toEqual(['Math', 'Reading aloud']);
 
   // Friday's plan takes its time. Until it is here there is nothing to write over.
   const stored = answers['sub:plan'];
@@ -80,11 +88,11 @@ test('a plan is saved for the class and the day it was typed for, and for no oth
   await page.keyboard.type('lost');
   await page.keyboard.press('Tab');
   await field('Packet is for').fill(MONDAY);
-  await expect.poll(() => plan.inputValue()).toBe('Reading');
+  await expect.poll(() => plan.inputValue()).toBe('Reading aloud');
   arrive();
   await plan.focus();
   await page.keyboard.press('Tab');
-  expect(await plan.inputValue()).toBe('Reading');
+  expect(await plan.inputValue()).toBe('Reading aloud');
   expect(asked('sub:save-plan')).toHaveLength(saved);
 });
 

@@ -86,21 +86,20 @@ function AccommodationRow({ accommodation, actions, ask }: SupportPlan & { accom
 const CLEARED = { category: '' as AccommodationCategory | '', detail: '', until: '', forSubs: false };
 
 function AddAccommodation({ studentId, actions: { press, answerFor, busy } }: SupportPlan) {
-  const { draft, field, change } = useDraft('accommodation', { ...CLEARED, from: todayIso() });
+  const { draft, field, emptied } = useDraft('accommodation', { ...CLEARED, from: todayIso() });
   const { category, detail, from, until, forSubs } = draft;
   const add = () => {
     if (!category) return;
-    void press('add accommodation', async () => {
-      await invokeMain(IPC.supportAddAccommodation, {
+    return press('add accommodation', () =>
+      invokeMain(IPC.supportAddAccommodation, {
         studentId,
         category,
         detail: detail.trim(),
         from,
         ...whereTyped({ until }),
         ...(forSubs && { includeForSubs: true }),
-      });
-      change(CLEARED);
-    });
+      }),
+    );
   };
 
   return (
@@ -115,6 +114,7 @@ function AddAccommodation({ studentId, actions: { press, answerFor, busy } }: Su
       busy={busy('add accommodation')}
       afterPress={answerFor('add accommodation')}
       onSubmit={add}
+      next={emptied(CLEARED)}
     >
       <div className="field-row">
         <ChoiceField

@@ -173,7 +173,7 @@ const NEW_DESIGNATION = {
 };
 
 function AddDesignation({ studentId, yearId, actions: { press, answerFor, busy } }: SupportPlan) {
-  const { draft, field, change } = useDraft('designation', NEW_DESIGNATION);
+  const { draft, field, emptied } = useDraft('designation', NEW_DESIGNATION);
   const { kind, tier, ...typed } = draft;
 
   const refusal = (): FormRefusal | null => {
@@ -193,16 +193,15 @@ function AddDesignation({ studentId, yearId, actions: { press, answerFor, busy }
   const add = () => {
     if (!yearId || !kind) return;
     const rtiTier = RTI_TIERS.find((each) => kind === 'rti' && each === Number(tier));
-    void press('add designation', async () => {
-      await invokeMain(IPC.supportAddDesignation, {
+    return press('add designation', () =>
+      invokeMain(IPC.supportAddDesignation, {
         studentId,
         yearId,
         kind,
         ...(rtiTier && { rtiTier }),
         ...whereTyped(typed),
-      });
-      change(NEW_DESIGNATION);
-    });
+      }),
+    );
   };
 
   return (
@@ -214,6 +213,7 @@ function AddDesignation({ studentId, yearId, actions: { press, answerFor, busy }
       busy={busy('add designation')}
       afterPress={answerFor('add designation')}
       onSubmit={add}
+      next={emptied()}
     >
       <div className="field-row">
         <ChoiceField label="Kind" choose={CHOOSE} options={KINDS} {...field('kind')} />

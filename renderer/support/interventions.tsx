@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { RTI_DECISIONS, type RtiDecision } from '#shared/support/kinds';
 import type { Intervention } from '#shared/support/replies';
@@ -23,19 +22,18 @@ const NO_YEAR =
 
 export function Interventions({ interventions, ...plan }: SupportPlan & { interventions: Intervention[] }) {
   const { studentId, yearId, actions } = plan;
-  const { draft, field, change } = useDraft('intervention', { name: '', target: '' });
+  const { draft, field, emptied } = useDraft('intervention', { name: '', target: '' });
   const add = () => {
     if (!yearId) return;
-    void actions.press('add intervention', async () => {
-      const { name, target } = draft;
-      await invokeMain(IPC.supportAddIntervention, {
+    const { name, target } = draft;
+    return actions.press('add intervention', () =>
+      invokeMain(IPC.supportAddIntervention, {
         studentId,
         yearId,
         name: name.trim(),
         ...whereTyped({ target }),
-      });
-      change({ name: '', target: '' });
-    });
+      }),
+    );
   };
 
   return (
@@ -59,6 +57,7 @@ export function Interventions({ interventions, ...plan }: SupportPlan & { interv
         busy={actions.busy('add intervention')}
         afterPress={actions.answerFor('add intervention')}
         onSubmit={add}
+        next={emptied()}
       >
         <div className="field-row">
           <TextField
@@ -81,14 +80,11 @@ export function Interventions({ interventions, ...plan }: SupportPlan & { interv
 function Timeline({ intervention, actions }: SupportPlan & { intervention: Intervention }) {
   const { id: interventionId, name, startDate, target, decision, decidedOn, notes } = intervention;
   const { press, answerFor, busy } = actions;
-  const [text, setText] = useState('');
   const noting = `note-${interventionId}`;
-  const addNote = () =>
-    press(noting, async () => {
-      await invokeMain(IPC.supportAddProgressNote, { interventionId, body: text.trim() });
-      // The next note may be under way by now.
-      setText((now) => (now.startsWith(text) ? now.slice(text.length) : now));
-    });
+  const { draft, field, emptied } = useDraft(noting, { text: '' });
+  const body = draft.text.trim();
+  const { id, value, onChange } = field('text');
+  const addNote = () => press(noting, () => invokeMain(IPC.supportAddProgressNote, { interventionId, body }));
   const decide = (decision: RtiDecision) =>
     press(`${decision} ${interventionId}`, () =>
       invokeMain(IPC.supportDecideIntervention, { interventionId, decision }),
@@ -109,24 +105,26 @@ function Timeline({ intervention, actions }: SupportPlan & { intervention: Inter
         )}
       </p>
       <ul>
-        {notes.map(({ id, notedOn, body }) => (
-          <li key={id}>
-            <span className="hint dates">{notedOn}</span> <span>{body}</span>
+        {notes.map((note) => (
+          <li key={note.id}>
+            <span className="hint dates">{note.notedOn}</span> <span>{note.body}</span>
           </li>
         ))}
       </ul>
       <CheckedForm
-        refusal={text.trim() ? null : { sentence: 'Write the note first.', focus: noting }}
+        refusal={body ? null : { sentence: 'Write the note first.', focus: id }}
         busy={busy(noting)}
+        afterPress={answerFor(noting)}
         onSend={addNote}
+        next={emptied()}
       >
         <ReasonLineToolbar>
           <input
-            id={noting}
+            id={id}
             aria-label={`Progress note for ${name}`}
             placeholder="Progress note"
-            value={text}
-            onChange={(event) => setText(event.target.value)}
+            value={value}
+            onChange={(event) => onChange(event.target.value)}
           />
           <SendButton className="btn" waitsForPress afterPress={answerFor(noting)}>
             Add note

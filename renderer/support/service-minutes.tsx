@@ -16,12 +16,11 @@ export function ServiceMinutesCard({
   actions,
 }: SupportPlan & { services: ServiceMinutes[] }) {
   const { press, answerFor, busy } = actions;
-  const { draft, field, change } = useDraft('service', { label: '', minutes: '30' });
+  const { draft, field, emptied } = useDraft('service', { label: '', minutes: '30' });
   const add = () =>
-    press('add service', async () => {
+    press('add service', () => {
       const minutesPerWeek = Number(draft.minutes);
-      await invokeMain(IPC.supportSetService, { studentId, label: draft.label.trim(), minutesPerWeek });
-      change({ label: '' });
+      return invokeMain(IPC.supportSetService, { studentId, label: draft.label.trim(), minutesPerWeek });
     });
 
   return (
@@ -49,6 +48,7 @@ export function ServiceMinutesCard({
         busy={busy('add service')}
         afterPress={answerFor('add service')}
         onSubmit={add}
+        next={emptied({ label: '' })}
       >
         <div className="field-row">
           <TextField label="Service" {...field('label')} {...limitsOf(IPC.supportSetService, 'label')} />

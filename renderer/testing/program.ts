@@ -32,3 +32,20 @@ export function answersFrom(db: Db): Answers {
     ]),
   );
 }
+
+/** Holds back what a channel does and answers, until the test lets it go. */
+export function late(answers: Answers, channel: string) {
+  const answer = answers[channel];
+  const waiting: (() => void)[] = [];
+  answers[channel] = async (payload) => {
+    await new Promise<void>((go) => waiting.push(go));
+    return answer?.(payload);
+  };
+  return {
+    /** How many are on their way. */
+    count: () => waiting.length,
+    letGo: () => {
+      for (const go of waiting.splice(0)) go();
+    },
+  };
+}

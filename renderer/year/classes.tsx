@@ -8,6 +8,7 @@ import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton } from '../common/buttons';
 import type { SchoolClass } from '../common/classes';
 import { invokeMain } from '../common/client';
+import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField, TextField } from '../common/fields';
 import { FIELD } from '../common/focus';
@@ -223,14 +224,8 @@ const NEW_CLASS = { name: '', gradeLevel: '', isHomeroom: true };
 
 export function AddClass({ year, actions }: { year: SchoolYear; actions: Press }) {
   const { press, answerFor, busy } = actions;
-  const [draft, setDraft] = useState(NEW_CLASS);
-  const add = () =>
-    press('add class', async () => {
-      await invokeMain(IPC.sectionCreate, { yearId: year.id, ...draft });
-      setDraft(NEW_CLASS);
-      // The next class is typed at once.
-      document.getElementById(FIELD.className)?.focus();
-    });
+  const { draft, field, emptied } = useDraft('s', NEW_CLASS);
+  const add = () => press('add class', () => invokeMain(IPC.sectionCreate, { yearId: year.id, ...draft }));
   return (
     <EntryForm
       title="Add a class"
@@ -239,33 +234,32 @@ export function AddClass({ year, actions }: { year: SchoolYear; actions: Press }
       busy={busy('add class')}
       afterPress={answerFor('add class')}
       onSubmit={add}
+      next={emptied()}
     >
       <p className="hint">
         One group of children — most K–6 teachers have one. Subjects like Math and ELA live inside a class;
         they are not classes themselves.
       </p>
       <TextField
-        id={FIELD.className}
         label="Class name"
         {...limitsOf(IPC.sectionCreate, 'name')}
         hint="Example: Room 12 — a class is the group of children, so name it after the room or the time, never after a subject. Subjects live inside it, in the gradebook."
-        value={draft.name}
-        onChange={(name) => setDraft({ ...draft, name })}
+        {...field('name')}
+        id={FIELD.className}
       />
       <ChoiceField
-        id="sgrade"
         label="Grade level"
         hint="Grades K–2 start with a mark scale. Grades 3–12 start with numeric grading."
         choose="— which grade? —"
         options={GRADE_CHOICES}
-        value={draft.gradeLevel}
-        onChange={(gradeLevel) => setDraft({ ...draft, gradeLevel })}
+        {...field('gradeLevel')}
+        id="sgrade"
       />
       <div>
         <CheckField
           label="Self-contained homeroom"
           checked={draft.isHomeroom}
-          onChange={(isHomeroom) => setDraft({ ...draft, isHomeroom })}
+          onChange={field('isHomeroom').onChange}
         />
         <p className="hint">
           A homeroom starts with Math, ELA, Science and Social Studies as separate subjects.

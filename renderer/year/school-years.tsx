@@ -7,7 +7,7 @@ import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { Consequence } from '../common/consequence';
 import { EntryForm } from '../common/entry-form';
-import { FIELD, focusById } from '../common/focus';
+import { FIELD, leadingOn } from '../common/focus';
 import type { Press } from '../common/press';
 import { RecordRow } from '../common/record-row';
 import { addYearRefusal, changedDate, yearCorrected } from './sentences';
@@ -137,13 +137,15 @@ export function RemovedYears({ years }: { years: Reply<'year:list'>['removed'] }
 export function AddYear({ active, actions }: { active: SchoolYear | null; actions: Press }) {
   const { press, answerFor, busy } = actions;
   const [year, setYear] = useState(EMPTY_SPAN);
-  const add = () =>
-    press('add year', async () => {
+  const add = () => {
+    const leadOn = leadingOn();
+    return press('add year', async () => {
       await invokeMain(IPC.yearCreate, year);
       setYear(EMPTY_SPAN);
       // A year needs a class next.
-      focusById(FIELD.className);
+      leadOn(FIELD.className);
     });
+  };
   return (
     <EntryForm
       title="Add a school year"

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { NoteKind, StudentNote } from '#shared/roster/replies';
 import { invokeMain } from '../../common/client';
+import { useDraft } from '../../common/draft';
 import { EntryForm } from '../../common/entry-form';
 import { LongTextField, PickOne } from '../../common/fields';
 import { limitsOf } from '../../common/limits';
@@ -53,14 +54,12 @@ const KINDS: { value: NoteKind; label: string }[] = [
 
 function AddNote({ profile, yearId, onChanged }: OpenProfile) {
   const { press, answerFor, busy } = usePress<'add'>();
-  const [body, setBody] = useState('');
-  const [kind, setKind] = useState<NoteKind>('observation');
+  const { draft, field, emptied } = useDraft('new', { note: '', kind: 'observation' as NoteKind });
   const add = () => {
     if (!yearId) return;
-    void press('add', async () => {
+    return press('add', async () => {
+      const { note: body, kind } = draft;
       await invokeMain(IPC.noteAdd, { studentId: profile.student.id, yearId, body, kind });
-      setBody('');
-      setKind('observation');
       await onChanged();
     });
   };
@@ -79,17 +78,12 @@ function AddNote({ profile, yearId, onChanged }: OpenProfile) {
       busy={busy()}
       afterPress={answerFor('add')}
       onSubmit={add}
+      next={emptied()}
     >
       <div className="wide-text">
-        <LongTextField
-          id="new-note"
-          label="New note"
-          {...limitsOf(IPC.noteAdd, 'body')}
-          value={body}
-          onChange={setBody}
-        />
+        <LongTextField label="New note" {...limitsOf(IPC.noteAdd, 'body')} {...field('note')} />
       </div>
-      <PickOne label="Kind of note" unseen options={KINDS} value={kind} onChange={setKind} />
+      <PickOne label="Kind of note" unseen options={KINDS} {...field('kind')} />
     </EntryForm>
   );
 }
