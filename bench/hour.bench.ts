@@ -71,6 +71,7 @@ async function prepare(program: Program) {
 
 async function work({ page }: Program, minute: number): Promise<void> {
   await page.getByRole('button', { name: 'Gradebook' }).click();
+  await page.getByLabel('Grading period').selectOption({ index: 0 });
   await page.getByRole('grid').focus();
   for (let column = 0; column < minute % ASSIGNMENTS; column += 1) await page.keyboard.press('ArrowRight');
   for (let child = 0; child < CHILDREN; child += 1) {

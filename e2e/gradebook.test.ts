@@ -103,6 +103,7 @@ async function openGradebook(program: Program) {
   const teacher = teacherAt(program);
   const { page } = teacher;
   await teacher.press('Gradebook');
+  await page.getByLabel('Grading period').selectOption(place.gradingPeriodId);
   await teacher.goTo('Score entry grid');
 
   const column = (index: number) =>

@@ -23,7 +23,7 @@ export function TakeBackPanel({ interval, name, reload, onClose }: TakeBackPanel
   return createPortal(
     <Panel
       label={`Taking back a departure for ${name}`}
-      heading={`Take back the ${interval.departure} departure?`}
+      heading={`Take back ${name}’s ${interval.departure} departure?`}
       startAt={field}
       refusal={
         reason.trim()

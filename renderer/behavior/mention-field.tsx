@@ -1,12 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
-import {
-  fullNameOf,
-  mentionToken,
-  type PeerRosterEntry,
-  renderPeerReferences,
-} from '#shared/behavior/peer-refs';
+import { mentionToken, type PeerRosterEntry, renderPeerReferences } from '#shared/behavior/peer-refs';
 import { Field } from '../common/fields';
-import { type MentionQuery, mentionQuery, suggestedPeers } from './mentions';
+import { type MentionQuery, mentionQuery, peerNames, suggestedPeers, whoIsMeant } from './mentions';
 
 interface MentionFieldProps {
   id: string;
@@ -38,6 +33,7 @@ export function MentionField({
   const [query, setQuery] = useState<MentionQuery | null>(null);
   const [marked, setMarked] = useState(0);
   const found = suggestedPeers(query, roster, without);
+  const names = peerNames(roster);
   const printed = renderPeerReferences(value, { roster, style: 'initials' });
 
   // The list can reach under the edge of a panel.
@@ -88,6 +84,7 @@ export function MentionField({
                   Prints as: <em>{printed}</em>
                 </>,
               ]),
+          ...whoIsMeant(value, roster),
           'Type @ to refer to another student — printed copies show initials.',
         ]}
         control={(described) => (
@@ -126,7 +123,7 @@ export function MentionField({
                     onMouseDown={(event) => event.preventDefault()}
                     onClick={() => pick(peer)}
                   >
-                    {fullNameOf(peer)}
+                    {names.get(peer.studentId)}
                   </button>
                 ))}
               </div>

@@ -1,5 +1,6 @@
 import { expect, it, test } from 'vitest';
-import { mentionQuery, suggestedPeers } from './mentions';
+import { mentionToken } from '#shared/behavior/peer-refs';
+import { mentionQuery, suggestedPeers, whoIsMeant } from './mentions';
 
 test.each([
   ['hit @be', 7, { text: 'be', at: 4 }],
@@ -29,4 +30,21 @@ it('offers the first eight who have the letters in any of their names', () => {
   expect(found('JAMIN')).toEqual(['11']);
   expect(found('brooks', ['0', '2']).slice(0, 2)).toEqual(['1', '3']);
   expect(suggestedPeers(null, roster, [])).toEqual([]);
+});
+
+it('says who is meant, once each, and tells two of one name apart', () => {
+  const peer = (studentId: string, legalFirst: string, goesBy = legalFirst) => ({
+    ...{ studentId, goesBy, legalFirst, legalLast: 'De La Cruz' },
+  });
+  const roster = [peer('aaaaaaaa', 'Maria'), peer('bbbbbbbb', 'Emma'), peer('cccccccc', 'Emilia', 'Emma')];
+  const [maria = '', emma = '', emilia = '', gone = ''] = [
+    ...roster.map(({ studentId }) => studentId),
+    'dddddddd',
+  ];
+  const text = [emilia, maria, emilia, emma, gone].map(mentionToken).join(' and ');
+  expect(whoIsMeant(text, roster)).toEqual([
+    'E.D. is Emma De La Cruz (Emilia De La Cruz)',
+    'M.D. is Maria De La Cruz',
+    'E.D. is Emma De La Cruz',
+  ]);
 });

@@ -1,5 +1,12 @@
-import { nameOf, type PeerRosterEntry } from '#shared/behavior/peer-refs';
+import {
+  extractMentions,
+  fullNameOf,
+  nameOf,
+  type PeerRosterEntry,
+  renderPeerReferences,
+} from '#shared/behavior/peer-refs';
 import { isNamed } from '#shared/roster/name-comparison';
+import { legalName, toldApart } from '#shared/roster/names';
 
 /** What is typed after an at sign, to find a child by. */
 export interface MentionQuery {
@@ -29,4 +36,28 @@ export function suggestedPeers(
   return roster
     .filter((entry) => !without.includes(entry.studentId) && isMeant(nameOf(entry)))
     .slice(0, AT_MOST);
+}
+
+/** Full names, told apart as in every search for a child. */
+export function peerNames(roster: readonly PeerRosterEntry[]): ReadonlyMap<string, string> {
+  const names = toldApart(
+    roster.map((peer) => ({
+      id: peer.studentId,
+      goesBy: fullNameOf(peer),
+      fullName: legalName(nameOf(peer)),
+    })),
+  );
+  return new Map(roster.map(({ studentId }, index) => [studentId, names[index] ?? '']));
+}
+
+/** "M.D. is Maria De La Cruz", once for each child whom a text refers to. */
+export function whoIsMeant(text: string, roster: readonly PeerRosterEntry[]): string[] {
+  const names = peerNames(roster);
+  const references = new Map(extractMentions(text).map(({ studentId, raw }) => [studentId, raw]));
+  return [...references]
+    .filter(([studentId]) => names.has(studentId))
+    .map(
+      ([studentId, raw]) =>
+        `${renderPeerReferences(raw, { roster, style: 'initials' })} is ${names.get(studentId)}`,
+    );
 }

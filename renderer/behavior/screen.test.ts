@@ -65,6 +65,7 @@ test('logs an incident without the mouse, once, and asks about a name in plain w
   await press('Control+Enter');
   await type('and Chloe');
   await sees('Prints as: Hit B.B. and Chloe');
+  await sees('B.B. is Benny Brooks');
 
   const create = answers['behavior:create'];
   let release = () => {};

@@ -31,6 +31,7 @@ interface AppointmentPanelProps extends Pick<InRound, 'tell' | 'reload'> {
   isWaiting: boolean;
   /** What happened, as far as she has written it. */
   note: string;
+  isFiled: boolean;
   onNote: (note: string) => void;
   change: Change;
   ask: Ask;
@@ -47,7 +48,7 @@ const told = (status: ClosingStatus) =>
 
 /** Who comes to one conference, how and where, and what became of it. */
 export function AppointmentPanel(props: AppointmentPanelProps) {
-  const { appointment, isWaiting, note, onNote, change, ask, tell, reload, onClose } = props;
+  const { appointment, isWaiting, note, isFiled, onNote, change, ask, tell, reload, onClose } = props;
   const { id: appointmentId, studentId, studentName, startsAt, recipients } = appointment;
   const { interpreterState, contactEntryId } = appointment;
   // The bans of every day, so that the conference can be moved without asking again.
@@ -248,7 +249,7 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
           answer={texts.answerFor('language')}
         />
       )}
-      <Part heading="Close it out" data-kept={note.trim() === (appointment.outcomeNote ?? '') || undefined}>
+      <Part heading="Close it out" data-kept={isFiled || undefined}>
         <LongTextField
           id="what-happened"
           label="What happened (optional)"

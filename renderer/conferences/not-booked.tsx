@@ -6,22 +6,26 @@ interface NotBookedProps {
   /** Taken out of their slots. */
   appointments: Appointment[];
   moving: Moving<BookedSlot>;
+  /** Nothing she has written about it would be lost. */
+  isFiled: (appointment: Appointment) => boolean;
   onOpen: (appointmentId: string) => void;
 }
 
 /** Whoever still needs a time: pressed and then put into a slot, or dragged there. */
-export function NotBooked({ students, appointments, moving, onOpen }: NotBookedProps) {
+export function NotBooked({ students, appointments, moving, isFiled, onOpen }: NotBookedProps) {
   const chips = [
-    ...appointments.map(({ id, studentName, recipients }) => ({
-      id,
-      name: studentName,
+    ...appointments.map((appointment) => ({
+      id: appointment.id,
+      name: appointment.studentName,
       // Two families of one child come at different times.
-      with: recipients.map(({ name }) => name).join(', '),
+      with: appointment.recipients.map(({ name }) => name).join(', '),
+      isFiled: isFiled(appointment),
     })),
     ...(students ?? []).map(({ id, goesBy, lastName }) => ({
       id,
       name: `${goesBy} ${lastName}`.trim(),
       with: '',
+      isFiled: true,
     })),
   ];
   const held = appointments.find(({ id }) => id === moving.held);
@@ -33,7 +37,13 @@ export function NotBooked({ students, appointments, moving, onOpen }: NotBookedP
       ) : (
         <div className="chips">
           {chips.map((chip) => (
-            <button type="button" className="chip" key={chip.id} {...moving.thing(chip.id)}>
+            <button
+              type="button"
+              className="chip"
+              key={chip.id}
+              data-half-typed={!chip.isFiled || undefined}
+              {...moving.thing(chip.id)}
+            >
               {chip.name}
               {chip.with && <small> {chip.with}</small>}
             </button>

@@ -40,18 +40,13 @@ const NO_SLOT = 'no slot';
 
 const slotKey = ({ date, start }: BookedSlot) => `${date} ${start}`;
 
-/**
- * What she has written about each conference. It outlives the screen: while the parents talk she looks
- * something up in the gradebook, and goes on writing afterwards.
- */
-let written: Readonly<Record<string, string>> = {};
-
 /** Every slot with whoever is booked, and beside it the children who have none. */
 export function Schedule(props: ScheduleProps) {
   const { grid, appointments, notBooked, told, onAddTimes, ...view } = props;
   const { round, sectionId, tell, reload } = view;
   const [opened, setOpened] = useState<Opened | null>(null);
-  const [notes, setNotes] = useState(written);
+  /** What she has written about each conference. */
+  const [notes, setNotes] = useState<Readonly<Record<string, string>>>({});
   const actions = usePress(reload);
   const { change, question } = useSlipQuestion(reload);
   const { ask, panel } = useAskPanel(reload);
@@ -79,6 +74,10 @@ export function Schedule(props: ScheduleProps) {
     );
   });
 
+  const noteOf = ({ id, outcomeNote }: Appointment) => notes[id] ?? outcomeNote ?? '';
+  const isFiled = (appointment: Appointment) =>
+    noteOf(appointment).trim() === (appointment.outcomeNote ?? '');
+
   const toggle = (appointmentId: string, at: string) =>
     setOpened((now) =>
       now?.appointmentId === appointmentId && now.at === at ? null : { appointmentId, at },
@@ -91,20 +90,18 @@ export function Schedule(props: ScheduleProps) {
   const panelAt = (at: string): ReactNode => {
     const appointment = opened?.at === at && appointments.find(({ id }) => id === opened.appointmentId);
     if (!appointment) return null;
-    const { id, outcomeNote } = appointment;
+    const { id } = appointment;
     return (
       <AppointmentPanel
         key={id}
         {...view}
         appointment={appointment}
         isWaiting={withoutTime.some(({ studentId }) => studentId === appointment.studentId)}
-        note={notes[id] ?? outcomeNote ?? ''}
+        note={noteOf(appointment)}
+        isFiled={isFiled(appointment)}
         change={change}
         ask={ask}
-        onNote={(note) => {
-          written = { ...written, [id]: note };
-          setNotes(written);
-        }}
+        onNote={(note) => setNotes((all) => ({ ...all, [id]: note }))}
         onClose={close}
       />
     );
@@ -115,6 +112,7 @@ export function Schedule(props: ScheduleProps) {
       appointment={appointment}
       time={time}
       moving={moving}
+      isFiled={isFiled(appointment)}
       isOpen={opened?.at === at && opened.appointmentId === appointment.id}
       onOpen={() => toggle(appointment.id, at)}
       panel={panelAt(at)}
@@ -144,6 +142,7 @@ export function Schedule(props: ScheduleProps) {
             students={notBooked}
             appointments={withoutTime}
             moving={moving}
+            isFiled={isFiled}
             onOpen={(appointmentId) => toggle(appointmentId, NO_SLOT)}
           />
         </div>

@@ -5,10 +5,12 @@ import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
 import type { SchoolYear } from '#shared/year/replies';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import { ComesBack } from '../common/comes-back';
 import { ChoiceField } from '../common/fields';
 import { focusById } from '../common/focus';
 import { useLoad, useSteady } from '../common/load';
 import { Answer, Notice } from '../common/notice';
+import { usePeriod } from '../common/periods';
 import { TabPanels, Tabs } from '../common/tabs';
 import { NewRound } from './new-round';
 import { PrepSheets } from './prep-sheets';
@@ -34,7 +36,6 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
   const periods = useLoad(IPC.yearPeriods, { yearId });
   const [chosenRound, setChosenRound] = useState<string | null>(null);
   const [startsNew, setStartsNew] = useState(false);
-  const [chosenPeriod, setChosenPeriod] = useState<string | null>(null);
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>('schedule');
   const [told, tell] = useState<string | null>(null);
 
@@ -42,7 +43,8 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
   const allPeriods = periods.data?.periods ?? [];
   const roundId = chosenRound ?? allRounds[0]?.id ?? '';
   const round = startsNew ? undefined : allRounds.find(({ id }) => id === roundId);
-  const periodId = chosenPeriod ?? allPeriods[0]?.id ?? '';
+  const [period, choosePeriod] = usePeriod(allPeriods);
+  const periodId = period?.id ?? '';
   const sectionId = where.chosen?.id;
 
   const asked = round ? { roundId } : null;
@@ -108,7 +110,7 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
           inline
           value={periodId}
           options={allPeriods.map(({ id, label }) => ({ value: id, label }))}
-          onChange={setChosenPeriod}
+          onChange={choosePeriod}
         />
       </header>
       <div className="stack">
@@ -130,7 +132,9 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
             </button>
           )}
         </div>
-        {shown && <TabPanels key={roundId} tabs={TABS} chosen={tab} shown={shown} />}
+        <ComesBack at={round?.id ?? ''}>
+          {shown && <TabPanels tabs={TABS} chosen={tab} shown={shown} />}
+        </ComesBack>
         {rounds.data && !round && (
           <NewRound
             year={year}

@@ -12,16 +12,19 @@ interface BookedRowProps {
   /** Its slot; without one it is off the grid. */
   time: Slot | undefined;
   moving: Moving<BookedSlot>;
+  /** Nothing she has written about it would be lost. */
+  isFiled: boolean;
   isOpen: boolean;
   onOpen: () => void;
   panel: ReactNode;
 }
 
-export function BookedRow({ appointment, time, moving, isOpen, onOpen, panel }: BookedRowProps) {
+export function BookedRow({ appointment, time, moving, isFiled, isOpen, onOpen, panel }: BookedRowProps) {
   const { id, studentName, startsAt, status } = appointment;
   const clock = startsAt?.slice(11, 16);
   // What has happened keeps its time.
   const move = status === 'held' || status === 'no-show' ? undefined : moving.thing(id);
+  const notFiled = !isFiled && <span className="tag warn">not filed yet</span>;
   return (
     <RecordRow
       about={
@@ -32,12 +35,12 @@ export function BookedRow({ appointment, time, moving, isOpen, onOpen, panel }: 
               <b>
                 {time.start}–{time.end}
               </b>{' '}
-              · {studentName}
+              · {studentName} {notFiled}
               <p className="hint">{arrangementOf(appointment)}</p>
             </>
           ) : (
             <>
-              <bdi>{studentName}</bdi> — {momentText(startsAt)}
+              <bdi>{studentName}</bdi> — {momentText(startsAt)} {notFiled}
               <p className="hint">No longer lines up with the round’s times. Left where it is.</p>
             </>
           )}
@@ -55,6 +58,7 @@ export function BookedRow({ appointment, time, moving, isOpen, onOpen, panel }: 
         className="btn in-row"
         aria-label={`Open ${studentName}, ${clock}`}
         aria-expanded={isOpen}
+        data-half-typed={!isFiled || undefined}
         onClick={onOpen}
       >
         Open

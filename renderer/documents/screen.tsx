@@ -6,6 +6,7 @@ import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } fr
 import { ChoiceField } from '../common/fields';
 import { useKept, useLoad } from '../common/load';
 import { Answer, Notice } from '../common/notice';
+import { usePeriod } from '../common/periods';
 import { ClassSet } from './class-set';
 import { MadeDocuments } from './made-documents';
 import { ReportComments } from './report-comments';
@@ -20,7 +21,6 @@ export function Documents() {
 }
 
 function DocumentsOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
-  const [periodId, setPeriodId] = useState('');
   const [outcome, setOutcome] = useState<string | null>(null);
   const [result, setResult] = useState<BatchResult | null>(null);
   const sectionId = where.chosen?.id;
@@ -28,7 +28,7 @@ function DocumentsOfYear({ yearId, where }: { yearId: string; where: YearAndClas
   const roster = useLoad(IPC.documentsBatchRoster, sectionId ? { sectionId } : null);
 
   const all = periods.data?.periods ?? [];
-  const period = all.find(({ id }) => id === periodId) ?? all[0];
+  const [period, choosePeriod] = usePeriod(all);
   const students = useKept(roster)?.students ?? [];
   const context = { yearId, sectionId, periodId: period?.id };
   const error = where.error ?? periods.error ?? roster.error;
@@ -44,7 +44,7 @@ function DocumentsOfYear({ yearId, where }: { yearId: string; where: YearAndClas
           inline
           value={period?.id ?? ''}
           options={all.map(({ id, label }) => ({ value: id, label }))}
-          onChange={setPeriodId}
+          onChange={choosePeriod}
         />
       </header>
       <div className="stack">

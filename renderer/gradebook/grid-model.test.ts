@@ -119,6 +119,20 @@ test('a fill is one write and one step back, also when it clears', async () => {
   expect(column(0)).toEqual(['', '', '', '']);
 });
 
+test('after a slip is taken back the next key scores the same child', async () => {
+  const { grid, press, enter, column, say } = await openBook();
+  enter('9');
+  enter('80');
+  grid.putBack();
+  enter('8');
+  press('m', 'Ctrl+z');
+  enter('7');
+  expect(column(0)).toEqual(['9', '8', '7', '']);
+  // A fill began where she stood, which need not be the top.
+  press('ArrowUp', 'Ctrl+Shift+D', 'ArrowUp', 'ArrowRight', 'Ctrl+z');
+  expect(say().cursor).toEqual({ row: 2, column: 0 });
+});
+
 test('no score is cleared without a word, and the word goes with the next change', async () => {
   const { grid, press, enter, say, column } = await openBook();
   enter('9');

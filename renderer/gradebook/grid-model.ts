@@ -32,6 +32,14 @@ interface Unsaved {
   readonly why: string;
 }
 
+/** A write, as an undo takes it back. */
+interface Step {
+  /** What the cells held before it. */
+  readonly before: readonly CellScore[];
+  /** Where she stood. */
+  readonly from: CellId | undefined;
+}
+
 export type AssignmentDialog = { kind: 'new' } | { kind: 'correct' | 'remove'; assignment: Assignment };
 
 export interface GridState {
@@ -41,8 +49,8 @@ export interface GridState {
   /** May lie outside a smaller sheet, and then marks no cell. */
   readonly cursor: Place;
   readonly editor: (Place & { readonly start: string }) | null;
-  /** What the cells of each write held before it, newest last. */
-  readonly history: readonly (readonly CellScore[])[];
+  /** Newest last. */
+  readonly history: readonly Step[];
   readonly dialog: AssignmentDialog | null;
   readonly loadError: string | null;
   readonly info: string | null;
@@ -170,13 +178,13 @@ export function openGrid(main: Main) {
     return new Map([...state.unsaved].filter(([key]) => !keys.includes(key)));
   }
 
-  function write(scores: CellWrite[]): void {
+  function write(scores: CellWrite[], from: CellId | undefined = scores[0]): void {
     const before = scores.map(({ assignmentId, studentId }) => ({
       assignmentId,
       studentId,
       ...held({ assignmentId, studentId }),
     }));
-    set({ history: [...state.history, before], note: null, unsaved: unsavedWithout(scores) });
+    set({ history: [...state.history, { before, from }], note: null, unsaved: unsavedWithout(scores) });
     show(
       scores.map(({ assignmentId, studentId, earned = null, status = null, late }, index) => {
         const blank = earned === null && status === null;
@@ -255,6 +263,14 @@ export function openGrid(main: Main) {
     set({ cursor });
   }
 
+  /** What she types next is meant for the cell that has just gone back, where the sheet has it. */
+  function returnTo(cell: CellId | undefined): void {
+    const { sheet, behind } = state;
+    const row = sheet?.rows.findIndex(({ student }) => student.id === cell?.studentId) ?? -1;
+    const column = sheet?.columns.findIndex(({ assignment }) => assignment.id === cell?.assignmentId) ?? -1;
+    if (!behind && row >= 0 && column >= 0) moveTo({ row, column });
+  }
+
   function moveBy(rows: number, columns: number): void {
     const { sheet, cursor } = state;
     if (!sheet) return;
@@ -312,6 +328,7 @@ export function openGrid(main: Main) {
         state.sheet.rows
           .slice(firstRow)
           .map(({ student }) => ({ assignmentId, studentId: student.id, earned, status, late })),
+        cell.id,
       );
     },
 
@@ -320,11 +337,12 @@ export function openGrid(main: Main) {
     undo(): void {
       const { behind, sheet, history } = state;
       const last = history.at(-1);
-      const outOfSight = last?.filter((cell) => behind || !sheet || !scoreOf(sheet, cell)) ?? [];
+      const outOfSight = last?.before.filter((cell) => behind || !sheet || !scoreOf(sheet, cell)) ?? [];
       set({ note: undoneSentence(outOfSight, names), history: history.slice(0, -1) });
       if (!last) return;
-      show(last);
-      void send([...last]);
+      show(last.before);
+      returnTo(last.from);
+      void send([...last.before]);
     },
 
     // The editor
@@ -362,6 +380,7 @@ export function openGrid(main: Main) {
       if (!overMaximum) return;
       const { assignmentId, studentId, before } = overMaximum;
       write([{ assignmentId, studentId, ...before }]);
+      returnTo(overMaximum);
     },
 
     // The assignment dialogs

@@ -26,6 +26,7 @@ async function openGradebook(
   const { page, calls } = opened;
   page.setDefaultTimeout(15_000);
   onTestFinished(() => page.context().close());
+  await page.clock.setFixedTime('2026-10-06T08:00:00');
   // With something not set up, the first screen is the checklist, whatever was chosen before it came.
   await page.locator('main.content:not(.waiting)').waitFor();
   await page.getByRole('button', { name: 'Gradebook' }).click();

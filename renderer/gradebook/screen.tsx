@@ -4,12 +4,13 @@ import type { OpenedResults } from '#shared/exam-import/replies';
 import { IPC } from '#shared/ipc/channels';
 import { NO_CLASS_YET_FOR_GRADES } from '#shared/year/classes';
 import type { GradingPeriod, SchoolYear, Section } from '#shared/year/replies';
-import { NoYearNotice } from '../common/classes';
+import { NoYearNotice, useClass } from '../common/classes';
 import { invokeMain } from '../common/client';
 import { ComesBack } from '../common/comes-back';
 import { ChoiceField } from '../common/fields';
 import { useAnswer, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
+import { usePeriod } from '../common/periods';
 import { Segments, Tabs } from '../common/tabs';
 import { ExamImport, ExamResultsDoor, RememberedMatches } from '../exam-import';
 import { GradeGrid } from './grade-grid';
@@ -39,8 +40,8 @@ export function GradebookScreen() {
     return { year: active, classes: sections, periods };
   });
 
-  const [firstClass] = data?.classes ?? [];
-  if (data && firstClass) return <Gradebook {...data} firstClass={firstClass} />;
+  const { chosen, choose } = useClass(data?.classes ?? []);
+  if (data && chosen) return <Gradebook {...data} sectionId={chosen.id} chooseClass={choose} />;
   return (
     <>
       <header className="screen-head">
@@ -56,13 +57,14 @@ export function GradebookScreen() {
 interface GradebookProps {
   year: SchoolYear;
   classes: Section[];
-  firstClass: Section;
+  sectionId: string;
+  chooseClass: (classId: string) => void;
   periods: GradingPeriod[];
 }
 
-function Gradebook({ year, classes, firstClass, periods }: GradebookProps) {
-  const [sectionId, chooseClass] = useState(firstClass.id);
-  const [gradingPeriodId, choosePeriod] = useState(periods[0]?.id);
+function Gradebook({ year, classes, sectionId, chooseClass, periods }: GradebookProps) {
+  const [period, choosePeriod] = usePeriod(periods);
+  const gradingPeriodId = period?.id;
   const { subjects, subjectId, chooseSubject, error, known, loading } = useSubjects(sectionId);
   const [view, chooseView] = useState<View>('scores');
   const [results, setResults] = useOpenedResults();

@@ -1,8 +1,13 @@
 import './live.css';
-import { useEffect, useState } from 'react';
 import type { Reply } from '#shared/ipc/contract';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
-import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import {
+  ClassPicker,
+  type LastClass,
+  ScreenWithoutYear,
+  useYearAndClass,
+  type YearAndClass,
+} from '../common/classes';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { oncePerPress } from '../common/record-row';
@@ -15,28 +20,14 @@ import { RotationCard } from './rotation-card';
 import { useTimer } from './timer';
 import { TimerCard } from './timer-card';
 
+/** This screen has a class of its own: what she looks up about another one meanwhile must not reach the wall. */
+const lastTaught: LastClass = { id: null };
+
 /** A lesson is run from here: its time, its stations, what breaks into it, and what the wall shows. */
 export function LiveClassroom() {
-  const where = useClassOfLesson();
+  const where = useYearAndClass(lastTaught);
   if (!where.year) return <ScreenWithoutYear name="Live classroom" from={where} />;
   return <LessonOfYear year={where.year} where={where} />;
-}
-
-let lastTaught: string | null = null;
-
-/** This screen has a class of its own: what she looks up about another one meanwhile must not reach the wall. */
-function useClassOfLesson(): YearAndClass {
-  const where = useYearAndClass();
-  const [classId, choose] = useState(lastTaught);
-  const chosen = where.classes.find(({ id }) => id === classId) ?? where.classes[0];
-  const taught = chosen?.id;
-  useEffect(() => {
-    // Also the first one, which a new class can take the place of.
-    if (!taught) return;
-    lastTaught = taught;
-    choose(taught);
-  }, [taught]);
-  return { ...where, chosen, choose };
 }
 
 type Year = NonNullable<Reply<'year:list'>['active']>;

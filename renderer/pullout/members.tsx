@@ -31,7 +31,7 @@ function Member({ member, schedule, actions, ask }: OfSchedule & { member: Sched
   const remove = (memberId: string) =>
     actions.press(memberId, () =>
       invokeMain(IPC.pulloutRemoveMembership, { memberId }).catch((warning) =>
-        ask(removePlace(memberId, errorMessage(warning))),
+        ask(removePlace(memberId, goesBy, errorMessage(warning))),
       ),
     );
 

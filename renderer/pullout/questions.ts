@@ -3,23 +3,24 @@ import type { PulloutSchedule } from '#shared/pullout/replies';
 import type { AskRequest } from '../common/ask-panel';
 import { invokeMain } from '../common/client';
 import { limitsOf } from '../common/limits';
+import { nameWithChild } from './sentences';
 
 /** What is asked before a pull-out, or a child's place in one, ends or comes off. */
 
-export const endService = ({ id, name }: PulloutSchedule): AskRequest<'lastDay'> => ({
+export const endService = (service: PulloutSchedule): AskRequest<'lastDay'> => ({
   aria: 'Ending a pull-out service',
-  title: `End ${name}`,
+  title: `End ${nameWithChild(service)}`,
   keeps:
     'Ending keeps what already happened — “she was in this until February” stays true and stays on the record. Nothing is taken away.',
   changes: ['No sessions are scheduled after the day you give.'],
   fields: [{ id: 'lastDay', kind: 'date', label: 'What was the last day?', missing: 'the last day' }],
   confirm: 'End it on that day',
-  run: ({ lastDay }) => invokeMain(IPC.pulloutEndService, { serviceId: id, lastDay }),
+  run: ({ lastDay }) => invokeMain(IPC.pulloutEndService, { serviceId: service.id, lastDay }),
 });
 
-export const removeSchedule = ({ id, scope, name }: PulloutSchedule): AskRequest<'why'> => ({
+export const removeSchedule = (schedule: PulloutSchedule): AskRequest<'why'> => ({
   aria: 'Removing a pull-out from the record',
-  title: `Remove ${name}`,
+  title: `Remove ${nameWithChild(schedule)}`,
   keeps:
     'It stays in the record with your reason beside it, so a printed schedule that carried it can still be explained. It stops appearing on this screen and in the timetable.',
   fields: [
@@ -33,9 +34,9 @@ export const removeSchedule = ({ id, scope, name }: PulloutSchedule): AskRequest
   ],
   confirm: 'Remove it from the record',
   run: ({ why }) =>
-    scope === 'group'
-      ? invokeMain(IPC.pulloutVoidGroup, { groupId: id, reason: why.trim() })
-      : invokeMain(IPC.pulloutVoidService, { serviceId: id, reason: why.trim() }),
+    schedule.scope === 'group'
+      ? invokeMain(IPC.pulloutVoidGroup, { groupId: schedule.id, reason: why.trim() })
+      : invokeMain(IPC.pulloutVoidService, { serviceId: schedule.id, reason: why.trim() }),
 });
 
 export const endPlace = (memberId: string, goesBy: string): AskRequest<'lastDay'> => ({
@@ -50,9 +51,9 @@ export const endPlace = (memberId: string, goesBy: string): AskRequest<'lastDay'
 });
 
 /** `warning` is what main answered when it was asked without confirmation. */
-export const removePlace = (memberId: string, warning: string): AskRequest<never> => ({
+export const removePlace = (memberId: string, goesBy: string, warning: string): AskRequest<never> => ({
   aria: 'Removing a child’s place in a group',
-  title: 'Remove this place in the group',
+  title: `Remove ${goesBy}’s place in this group`,
   keeps: warning,
   fields: [],
   confirm: 'Remove it',

@@ -10,7 +10,7 @@ import { RecordRow, useNeighbourTakesFocus } from '../common/record-row';
 import { FromUntil } from '../common/time-fields';
 import { Members } from './members';
 import { endService, removeSchedule } from './questions';
-import { cancelRefusal, describeSchedule } from './sentences';
+import { cancelRefusal, describeSchedule, nameWithChild } from './sentences';
 import type { Editing } from './view';
 
 interface ScheduleRowProps extends Editing {
@@ -22,7 +22,8 @@ interface ScheduleRowProps extends Editing {
 
 export function ScheduleRow({ schedule, correcting, onCorrect, ...editing }: ScheduleRowProps) {
   const { yearId, date, actions, ask } = editing;
-  const { id, scope, name, exceptions } = schedule;
+  const { id, scope, exceptions } = schedule;
+  const name = nameWithChild(schedule);
   const cancelling = `cancel ${id} on ${date}`;
   const cancel = () =>
     actions.press(cancelling, () =>
@@ -127,7 +128,8 @@ function CorrectSchedule({
   onClose,
   actions,
 }: Editing & { schedule: PulloutSchedule; onClose: () => void }) {
-  const { id, scope, name, start, end } = schedule;
+  const { id, scope, start, end } = schedule;
+  const name = nameWithChild(schedule);
   const { draft, field } = useDraft('correction', {
     start,
     end,
@@ -160,7 +162,7 @@ function CorrectSchedule({
         onLeave: onClose,
       }}
     >
-      <Heading {...schedule} />
+      <Heading {...schedule} name={name} />
       <div className="field-row">
         <FromUntil
           from={{ label: 'Starts', required: true, ...field('start') }}

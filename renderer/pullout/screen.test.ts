@@ -95,7 +95,7 @@ test('makes a group, keeping what was typed through a look at another tab, and f
 test('says at the field what a correction gets wrong, and ends a service', async () => {
   const { page, button, field, openTab, sees, stored } = await openPullOuts();
   await openTab('Schedules');
-  await button('Correct Speech…').click();
+  await button('Correct Ana’s Speech…').click();
   await field('Provider').fill('Mr. Hale');
   await field('Starts').fill('10:45');
   await page.keyboard.press('Enter');
@@ -104,7 +104,8 @@ test('says at the field what a correction gets wrong, and ends a service', async
   await button('Save the correction').click();
   await sees('10:45–11:15 · Tue · Mr. Hale · Room 4');
 
-  await button('End Speech on a date…').click();
+  await button('End Ana’s Speech on a date…').click();
+  await page.getByRole('heading', { name: 'End Ana’s Speech' }).waitFor();
   await field('What was the last day?').fill('2026-12-18');
   await button('End it on that day').click();
   await expect.poll(stored).toMatchObject([{ effectiveUntil: '2026-12-19' }]);

@@ -12,6 +12,10 @@ export function describeSchedule(schedule: PulloutSchedule): string {
   return [`${start}–${end}`, days, provider, location].filter(Boolean).join(' · ');
 }
 
+/** "Ana’s Speech": a service alone is called the same for every child who has it. */
+export const nameWithChild = ({ scope, name, members }: PulloutSchedule): string =>
+  scope === 'service' && members[0] ? `${members[0].goesBy}’s ${name}` : name;
+
 /** Only main knows on which dates a cycle day falls, and answers for those itself. */
 export function cancelRefusal({ name, recurrence, weekdays }: PulloutSchedule, date: string): string | null {
   if (recurrence !== 'weekly' || weekdays.includes(weekdayOf(date))) return null;

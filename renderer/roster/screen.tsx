@@ -2,6 +2,7 @@ import './roster.css';
 import { Activity, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
+import { periodOn } from '#shared/year/periods';
 import { useYearAndClass } from '../common/classes';
 import { ComesBack } from '../common/comes-back';
 import { useLoad } from '../common/load';
@@ -21,8 +22,7 @@ export function Roster() {
   const where = useYearAndClass();
   const yearId = where.year?.id;
   const { data, error } = useLoad(IPC.yearPeriods, yearId ? { yearId } : null);
-  const periods = data?.periods ?? [];
-  const latest = periods.findLast(({ start_date }) => start_date <= todayIso()) ?? periods[0];
+  const period = periodOn(data?.periods ?? [], todayIso());
   const [opened, setOpened] = useState<Opened | null>(null);
   // An answer can come when she has opened something else.
   const close = () => setOpened((now) => (now === opened ? null : now));
@@ -41,7 +41,7 @@ export function Roster() {
       </Activity>
       <ComesBack at={opened?.what === 'profile' ? opened.studentId : ''}>
         {opened?.what === 'profile' && (
-          <StudentProfile studentId={opened.studentId} yearId={yearId} periodId={latest?.id} onBack={close} />
+          <StudentProfile studentId={opened.studentId} yearId={yearId} periodId={period?.id} onBack={close} />
         )}
       </ComesBack>
       {opened?.what === 'merge' && (
