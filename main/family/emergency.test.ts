@@ -156,8 +156,11 @@ it('says that a copy made for a coming day leaves out a ban that ends before', (
   print(MONDAY);
   expect(answers(FRIDAY)).toEqual(['', '']);
 
-  // The court lifts it from Monday on.
+  // The court lifts it from Monday on, and the copy still has it.
+  now(`${FRIDAY}T14:00:00`);
   setPickupStatus(db, { studentId: ana, adultId: gregory, status: 'authorized', from: MONDAY });
+  const CHANGED = 'The copy in the office is out of date: pickup authorization changed today.';
+  expect(answers(FRIDAY)).toEqual([CHANGED, CHANGED]);
   now(`${FRIDAY}T15:00:00`);
   print(MONDAY);
   const LEFT_OUT = `The copy in the office is out of date: it was made for ${MONDAY}, and a DO NOT RELEASE that holds today is not on it.`;

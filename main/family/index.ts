@@ -5,4 +5,4 @@ export { emergencySheetData, printedPickup } from './emergency';
 export { custodyFlagsOf } from './notes';
 export { barredIn, pickupForDocuments, pickupsForDocuments } from './pickup';
 export { contactsOf } from './staleness';
-export { ADULTS_WITH_PHONES, BANS, CUSTODY, DISMISSAL, PICKUP } from './watch';
+export { ADULTS_WITH_PHONES, BANS, CUSTODY, DISMISSAL, lostBan, PICKUP } from './watch';

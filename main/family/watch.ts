@@ -106,13 +106,27 @@ export function sheetFreshnessFor(db: Db, sheet: SheetScope, today = todayIso())
   const watch = sheet.studentId ? SHEET_WATCH : ROSTER_WATCH;
   const scope = sheetScope(db, sheet);
   const freshness = documentFreshness(db, watch, scope, today);
-  const { asOf } = freshness;
-  if (!asOf || asOf <= today) return freshness;
-  // Made for a coming day, it leaves out a ban that ends before. The office has it in hand today.
-  const onPaper = barredOn(db, scope, asOf);
-  if (barredOn(db, scope, today).every((adultId) => onPaper.includes(adultId))) return freshness;
-  const reason = `${watch.lead}: it was made for ${asOf}, and a DO NOT RELEASE that holds today is not on it.`;
-  return { ...freshness, state: 'stale-changed', stale: true, changed: ['pickup authorization'], reason };
+  const page = { ...scope, asOf: freshness.asOf ?? today };
+  return { ...freshness, ...lostBan(db, watch.lead, page, freshness.changed, today) };
+}
+
+/**
+ * A page made for a coming day leaves out a ban that ends before, and somebody has it in hand today. What this adds to its
+ * report: nothing where the page holds all of today's bans, or where it is known to be older than what is on file.
+ */
+export function lostBan(
+  db: Db,
+  lead: string,
+  page: DocumentScope & { asOf: string },
+  changed: readonly string[],
+  today: string,
+): Omit<FreshnessReport, 'printedAt' | 'asOf'> | null {
+  const input = 'pickup authorization';
+  if (page.asOf <= today || changed.includes(input)) return null;
+  const onPaper = barredOn(db, page, page.asOf);
+  if (barredOn(db, page, today).every((adultId) => onPaper.includes(adultId))) return null;
+  const reason = `${lead}: it was made for ${page.asOf}, and a DO NOT RELEASE that holds today is not on it.`;
+  return { state: 'stale-changed', stale: true, changed: [input], reason };
 }
 
 /** The adults whom the page of that day says not to release a child to. */

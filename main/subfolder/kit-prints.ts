@@ -10,7 +10,7 @@ import type { KitFreshness } from '#shared/subfolder/replies';
 import { nowIso, todayIso } from '#shared/time';
 import { weekdayName } from '#shared/week';
 import { type Db, sql } from '../db/sql';
-import { ADULTS_WITH_PHONES, CUSTODY, DISMISSAL, PICKUP } from '../family';
+import { ADULTS_WITH_PHONES, CUSTODY, DISMISSAL, lostBan, PICKUP } from '../family';
 import {
   type DocumentScope,
   later,
@@ -60,12 +60,8 @@ const KIT = watching({
 /** They are about one day, and say nothing about the next. */
 const OF_ONE_DAY = ['attendance', 'out-intervals'];
 
-const documentScope = ({ sectionId, yearId, targetDate }: PageScope): DocumentScope => ({
-  kind: 'section',
-  id: sectionId,
-  yearId,
-  asOf: targetDate,
-});
+const documentScope = ({ sectionId, yearId, targetDate }: PageScope) =>
+  ({ kind: 'section', id: sectionId, yearId, asOf: targetDate }) satisfies DocumentScope;
 
 /** Taken before the kit is read. Called once the printer has it, the answer writes the print down. */
 export function kitPrintRecorder(db: Db, scope: PageScope): (registerTaken: boolean) => void {
@@ -110,12 +106,15 @@ export function kitFreshnessFor(db: Db, sectionId: string, yearId: string, today
   }
   if (wasClockAhead(print.signature))
     return { state: 'stale-changed', stale: true, reason: reasonWhileAhead(LEAD), changed: [] };
-  const signatures = signaturesNow(db, { sectionId, yearId, targetDate: print.targetDate }, today);
+  const scope = { sectionId, yearId, targetDate: print.targetDate };
+  const signatures = signaturesNow(db, scope, today);
   const printedOn = dayOf(print.printedAt);
   const itsDayIsOver = today > later(printedOn, print.targetDate);
   const changed = changedSince(print, signatures).filter(
     (input) => !(itsDayIsOver && OF_ONE_DAY.includes(input)),
   );
+  const withoutBan = lostBan(db, LEAD, documentScope(scope), changed, today);
+  if (withoutBan) return withoutBan;
   if (changed.length > 0) {
     const reason = stalenessReason(LEAD, changed, signatures, print, today);
     return { state: 'stale-changed', stale: true, reason, changed };

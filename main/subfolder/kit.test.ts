@@ -143,6 +143,21 @@ it('for another day than today is compared with the register of today', async ()
   expect(reasonOn(`${TUESDAY}T07:00:00`)).toContain('was printed on Friday');
 });
 
+it('for a coming day leaves out a ban that ends before, and does not count as right today', async () => {
+  const { db, studentIds } = room;
+  const [ana] = studentIds;
+  const { id: adultId } = createAdult(db, { studentId: ana, kind: 'guardian', name: 'Gregory' });
+  const gregory = { studentId: ana, adultId };
+  setPickupStatus(db, { ...gregory, status: 'not-authorized', from: '2026-09-01' });
+  setPickupStatus(db, { ...gregory, status: 'authorized', from: MONDAY });
+  await make({ targetDate: MONDAY });
+  expect(freshness().reason).toBe(
+    `Emergency kit out of date: it was made for ${MONDAY}, and a DO NOT RELEASE that holds today is not on it.`,
+  );
+  await make();
+  expect(freshness().state).toBe('fresh');
+});
+
 it('hears of what is deleted outright, and not of what is on no kit', async () => {
   const { db, yearId, studentIds, take } = room;
   const [ana, benny] = studentIds;

@@ -164,7 +164,7 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
       {family.error && <Notice kind="error">{family.error}</Notice>}
       <Part heading="Who is coming">
         {family.data && people.length === 0 && <p>No adults on file for this child.</p>}
-        {people.length > 0 && (
+        {family.data && (
           <Chips
             label="Who is coming"
             chips={people.map((adult) => ({

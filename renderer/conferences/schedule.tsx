@@ -52,6 +52,11 @@ export function Schedule(props: ScheduleProps) {
   const { ask, panel } = useAskPanel(reload);
 
   const withoutTime = appointments.filter(({ startsAt }) => startsAt === null);
+  // One who cancelled is there without an appointment.
+  const waiting = [
+    ...withoutTime.map(({ studentId }) => studentId),
+    ...(notBooked ?? []).map(({ id }) => id),
+  ];
   const moving = useMoving<BookedSlot>((id, slot) => {
     const { date, start } = slot;
     const appointment = appointments.find((each) => each.id === id);
@@ -96,7 +101,7 @@ export function Schedule(props: ScheduleProps) {
         key={id}
         {...view}
         appointment={appointment}
-        isWaiting={withoutTime.some(({ studentId }) => studentId === appointment.studentId)}
+        isWaiting={waiting.includes(appointment.studentId)}
         note={noteOf(appointment)}
         isFiled={isFiled(appointment)}
         change={change}

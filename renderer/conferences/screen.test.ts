@@ -182,6 +182,8 @@ test('books parents who come separately, and marks who must not collect the chil
   setPickupStatus(room.db, { ...ban, adultId: abe, from: THURSDAY });
   setPickupStatus(room.db, { ...ban, adultId: rosa, from: '2026-09-01', until: THURSDAY });
   room.book('15:30', { recipientIds: [rosa] });
+  const off = room.book('17:00', { studentId: room.studentIds[1] });
+  closeAppointment(room.db, { appointmentId: off.id, status: 'cancelled' });
   const { button, sees, booked } = await openConferences(room);
   await button('Open Ana Alvarez, 15:30').click();
   await button('Abe DO NOT RELEASE').waitFor();
@@ -193,7 +195,12 @@ test('books parents who come separately, and marks who must not collect the chil
   await sees('Ana Alvarez is on the not-booked list already.');
   await button('Ana Alvarez').click();
   await button(`Book here, ${THURSDAY} at 16:00`).click();
-  await expect.poll(booked).toEqual(['15:30 Ana Alvarez', '16:00 Ana Alvarez']);
+  await expect.poll(booked).toEqual(['15:30 Ana Alvarez', '16:00 Ana Alvarez', '17:00 Benny Brooks']);
+
+  // Whoever cancelled has to be booked anyway.
+  await button('Open Benny Brooks, 17:00').click();
+  await button('Book a separate conference').click();
+  await sees('Benny Brooks is on the not-booked list already.');
 });
 
 test('makes a round and its evenings', async () => {
