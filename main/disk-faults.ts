@@ -6,7 +6,7 @@ const NO_ROOM = 'There is no room left on the disk.';
 const LEAST_ROOM_BYTES = 32 * 1024 ** 2;
 
 export const DISK_FULL =
-  'The disk that holds your class data is full. Make room on it, then start Orvane again. Your class data is as you left it.';
+  'The disk that holds your class data is full. Make room on it, then start Orvane again. Nothing of your class data is lost.';
 
 /** Whether a browser could not even start with its profile there. */
 export function isAlmostFull(folder: string): boolean {

@@ -144,18 +144,7 @@ describe('what was wrong with the last backup', () => {
   const letter = () => requireBlobs().pathFor(requireBlobs().liveBlobIds()[0] ?? '');
 
   it('is told until one goes well, and names a child on the screen only', () => {
-    requireDb()
-      .prepare(
-        `INSERT INTO attachment (id, blob_id, source, created_at, updated_at)
-         SELECT 'a', id, 'uploaded', '2026-09-14T10:32:05', '' FROM blob`,
-      )
-      .run();
-    requireDb()
-      .prepare(
-        `INSERT INTO attachment_link (id, attachment_id, scope, student_id, created_at)
-         VALUES ('l', 'a', 'student', 'Ana', '')`,
-      )
-      .run();
+    requireDb().exec(`UPDATE attachment SET created_at = '2026-09-14T10:32:05'`);
     const path = letter();
     renameSync(path, `${path}.away`);
     const wrong =
@@ -398,6 +387,27 @@ describe('restoring', () => {
     expect(readdirSync(requirePaths().dataDir).sort()).toEqual(['blobs', 'pellwick.sqlite3']);
     // The key is in memory now, but still nowhere else.
     expect(await restore(undefined, archivePath)).toMatchObject({ keyPersisted: false, status: 'blocked' });
+  });
+
+  it('ends in a blocked program that says why when the restored data cannot be opened', async () => {
+    backUp();
+    const { blobDir, dataDir } = requirePaths();
+    const { mkdirSync } = fs;
+    const full = vi.spyOn(fs, 'mkdirSync').mockImplementation((path, options) => {
+      if (path === blobDir) throw Object.assign(new Error('no space left'), { code: 'ENOSPC' });
+      return mkdirSync(path, options);
+    });
+    syncBuiltinESMExports();
+    onTestFinished(() => {
+      full.mockRestore();
+      syncBuiltinESMExports();
+    });
+    expect(await restore()).toMatchObject({ status: 'blocked', safetyCopyPath: expect.any(String) });
+    expect(appStatus()).toMatchObject({
+      status: 'blocked',
+      blockedTitle: 'Your data is restored, but Orvane could not open it',
+    });
+    expect(readdirSync(dataDir)).toContain('pellwick.sqlite3');
   });
 
   it('never writes one safety copy over another', async () => {

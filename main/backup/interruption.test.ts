@@ -106,11 +106,10 @@ it('a file whose filing or destruction was cut short is on file and on the disk,
     const { attachments } = filesChannels['files:search']({});
     expect(readdirSync(requirePaths().blobDir).sort()).toEqual(required.map((id) => `${id}.orvblob`));
     expect(optional).toEqual([]);
-    // The first letter of this computer was never filed.
-    expect(required).toHaveLength(1 + attachments.length);
+    expect(required).toHaveLength(attachments.length);
     found.add(attachments.map(({ name }) => name).join());
   }
-  expect([...found].sort()).toEqual(['', 'a.txt']);
+  expect([...found].sort()).toEqual(['a.txt,letter.txt', 'letter.txt']);
 });
 
 /** The key behind a recovery passphrase. Slow on purpose, so each wrapped key is opened once. */

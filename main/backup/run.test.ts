@@ -9,7 +9,7 @@ import { shutDown } from '../shut-down';
 import { requireBlobs, requireDb } from '../state';
 import { listArchives, verifyArchiveFile } from './archive';
 import { runBackup, runBackupBetweenCalls } from './run';
-import { addChild, children, letters, setUp, turnOff, turnOn } from './testing/computer';
+import { addChild, addLetter, children, letters, setUp, turnOff, turnOn } from './testing/computer';
 
 /** What happens while the backup of a launch is under way. */
 
@@ -42,7 +42,7 @@ async function writing(file: string): Promise<number> {
 
 it('shows one moment, and begins anew without a file that is destroyed', async () => {
   const [letter = ''] = requireBlobs().liveBlobIds();
-  requireBlobs().importBytes(Buffer.from('another letter'), { name: 'letter.txt', mime: 'text/plain' });
+  addLetter('Ana', 'another letter');
   const backup = runBackupBetweenCalls();
   await writing('db.sqlite3enc');
   addChild('Ben');

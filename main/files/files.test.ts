@@ -16,11 +16,13 @@ import { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, TEST_KEY, testDatabase } from '../db/testing';
 import { mergeStudents } from '../roster/merge';
+import { setPhoto } from '../roster/records';
 import { state } from '../state';
 import { filesChannels as files } from './channels';
 import { attach, saveGeneratedDocument } from './filing';
 import { mimeForName } from './mime';
 import { VIEWER_CACHE_NOTE } from './opening';
+import { releaseUnfiled } from './unfiled';
 
 let folder: string;
 let db: Db;
@@ -120,6 +122,30 @@ describe('filing', () => {
     expect(containers()).toEqual([]);
     expect(blobs.blobIdsForBackup()).toEqual({ required: [], optional: [] });
     expect(namesFor(ana)).toEqual([]);
+  });
+
+  it('lets go of what was stored and never filed, and of nothing that a record names', () => {
+    const store = (name: string) => blobs.importBytes(Buffer.from(name), { name, mime: 'image/png' }).blobId;
+    store('never filed.png');
+    const photo = store('photo.png');
+    setPhoto(db, ana, photo);
+    const { blobId: letter } = add('a.pdf');
+    const removed = add('b.pdf');
+    files['files:void']({ attachmentId: removed.id, reason: 'old' });
+    releaseUnfiled(db);
+    expect(blobs.blobIdsForBackup()).toEqual({
+      required: [photo, letter].sort(),
+      optional: [removed.blobId],
+    });
+    blobs.sweepOrphans();
+    expect(containers()).toHaveLength(3);
+
+    // Another table that names files has to be known there, or its files go at the next start.
+    const naming = db.prepare(
+      `SELECT sqlite_master.name FROM sqlite_master JOIN pragma_foreign_key_list(sqlite_master.name) AS key
+       WHERE sqlite_master.type = 'table' AND key."table" = 'blob' ORDER BY 1`,
+    );
+    expect(naming.pluck().all()).toEqual(['attachment', 'student']);
   });
 });
 

@@ -8,6 +8,7 @@ import { openDatabase, refreshPlannerStatistics, userVersion } from '../db/conne
 import { loadMigrations, type Migration, migrate } from '../db/migrate';
 import type { Db } from '../db/sql';
 import { describeActiveYearCollision } from '../db/year';
+import { releaseUnfiled } from '../files';
 import { readRecoveryCardState } from '../keys';
 import { backupFolder } from '../settings';
 import { requirePaths, requirePlatform, state } from '../state';
@@ -47,7 +48,7 @@ export function openLiveDatabase(masterKey: Uint8Array): void {
       ...([blobDir, sessionTempDir, masterKey, db] as const),
       folderInMemory(dataDir),
     );
-    if (!isNew) sweepOrphans(blobs);
+    if (!isNew) sweepOrphans(db, blobs);
     Object.assign(state, { db, blobs });
   } catch (error) {
     db.close();
@@ -85,8 +86,9 @@ export function refreshStatistics(db: Db): void {
   }
 }
 
-function sweepOrphans(blobs: BlobStore): void {
+function sweepOrphans(db: Db, blobs: BlobStore): void {
   try {
+    releaseUnfiled(db);
     const { missingFiles } = blobs.sweepOrphans();
     if (missingFiles.length > 0) {
       console.warn(`[blobs] ${missingFiles.length} attachment file(s) referenced but missing`);

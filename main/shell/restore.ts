@@ -29,7 +29,7 @@ import { keysEqual } from '../keys/slot-b';
 import { block, requirePaths, requirePlatform, state } from '../state';
 import { tellMainWindow } from '../windows';
 import { highestKnownSchema, openLiveDatabase, shippedMigrations } from './live-database';
-import { unlock } from './unlock';
+import { reasonFor, unlock } from './unlock';
 
 /** Both work without a key and without an open database: a new computer and a stick is what they are for. */
 
@@ -114,8 +114,14 @@ function replaceLiveData({ archive, key }: InspectedArchive, byPassphrase: boole
     );
     return { ...result, keyPersisted: false, status: 'blocked', inheritedBackupFolder: null };
   }
-  if (newConfig) state.config = readBackConfig(key);
-  openLiveDatabase(key);
+  try {
+    if (newConfig) state.config = readBackConfig(key);
+    openLiveDatabase(key);
+  } catch (error) {
+    // As on a full disk. The data has been replaced by now, so this is no refusal that changed nothing.
+    block('Your data is restored, but Orvane could not open it', reasonFor(error));
+    return { ...result, keyPersisted: true, status: 'blocked' };
+  }
   state.status = 'ready';
   return { ...result, keyPersisted: true, status: 'ready' };
 }

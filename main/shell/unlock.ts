@@ -65,7 +65,7 @@ const FIRST_HELP =
   'Start Orvane again, and type the password of your account when you are asked for it. If nothing asks, log out and in again. A restore is for when neither helps: it brings back older data.';
 
 /** What the database engine and the file system say in their own words is for the log; only they give codes. */
-function reasonFor(error: unknown): string {
+export function reasonFor(error: unknown): string {
   const message = error instanceof Error ? error.message : String(error);
   if (!(error instanceof Error && 'code' in error)) return message;
   console.error(`[db] could not be opened: ${message}`);

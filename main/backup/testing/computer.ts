@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Platform, SecureStorage } from '../../../platform/types';
+import { attach } from '../../files/filing';
 import { type AppPaths, buildAppPaths } from '../../paths';
 import { writeSetting } from '../../settings';
 import { acknowledgeCard, createInstallation } from '../../shell/first-run';
@@ -46,10 +47,7 @@ export async function setUp(folder: string, passphrase: string, child: string): 
   await createInstallation({ passphrase });
   acknowledgeCard({ acknowledged: true, withoutPrinting: true });
   addChild(child);
-  requireBlobs().importBytes(Buffer.from(`letter about ${child}`), {
-    name: 'letter.txt',
-    mime: 'text/plain',
-  });
+  addLetter(child, `letter about ${child}`);
   writeSetting(requireDb(), 'backup.folder', join(folder, 'backups'));
 }
 
@@ -65,6 +63,12 @@ export function addChild(name: string): void {
   requireDb()
     .prepare('INSERT INTO student (id, first_name, last_name, created_at, updated_at) VALUES (?, ?, ?, ?, ?)')
     .run(name, name, 'Alvarez', '2026-08-20T08:00:00', '2026-08-20T08:00:00');
+}
+
+export function addLetter(child: string, text: string): void {
+  const file = { name: 'letter.txt', mime: 'text/plain' };
+  const scope = { kind: 'student' as const, studentIds: [child] };
+  attach(requireDb(), requireBlobs(), Buffer.from(text), file, { scope });
 }
 
 export function children(): string[] {
