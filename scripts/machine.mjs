@@ -111,7 +111,10 @@ function packagesAreCurrent(root) {
 /** Installs what is missing. On a machine that is ready it only looks, which takes milliseconds. */
 export function prepareMachine(root, { forTests = false } = {}) {
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
-  if (major < 20 || (major === 20 && minor < 15)) stop('Orvane needs Node.js 20.15 or later.');
+  if (major < 20 || (major === 20 && minor < 15))
+    stop(
+      `Orvane needs Node.js 20.15 or later, and this is ${process.versions.node}. A newer one is at https://nodejs.org/en/download.`,
+    );
   const packagesMissing = !packagesAreCurrent(root);
   installTools({
     ...TOOLS_TO_RUN,

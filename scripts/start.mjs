@@ -21,6 +21,9 @@ const hasDesktop = hasDisplay() && process.env.DBUS_SESSION_BUS_ADDRESS;
 process.exitCode = hasDesktop ? await runProgram(process.env) : await runWithoutDesktop();
 
 async function runProgram(env) {
+  console.log(
+    'Keep this terminal open: closing it closes Orvane at once. Tomorrow the same command, “npm start”, starts it again.',
+  );
   const program = spawn(process.execPath, [join(root, 'dist/main.js')], {
     stdio: ['ignore', 'inherit', 'inherit'],
     // Where a school names certificates of its own, Node.js reads them all first. Orvane never needs one.

@@ -1,7 +1,13 @@
 import './attendance.css';
 import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
-import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import {
+  ClassPicker,
+  NoClassNotice,
+  ScreenWithoutYear,
+  useYearAndClass,
+  type YearAndClass,
+} from '../common/classes';
 import { invokeMain } from '../common/client';
 import { EmptyState } from '../common/empty-state';
 import { DateField } from '../common/fields';
@@ -72,9 +78,7 @@ function AttendanceOfYear({ yearId, where }: { yearId: string; where: YearAndCla
           />
         )}
       </div>
-      {where.classes.length === 0 && !where.loading && (
-        <p>Add a class on the “Year & classes” screen first.</p>
-      )}
+      {where.classes.length === 0 && !where.loading && <NoClassNotice />}
       {shown?.students.length === 0 && (
         <section className="card">
           <EmptyState

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { PatternBucket, PatternComparison, PatternCounts } from '#shared/behavior/patterns';
 import { IPC } from '#shared/ipc/channels';
+import { NoYearNotice } from '../common/classes';
 import { EmptyState } from '../common/empty-state';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
@@ -25,7 +26,7 @@ export function BehaviorPatterns() {
         )}
       </header>
       <div className="stack">
-        {!yearId && !years.loading && <Notice kind="warn">Add a school year before logging behavior.</Notice>}
+        {!yearId && !years.loading && <NoYearNotice sentence="Add a school year before logging behavior." />}
         {patterns.error && <Notice kind="error">{patterns.error}</Notice>}
         {yearId && !patterns.data && !patterns.error && <Waiting>Loading…</Waiting>}
         {patterns.data?.overall.total === 0 && (

@@ -8,11 +8,14 @@ interface NotBookedProps {
   moving: Moving<BookedSlot>;
   /** Nothing she has written about it would be lost. */
   isFiled: (appointment: Appointment) => boolean;
+  /** There is a free time still to come. */
+  hasTimes: boolean;
   onOpen: (appointmentId: string) => void;
 }
 
 /** Whoever still needs a time: pressed and then put into a slot, or dragged there. */
-export function NotBooked({ students, appointments, moving, isFiled, onOpen }: NotBookedProps) {
+export function NotBooked(props: NotBookedProps) {
+  const { students, appointments, moving, isFiled, hasTimes, onOpen } = props;
   const chips = [
     ...appointments.map((appointment) => ({
       id: appointment.id,
@@ -51,7 +54,10 @@ export function NotBooked({ students, appointments, moving, isFiled, onOpen }: N
         </div>
       )}
       <p className="hint" role="status">
-        {moving.held !== null && 'Now choose a free slot below.'}
+        {moving.held !== null &&
+          (hasTimes
+            ? 'Now choose a free slot below.'
+            : 'No free time is still to come. Add an evening on the Times tab.')}
         {held && (
           <>
             {' '}

@@ -1,24 +1,28 @@
-import { type CSSProperties, type ReactNode, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { slotDates, slotsOn } from '#shared/conferences/grid';
+import { CLOSING_STATUSES } from '#shared/conferences/kinds';
 import type { Appointment, BookedGrid, BookedSlot, UnscheduledStudent } from '#shared/conferences/replies';
 import { IPC } from '#shared/ipc/channels';
-import { weekdayName } from '#shared/week';
+import { nowIso } from '#shared/time';
 import { useAskPanel } from '../common/ask-panel';
 import { ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
 import { EmptyState } from '../common/empty-state';
 import { focusNear } from '../common/focus';
+import { useToday } from '../common/minute';
 import { useMoving } from '../common/moving';
 import { Answer, Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { AppointmentPanel } from './appointment-panel';
 import { DayPapers } from './day-papers';
+import { Evening } from './evening';
+import { useFreeTimeInView } from './free-times';
 import { NotBooked } from './not-booked';
 import { useSlipQuestion } from './slip-question';
 import { BookedRow, FreeRow } from './slot-row';
-import type { InRound } from './view';
+import { type InRound, momentText } from './view';
 
 interface ScheduleProps extends InRound {
   grid: BookedGrid;
@@ -50,6 +54,7 @@ export function Schedule(props: ScheduleProps) {
   const actions = usePress(reload);
   const { change, question } = useSlipQuestion(reload);
   const { ask, panel } = useAskPanel(reload);
+  const today = useToday();
 
   const withoutTime = appointments.filter(({ startsAt }) => startsAt === null);
   // One who cancelled is there without an appointment.
@@ -82,6 +87,9 @@ export function Schedule(props: ScheduleProps) {
   const noteOf = ({ id, outcomeNote }: Appointment) => notes[id] ?? outcomeNote ?? '';
   const isFiled = (appointment: Appointment) =>
     noteOf(appointment).trim() === (appointment.outcomeNote ?? '');
+  const isClosedOut = (appointment: Appointment) =>
+    CLOSING_STATUSES.some((status) => status === appointment.status) && isFiled(appointment);
+  const days = useFreeTimeInView(moving.held !== null || moving.dragging);
 
   const toggle = (appointmentId: string, at: string) =>
     setOpened((now) =>
@@ -124,6 +132,8 @@ export function Schedule(props: ScheduleProps) {
     />
   );
 
+  const now = momentText(nowIso());
+  const isToCome = (slot: BookedSlot) => slotKey(slot) >= now;
   const busy = actions.busy();
   const withoutSlot = panelAt(NO_SLOT);
   return (
@@ -148,10 +158,11 @@ export function Schedule(props: ScheduleProps) {
             appointments={withoutTime}
             moving={moving}
             isFiled={isFiled}
+            hasTimes={grid.slots.some((slot) => !slot.appointment && isToCome(slot))}
             onOpen={(appointmentId) => toggle(appointmentId, NO_SLOT)}
           />
         </div>
-        <div className="stack">
+        <div className="stack" ref={days}>
           {withoutSlot && <section className="card">{withoutSlot}</section>}
           {grid.slots.length === 0 && (
             <EmptyState
@@ -163,13 +174,11 @@ export function Schedule(props: ScheduleProps) {
           )}
           {slotDates(grid.slots).map((date) => {
             const slots = slotsOn(grid.slots, date);
-            const space = { '--slots': slots.length } as CSSProperties;
+            const isOver = date < today;
+            const isDone =
+              isOver && slots.every(({ appointment }) => !appointment || isClosedOut(appointment));
             return (
-              <section className="card evening" key={date} aria-label={date} style={space}>
-                <div className="card-head">
-                  <h2>{date}</h2>
-                  <span className="hint">{weekdayName(date)}</span>
-                </div>
+              <Evening key={`${date} ${isOver}`} date={date} isDone={isDone} slotCount={slots.length}>
                 <DayPapers {...view} date={date} actions={actions} />
                 <ul className="rows">
                   {slots.map((slot) => {
@@ -180,6 +189,7 @@ export function Schedule(props: ScheduleProps) {
                       <FreeRow
                         key={at}
                         slot={slot}
+                        isToCome={isToCome(slot)}
                         moving={moving}
                         busy={busy}
                         answer={actions.answerFor(at)}
@@ -188,7 +198,7 @@ export function Schedule(props: ScheduleProps) {
                     );
                   })}
                 </ul>
-              </section>
+              </Evening>
             );
           })}
           {grid.offGrid.length > 0 && (

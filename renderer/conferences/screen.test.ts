@@ -2,7 +2,7 @@ import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { listAppointments, requireAppointment, updateAppointment } from '../../main/conferences/appointments';
 import { closeAppointment } from '../../main/conferences/closing';
 import { getPrep } from '../../main/conferences/prep';
-import { listRounds } from '../../main/conferences/rounds';
+import { addWindow, listRounds } from '../../main/conferences/rounds';
 import { recordSlipPrint } from '../../main/conferences/slips';
 import { THURSDAY, testConferences } from '../../main/conferences/testing';
 import { listContactEntries } from '../../main/family/contacts';
@@ -173,6 +173,45 @@ test('moves a conference in one go, and asks once about its slip', async () => {
   await expect.poll(booked).toEqual(['16:30 Ana Alvarez', '17:00 Benny Brooks']);
   // What has happened keeps its time.
   expect(await button('Move Benny Brooks, 17:00').count()).toBe(0);
+});
+
+test('an evening that is over folds once it is closed out, and the next free time comes into view', async () => {
+  const room = testConferences();
+  const { id } = room.book('15:30');
+  const friday = '2026-11-13';
+  for (const [start, end] of [
+    ['08:00', '13:00'],
+    ['14:00', '18:00'],
+  ] as const)
+    addWindow(room.db, { roundId: room.roundId, date: friday, start, end });
+  const { page, button } = await openConferences(room);
+  await page.clock.setFixedTime(`${friday}T13:30:00`);
+  const openAgain = async () => {
+    await button('Roster').click();
+    await button('Conferences').click();
+  };
+  const thursdays = button('Open Ana Alvarez, 15:30');
+  await openAgain();
+  await thursdays.click();
+  await button('Held').click();
+  await page.getByText('Held, and filed as a contact entry.').waitFor();
+  // Nothing folds under her hands.
+  await button('Close').click();
+  await thursdays.and(page.locator(':focus')).waitFor();
+
+  await openAgain();
+  const next = button(`Book here, ${friday} at 14:00`);
+  await next.waitFor();
+  expect(await thursdays.isVisible()).toBe(false);
+  const isInView = () =>
+    next.evaluate((it) => {
+      const { top, bottom } = it.getBoundingClientRect();
+      return top >= 0 && bottom <= innerHeight;
+    });
+  expect(await isInView()).toBe(false);
+  await button('Benny Brooks').click();
+  await expect.poll(isInView).toBe(true);
+  expect(requireAppointment(room.db, id).status).toBe('held');
 });
 
 test('books parents who come separately, and marks who must not collect the child by then', async () => {

@@ -83,6 +83,7 @@ function arrangementOf(appointment: Appointment): string {
 
 interface FreeRowProps {
   slot: BookedSlot;
+  isToCome: boolean;
   moving: Moving<BookedSlot>;
   busy: boolean;
   answer: string | null;
@@ -90,13 +91,13 @@ interface FreeRowProps {
   panel: ReactNode;
 }
 
-export function FreeRow({ slot, moving, busy, answer, panel }: FreeRowProps) {
+export function FreeRow({ slot, isToCome, moving, busy, answer, panel }: FreeRowProps) {
   return (
     <RecordRow
       place={moving.place(slot)}
       about={
         <>
-          <b>
+          <b data-to-come={isToCome || undefined}>
             {slot.start}–{slot.end}
           </b>{' '}
           · free

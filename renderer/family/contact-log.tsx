@@ -71,6 +71,9 @@ const NEW_CONTACT = {
   summary: '',
 };
 
+/** The field in which a new contact begins. */
+export const FIRST_OF_CONTACT = 'contact-method';
+
 function LogContact({
   studentId,
   yearId,

@@ -190,6 +190,23 @@ test('files a custody document under siblings only after asking', async () => {
   });
 });
 
+test('a call to a family that was never contacted is written down from the list', async () => {
+  const { page, button, field, sees } = await openFamily();
+  await button('Family').click();
+  await button('Benny').click();
+  await button('Open profile: Benny').click();
+  await button('Log a contact').click();
+  await field('How').and(page.locator(':focus')).selectOption('call');
+  await field('Direction').selectOption('out');
+  await field('Tone').selectOption('neutral');
+  await field('What was said').fill('Rang about lunch');
+  await page.keyboard.press('Control+Enter');
+  await button('Add a correction to “Rang about lunch”…').waitFor();
+  await button('← Back to family contact').click();
+  await button('Open profile: Benny').and(page.locator(':focus')).waitFor();
+  await sees(`${TODAY} · 0 days`);
+});
+
 test('tab and screen can be used by everybody', async () => {
   const { page, calls, button, field, sees } = await openFamily();
   await field('Showing arrangements for').fill(SOON);

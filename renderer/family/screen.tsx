@@ -11,6 +11,7 @@ import { useKept, useLoad } from '../common/load';
 import { useMinute } from '../common/minute';
 import { Answer, Notice } from '../common/notice';
 import { CountField } from '../common/number-fields';
+import { ProfileInPlace } from '../roster';
 import { Tone } from './contact-entry';
 import { EmergencySheetFreshness, useOfficeCopy } from './office-copy';
 
@@ -20,10 +21,21 @@ const MOST_WEEKS = 40;
 export function FamilyContact() {
   const where = useYearAndClass();
   if (!where.year) return <ScreenWithoutYear name="Family" from={where} />;
-  return <ContactOfYear yearId={where.year.id} where={where} />;
+  const yearId = where.year.id;
+  return (
+    <ProfileInPlace yearId={yearId} startAt="family" back="family contact">
+      {(openProfile) => <ContactOfYear yearId={yearId} where={where} onOpenProfile={openProfile} />}
+    </ProfileInPlace>
+  );
 }
 
-function ContactOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
+interface ContactOfYearProps {
+  yearId: string;
+  where: YearAndClass;
+  onOpenProfile: (studentId: string) => void;
+}
+
+function ContactOfYear({ yearId, where, onOpenProfile }: ContactOfYearProps) {
   const sectionId = where.chosen?.id;
   const { today: asOf } = useMinute();
   const [staleWeeks, setStaleWeeks] = useState(DEFAULT_STALE_WEEKS);
@@ -76,7 +88,21 @@ function ContactOfYear({ yearId, where }: { yearId: string; where: YearAndClass 
               columns={columns(open, setOpen)}
               rows={rows}
               keyOf={({ studentId }) => studentId}
-              below={(row) => row.studentId === open && <PerAdult {...row} />}
+              below={(row) =>
+                row.studentId === open && (
+                  <>
+                    <PerAdult {...row} />
+                    <button
+                      type="button"
+                      className="btn in-row"
+                      aria-label={`Open profile: ${row.name}`}
+                      onClick={() => onOpenProfile(row.studentId)}
+                    >
+                      Open profile
+                    </button>
+                  </>
+                )
+              }
             />
             <p className="hint after-rows">
               Only individualised contact counts. A note that went home to everyone is not contact about

@@ -241,20 +241,27 @@ test.each([
     'no school year',
     "UPDATE school_year SET status = 'archived', closed_at = 'x'",
     'Add a school year on the “Year & classes” screen first.',
+    'Add your school year',
+    'ylabel',
   ],
   [
     'no class',
     "UPDATE section SET voided_at = 'x', void_reason = 'x'",
     'Add a class before grading; there is no class to grade yet. You add one on the Year & classes screen.',
+    'Add your class',
+    'sname',
   ],
   [
     'no subject',
     'UPDATE subject SET active = 0',
     'Choose a subject first — the summary covers one subject at a time.',
   ],
-])('with %s it says what to do', async (_, change, sentence) => {
-  const { sees } = await openGradebook(({ db }) => void db.prepare(change).run());
+])('with %s it says what to do, and leads there', async (_, change, sentence, way = '', field = '') => {
+  const { sees, button, focused } = await openGradebook(({ db }) => void db.prepare(change).run());
   await sees(sentence);
+  if (!way) return;
+  await button(way).click();
+  await expect.poll(focused).toBe(field);
 });
 
 test('every view and panel can be used by everybody', async () => {

@@ -4,7 +4,9 @@ import type { OpenedResults } from '#shared/exam-import/replies';
 import { IPC } from '#shared/ipc/channels';
 import { NO_CLASS_YET_FOR_GRADES } from '#shared/year/classes';
 import type { GradingPeriod, SchoolYear, Section } from '#shared/year/replies';
-import { NoYearNotice, useClass } from '../common/classes';
+
+import { NoClassNotice, NoYearNotice, useClass } from '../common/classes';
+
 import { invokeMain } from '../common/client';
 import { ComesBack } from '../common/comes-back';
 import { ChoiceField } from '../common/fields';
@@ -49,7 +51,7 @@ export function GradebookScreen() {
       </header>
       {error !== null && <Notice kind="error">{error}</Notice>}
       {data === null && <NoYearNotice />}
-      {data && <Notice kind="warn">{NO_CLASS_YET_FOR_GRADES}</Notice>}
+      {data && <NoClassNotice sentence={NO_CLASS_YET_FOR_GRADES} />}
     </>
   );
 }

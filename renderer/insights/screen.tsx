@@ -1,10 +1,9 @@
 import './insights.css';
-import { Activity, useState } from 'react';
+import { useState } from 'react';
 import type { DetectorGate } from '#shared/insights/replies';
 import { IPC } from '#shared/ipc/channels';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
 import { invokeMain } from '../common/client';
-import { ComesBack } from '../common/comes-back';
 import { Disclosure } from '../common/disclosure';
 import { EmptyState } from '../common/empty-state';
 import { DateField } from '../common/fields';
@@ -13,7 +12,7 @@ import { useAnswer, useKept, useLoad } from '../common/load';
 import { useMinute } from '../common/minute';
 import { Answer, Notice } from '../common/notice';
 import { TabPanels, Tabs } from '../common/tabs';
-import { StudentProfile } from '../roster';
+import { ProfileInPlace } from '../roster';
 import { type InsightCardActions, InsightCards, useCardForms } from './insight-card';
 import { todoStatesOf } from './todo-states';
 import { WeeklyReviewTab } from './weekly-review';
@@ -23,7 +22,12 @@ import { detectorName } from './words';
 export function Insights() {
   const where = useYearAndClass();
   if (!where.year) return <ScreenWithoutYear name="Insights" from={where} />;
-  return <InsightsOfYear yearId={where.year.id} where={where} />;
+  const yearId = where.year.id;
+  return (
+    <ProfileInPlace yearId={yearId}>
+      {(openProfile) => <InsightsOfYear yearId={yearId} where={where} onOpenProfile={openProfile} />}
+    </ProfileInPlace>
+  );
 }
 
 const TABS = [
@@ -31,14 +35,18 @@ const TABS = [
   { key: 'weekly', label: 'Weekly review' },
 ] as const;
 
-function InsightsOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
+interface InsightsOfYearProps extends Pick<InsightCardActions, 'onOpenProfile'> {
+  yearId: string;
+  where: YearAndClass;
+}
+
+function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
   const { today } = useMinute();
   const [chosenDate, setChosenDate] = useState('');
   // What is shown is remembered as seen on its date. So a day still to come, as typing can lead over, is not asked for.
   const asOf = chosenDate && chosenDate < today ? chosenDate : today;
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>('digest');
   const [done, setDone] = useState<string | null>(null);
-  const [profile, setProfile] = useState<string | null>(null);
   const forms = { digest: useCardForms(), weekly: useCardForms() };
   const { countAgain } = useFrame();
 
@@ -54,7 +62,7 @@ function InsightsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
   const reload = () =>
     Promise.all([loads.digest.reload(), loads.weekly.reload(), todos.reload()]).then(() => {});
   const actions: InsightCardActions = {
-    onOpenProfile: setProfile,
+    onOpenProfile,
     onLogNote: async (studentId, body, isPrivate) => {
       const kind = isPrivate ? 'private' : 'observation';
       await invokeMain(IPC.noteAdd, { studentId, yearId, body, kind });
@@ -119,47 +127,33 @@ function InsightsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
 
   return (
     <>
-      {/* Out of sight it keeps what was typed into it; back in sight it looks at the class again. */}
-      <Activity mode={profile ? 'hidden' : 'visible'}>
-        <header className="screen-head">
-          <h1>Insights</h1>
-          <ClassPicker from={where} evenEmpty />
-          <DateField
-            id="as-of"
-            label="As of"
-            inline
-            max={today}
-            value={chosenDate || today}
-            onChange={setChosenDate}
-            onBlur={() => chosenDate > today && setChosenDate('')}
-          />
-        </header>
-        <div className="stack">
-          <p className="hint">
-            What moved, and who might be slipping through. Every card shows its own arithmetic — nothing here
-            is a guess, and nothing leaves this machine.
-          </p>
-          {error && <Notice kind="error">{error}</Notice>}
-          {done && (
-            <div className="answer">
-              <Answer sentence={done} />
-            </div>
-          )}
-          <Tabs label="Insights" tabs={TABS} chosen={tab} onChoose={setTab} />
-          <TabPanels tabs={TABS} chosen={tab} shown={shown} />
-        </div>
-      </Activity>
-      <ComesBack at={profile ?? ''}>
-        {profile && (
-          <div className="in-roster">
-            <StudentProfile
-              studentId={profile}
-              yearId={yearId}
-              onBack={() => setProfile((now) => (now === profile ? null : now))}
-            />
+      <header className="screen-head">
+        <h1>Insights</h1>
+        <ClassPicker from={where} evenEmpty />
+        <DateField
+          id="as-of"
+          label="As of"
+          inline
+          max={today}
+          value={chosenDate || today}
+          onChange={setChosenDate}
+          onBlur={() => chosenDate > today && setChosenDate('')}
+        />
+      </header>
+      <div className="stack">
+        <p className="hint">
+          What moved, and who might be slipping through. Every card shows its own arithmetic — nothing here is
+          a guess, and nothing leaves this machine.
+        </p>
+        {error && <Notice kind="error">{error}</Notice>}
+        {done && (
+          <div className="answer">
+            <Answer sentence={done} />
           </div>
         )}
-      </ComesBack>
+        <Tabs label="Insights" tabs={TABS} chosen={tab} onChoose={setTab} />
+        <TabPanels tabs={TABS} chosen={tab} shown={shown} />
+      </div>
     </>
   );
 }

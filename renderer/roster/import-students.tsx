@@ -11,7 +11,7 @@ import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { heldWhile } from '../common/checked-form';
 import { invokeMain } from '../common/client';
 import { ChoiceField, LongTextField, TextField } from '../common/fields';
-import { useBorrowedFocus } from '../common/focus';
+import { focusById, useBorrowedFocus } from '../common/focus';
 import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
@@ -105,6 +105,22 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
             }
           />
         </div>
+        {list.hasColumns && (
+          <Notice>
+            These lines have columns.{' '}
+            <button
+              type="button"
+              className="link"
+              onClick={() => {
+                setMode('csv');
+                focusById('import-text');
+              }}
+            >
+              Paste a CSV
+            </button>{' '}
+            reads each one by its title.
+          </Notice>
+        )}
         {mode === 'csv' && (
           <TextField
             id="import-file"
@@ -117,7 +133,12 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
       </section>
 
       {mode === 'csv' && list.header.length > 0 && (
-        <ColumnChoices header={list.header} mapping={list.mapping} onChange={setChosenMapping} />
+        <ColumnChoices
+          header={list.header}
+          above={list.above}
+          mapping={list.mapping}
+          onChange={setChosenMapping}
+        />
       )}
 
       {list.summary.total > 0 && (
@@ -155,11 +176,12 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
 
 interface ColumnChoicesProps {
   header: string[];
+  above: string[];
   mapping: ColumnMapping;
   onChange: (mapping: ColumnMapping) => void;
 }
 
-function ColumnChoices({ header, mapping, onChange }: ColumnChoicesProps) {
+function ColumnChoices({ header, above, mapping, onChange }: ColumnChoicesProps) {
   const columns = header.map((title, index) => ({
     value: String(index),
     label: title || `Column ${index + 1}`,
@@ -170,6 +192,11 @@ function ColumnChoices({ header, mapping, onChange }: ColumnChoicesProps) {
       <p className="hint">
         Orvane has guessed from your header row. Check it — a wrong column here means a wrong import.
       </p>
+      {above.length > 0 && (
+        <p className="hint">
+          Left out, since it stands above that row: {above.map((line) => `“${line}”`).join(', ')}.
+        </p>
+      )}
       <div className="columns">
         {IMPORT_FIELDS.map((field) => (
           <ChoiceField

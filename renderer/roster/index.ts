@@ -1,1 +1,1 @@
-export { StudentProfile } from './profile/student-profile';
+export { ProfileInPlace } from './profile/in-place';

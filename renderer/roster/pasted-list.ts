@@ -32,6 +32,8 @@ export function readPasted(text: string, choices: ReadingChoices) {
   const summary = summarize(candidates, parsed, { includeDuplicates });
   return {
     header: parsed.header,
+    above: parsed.above,
+    hasColumns: mode === 'paste' && parsed.rows.some(([name]) => name?.includes('\t')),
     mapping,
     candidates,
     summary,

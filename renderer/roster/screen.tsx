@@ -1,12 +1,10 @@
 import './roster.css';
 import { Activity, useState } from 'react';
-import { IPC } from '#shared/ipc/channels';
-import { todayIso } from '#shared/time';
-import { periodOn } from '#shared/year/periods';
+
 import { useYearAndClass } from '../common/classes';
 import { ComesBack } from '../common/comes-back';
-import { useLoad } from '../common/load';
 import { ClassList } from './class-list';
+import { useCurrentPeriod } from './current-period';
 import { ImportStudents } from './import-students';
 import { MergeRecords } from './merge-records';
 import { StudentProfile } from './profile/student-profile';
@@ -21,8 +19,7 @@ type Opened =
 export function Roster() {
   const where = useYearAndClass();
   const yearId = where.year?.id;
-  const { data, error } = useLoad(IPC.yearPeriods, yearId ? { yearId } : null);
-  const period = periodOn(data?.periods ?? [], todayIso());
+  const { periodId, error } = useCurrentPeriod(yearId);
   const [opened, setOpened] = useState<Opened | null>(null);
   // An answer can come when she has opened something else.
   const close = () => setOpened((now) => (now === opened ? null : now));
@@ -41,7 +38,7 @@ export function Roster() {
       </Activity>
       <ComesBack at={opened?.what === 'profile' ? opened.studentId : ''}>
         {opened?.what === 'profile' && (
-          <StudentProfile studentId={opened.studentId} yearId={yearId} periodId={period?.id} onBack={close} />
+          <StudentProfile studentId={opened.studentId} yearId={yearId} periodId={periodId} onBack={close} />
         )}
       </ComesBack>
       {opened?.what === 'merge' && (

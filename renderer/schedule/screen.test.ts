@@ -48,8 +48,8 @@ test('a new year gets its timetable from nothing', async () => {
   // The keyboard goes on in the next thing to do.
   await sees('Now give the days a shape.');
   await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('template-name');
-  await button('Start with a regular day').click();
-  await field('Block').fill('Math');
+  await button('Start with a regular day').press('Enter');
+  await field('Block').and(page.locator(':focus')).fill('Math');
   await field('Ends').fill('08:30');
   await page.keyboard.press('Enter');
   await sees('has to be later than');

@@ -6,6 +6,7 @@ import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField, TextField } from '../common/fields';
+import { leadingOn } from '../common/focus';
 import { limitsOf } from '../common/limits';
 import { Blocks, NEW_BLOCK, useBlockDraft } from './blocks';
 import { OpenTemplate } from './open-template';
@@ -26,12 +27,16 @@ export function TemplatePanel({ templates, ...setup }: Setup & { templates: read
   const [openId, setOpenId] = useState('');
   const open = templates.find(({ id }) => id === openId);
 
-  const make = (where: string, name: string, isDefault: boolean) =>
-    press(where, async () => {
+  const make = async (where: string, name: string, isDefault: boolean) => {
+    const leadOn = leadingOn();
+    const made = await press(where, async () => {
       const { template } = await invokeMain(IPC.scheduleCreateTemplate, { yearId, name, isDefault });
       setOpenId((now) => (now === openId ? template.id : now));
       return `“${template.name}” is ready for its blocks.`;
     });
+    if (made) leadOn(newBlock.field('label').id);
+    return made;
+  };
 
   return (
     <section className={open && 'beside'} aria-label="Day templates">

@@ -2,7 +2,13 @@ import './seating.css';
 import { useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { useAskPanel } from '../common/ask-panel';
-import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import {
+  ClassPicker,
+  NoClassNotice,
+  ScreenWithoutYear,
+  useYearAndClass,
+  type YearAndClass,
+} from '../common/classes';
 import { invokeMain } from '../common/client';
 import { ComesBack } from '../common/comes-back';
 import { EmptyState } from '../common/empty-state';
@@ -131,7 +137,7 @@ function SeatingOfYear({ yearId, where }: { yearId: string; where: YearAndClass 
         {error && <Notice kind="error">{error}</Notice>}
         {room && <ThisRoom key={room.layout.id} layout={room.layout} date={room.date} reload={read.reload} />}
         <Tabs label={NAME} tabs={TABS} chosen={tab} onChoose={setTab} />
-        {where.classes.length === 0 && <p>Add a class on the “Year & classes” screen first.</p>}
+        {where.classes.length === 0 && <NoClassNotice />}
         {view && !layout && (
           <EmptyState
             kind="not-set-up"

@@ -143,6 +143,13 @@ test('plan and caseload can be used by everybody', async () => {
     'IEP',
     '1',
     '2020-01-06 — overdue',
+    'Open profile',
   ]);
   expect(await accessibilityFaults(page)).toEqual([]);
+  await button('Open profile: Ana').click();
+  await button('Correct the IEP designation…').waitFor();
+  await page.getByRole('tab', { name: 'Academics' }).click();
+  await page.getByRole('heading', { name: 'Academics' }).waitFor();
+  await button('← Back to support').click();
+  await button('Open profile: Ana').and(page.locator(':focus')).waitFor();
 });

@@ -3,21 +3,39 @@ import { IPC } from '#shared/ipc/channels';
 import type { CaseloadEntry } from '#shared/support/replies';
 import { describeDesignation } from '#shared/support/rules';
 import { todayIso } from '#shared/time';
+import type { SchoolYear } from '#shared/year/replies';
 import { ReasonLineToolbar } from '../common/buttons';
-import { ClassPicker, ScreenWithoutYear, useYearAndClass } from '../common/classes';
+import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
 import { DocumentExit } from '../common/document-exit';
 import { type ListColumn, ListTable } from '../common/list-table';
 import { useLoad } from '../common/load';
 import { Answer, Notice } from '../common/notice';
+import { ProfileInPlace } from '../roster';
 
-/** Every child with a support plan, soonest review first. The class only chooses the binder set. */
+/** Every child with a support plan, soonest review first. */
 export function Support() {
   const where = useYearAndClass();
-  const { year, chosen } = where;
-  const { data, error } = useLoad(IPC.supportCaseload, year ? { yearId: year.id } : null);
+  const { year } = where;
+  if (!year) return <ScreenWithoutYear name="Support" from={where} />;
+  return (
+    <ProfileInPlace yearId={year.id} startAt="support" back="support">
+      {(openProfile) => <CaseloadOfYear year={year} where={where} onOpenProfile={openProfile} />}
+    </ProfileInPlace>
+  );
+}
+
+interface CaseloadOfYearProps {
+  year: SchoolYear;
+  /** The class only chooses the binder set. */
+  where: YearAndClass;
+  onOpenProfile: (studentId: string) => void;
+}
+
+function CaseloadOfYear({ year, where, onOpenProfile }: CaseloadOfYearProps) {
+  const { chosen } = where;
+  const { data, error } = useLoad(IPC.supportCaseload, { yearId: year.id });
   const [delivered, setDelivered] = useState<string | null>(null);
 
-  if (!year) return <ScreenWithoutYear name="Support" from={where} />;
   return (
     <>
       <header className="screen-head">
@@ -46,7 +64,7 @@ export function Support() {
             ) : (
               <ListTable
                 label="Caseload"
-                columns={CASELOAD_COLUMNS}
+                columns={columns(onOpenProfile)}
                 rows={data.caseload}
                 keyOf={({ studentId }) => studentId}
               />
@@ -58,7 +76,7 @@ export function Support() {
   );
 }
 
-const CASELOAD_COLUMNS: ListColumn<CaseloadEntry>[] = [
+const columns = (onOpenProfile: (studentId: string) => void): ListColumn<CaseloadEntry>[] => [
   ['Student', ({ name }) => <b>{name}</b>],
   ['Class', ({ sectionName }) => sectionName],
   [
@@ -75,6 +93,19 @@ const CASELOAD_COLUMNS: ListColumn<CaseloadEntry>[] = [
   ],
   ['In force today', ({ accommodationCount }) => accommodationCount, 'figure'],
   ['Next review', ({ nextReview }) => <NextReview date={nextReview} />],
+  [
+    '',
+    ({ studentId, name }) => (
+      <button
+        type="button"
+        className="btn in-row"
+        aria-label={`Open profile: ${name}`}
+        onClick={() => onOpenProfile(studentId)}
+      >
+        Open profile
+      </button>
+    ),
+  ],
 ];
 
 function NextReview({ date }: { date: string | null }) {

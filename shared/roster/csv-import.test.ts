@@ -47,7 +47,7 @@ describe('a CSV', () => {
       { line: 3, got: 1, expected: 2 },
       { line: 4, got: 1, expected: 2 },
     ]);
-    expect(parseCsv(' \n\n')).toEqual({ header: [], rows: [], raggedRows: [] });
+    expect(parseCsv(' \n\n')).toMatchObject({ header: [], rows: [], raggedRows: [] });
   });
 });
 
@@ -65,6 +65,44 @@ describe('a list from the school office', () => {
     const { candidates } = read('Name (Last, First)\t"Student\nID"\n"Okafor, Tomi"\t7');
     expect(candidates).toMatchObject([{ school_id: '7' }]);
     expect(read('First,Last\nSuharto,-').summary.canCommit).toBe(true);
+  });
+
+  test.each([
+    ['First Grade, Room 12', 'Student Name,Birthday\nAna Ruiz,\nBo Li\nTotal,2'],
+    [
+      'Last updated 9/1\t\t\nMs. Rivera; Room 12\n',
+      'First Name\tLast Name\tDOB\nAna\tRuiz\t\nBo\tLi\nTotal\t2\t',
+    ],
+  ])('below the title %j, with every line counted from the top', (title, table) => {
+    const { parsed, candidates } = read(`${title}\n${table}`);
+    const above = title.split('\n').length;
+    expect(candidates.map((c) => [c.first_name, c.last_name, c.line])).toEqual([
+      ['Ana', 'Ruiz', above + 2],
+      ['Bo', 'Li', above + 3],
+      ['Total', expect.anything(), above + 4],
+    ]);
+    expect(parsed.raggedRows.map(({ line }) => line)).toEqual([above + 3]);
+    expect(parsed.above[0]).toBe(title.split(/\t|\n/)[0]);
+  });
+
+  test.each([
+    ['a child whose name could be a title', 'Pupil,Teacher\nNick,Givens\nSid,Last'],
+    ['columns named by the first line', 'Given,Family\nAna,Ruiz\nFirst Name,Last Name'],
+    ['a header sorted in among the children', 'Ana,Ruiz\nBo,Li\nFirst Name,Last Name\nMia,Chen'],
+  ])('leaves nobody out for %s', (_case, text) => {
+    expect(read(text).parsed).toMatchObject({ above: [], header: text.split('\n')[0]?.split(',') });
+  });
+
+  test.each([
+    ['month first', '3/14/2017', '2017-03-04'],
+    ['day first', '14/3/2017', '2017-04-03'],
+    ['in no order', 'unknown', undefined],
+    ['in both orders', '14/3/2017\nCy,3/14/2017', undefined],
+    ['day first, but for a date that is none', '14/3/2017\nCy,2/30/2017', '2017-04-03'],
+  ])('with birthdays %s', (_case, clear, birthday) => {
+    const [child] = read(`First,DOB\nAna,3/4/2017\nBo,${clear}`).candidates;
+    expect(child?.date_of_birth).toBe(birthday);
+    expect(child?.errors).toHaveLength(birthday ? 0 : 1);
   });
 
   it('with whole names in one column', () => {
@@ -116,7 +154,8 @@ test.each([
   ['14-3-2015', { value: '2015-03-14' }],
   ['2015-02-30', { error: '"2015-02-30" is not a real date' }],
   ['13/13/2015', { error: '"13/13/2015" is not a real date' }],
-  ['5/5/2015', { error: '"5/5/2015" could be either a month/day or a day/month — please use YYYY-MM-DD' }],
+  ['5/5/2015', { value: '2015-05-05' }],
+  ['3/4/2015', { error: '"3/4/2015" could be either a month/day or a day/month — please use YYYY-MM-DD' }],
   ['March 14, 2015', { error: '"March 14, 2015" is not a date Orvane recognises (use YYYY-MM-DD)' }],
 ])('the birthday %j', (cell, answer) => {
   expect(normalizeDate(cell)).toEqual(answer);

@@ -53,10 +53,12 @@ const HEADER_HINTS: Record<ImportField, RegExp> = {
 export interface ParsedTable {
   header: string[];
   rows: string[][];
-  /** Rows with more or fewer cells than the header, which is line 1. */
+  /** Where each row stands in the pasted text. */
+  lines: number[];
+  /** Rows with more or fewer cells than the header. */
   raggedRows: { line: number; got: number; expected: number }[];
-  /** Where each row stands in a text without a header. */
-  lines?: number[];
+  /** What stands above the header and is left out, such as the name of the class. */
+  above: string[];
 }
 
 export type ColumnMapping = { [K in ImportField]?: number };
@@ -143,20 +145,45 @@ export function parseCsv(pasted: string, delimiter = delimiterOf(pasted)): Parse
   }
   while (lines.at(-1)?.length === 1 && lines.at(-1)?.[0]?.trim() === '') lines.pop();
 
-  const [first, ...rows] = lines;
-  if (!first) return { header: [], rows: [], raggedRows: [] };
-  const expected = first.length;
+  const headerAt = headerIn(lines);
+  // One that was sorted in among the children stays a fault: nobody above it may go missing.
+  const titles = textsOf(lines[headerAt]).length;
+  const isSortedIn = headerAt > 1 && lines.slice(0, headerAt).some((row) => textsOf(row).length === titles);
+  const skipped = isSortedIn ? 0 : headerAt;
+  const [header = [], ...rows] = lines.slice(skipped);
+  const lineOf = (row: number) => skipped + row + 2;
+  const expected = header.length;
   return {
-    header: first.map((cell) => cell.trim()),
+    header: header.map((cell) => cell.trim()),
     rows,
+    lines: rows.map((_, i) => lineOf(i)),
     raggedRows: rows
-      .map((row, i) => ({ line: i + 2, got: row.length, expected }))
+      .map((row, i) => ({ line: lineOf(i), got: row.length, expected }))
       .filter(({ got }) => got !== expected),
+    above: lines
+      .slice(0, skipped)
+      .map((row) => textsOf(row).join(', '))
+      .filter(Boolean),
   };
 }
 
+const textsOf = (row: string[] = []) => row.map((cell) => cell.trim()).filter(Boolean);
+
+/** Titles that can be no child's name, as "Nick", "Givens" and "Sid" can. */
+const ONLY_A_TITLE = /name|^(legal.?)?first$|student.?(id|number)|birth.?da|of.?birth|^dob$|^gender$/is;
+
+/** The line that names the columns. Offices write above it what the list is: "First Grade, Room 12". */
+function headerIn(lines: string[][]): number {
+  const found = lines.findIndex((cells, line) => {
+    const named = Object.values(suggestMapping(cells));
+    return (line === 0 && named.length > 1) || named.some((at) => ONLY_A_TITLE.test(cells[at]?.trim() ?? ''));
+  });
+  return Math.max(found, 0);
+}
+
 function delimiterOf(text: string): string {
-  const header = text.replace(/"[^"]*"/g, '').split(/[\r\n]/, 1)[0] ?? '';
+  const lines = text.replace(/"[^"]*"/g, (quoted) => quoted.replace(/["\t,;\r\n]/g, ' ')).split(/\r\n|\r|\n/);
+  const header = lines[headerIn(lines.map((line) => line.split(/[\t,;]/)))] ?? '';
   if (header.includes('\t')) return '\t';
   // A title may well be "Name (Last, First)".
   const count = (delimiter: string) => header.split(delimiter).length;
@@ -172,8 +199,9 @@ export function parseNameList(text: string): ParsedTable {
   return {
     header: ['name'],
     rows: names.map(({ name }) => [name]),
-    raggedRows: [],
     lines: names.map(({ line }) => line),
+    raggedRows: [],
+    above: [],
   };
 }
 
@@ -210,21 +238,44 @@ export function splitFullName(fullName: string): { first: string; last: string }
 
 export const ISO_DATE = /^\d{4}-\d{2}-\d{2}$/;
 
-/** A date is read or refused, never guessed. */
-export function normalizeDate(cell: string): { value?: string; error?: string } {
+/** Which of the two numbers of 3/4/2017 comes first. */
+type DateOrder = 'month first' | 'day first';
+
+const DAY_AND_MONTH = /^(\d{1,2})[/-](\d{1,2})[/-](\d{4})$/;
+
+/** A date is read or refused, never guessed. Where it could be two, the order of its column decides. */
+export function normalizeDate(cell: string, order?: DateOrder): { value?: string; error?: string } {
   const text = cell.trim();
   if (text === '') return {};
   const notReal = { error: `"${text}" is not a real date` };
   if (ISO_DATE.test(text)) return isStoredDate(text) ? { value: text } : notReal;
 
-  const parts = /^(\d{1,2})[/-](\d{1,2})[/-](\d{4})$/.exec(text);
+  const parts = DAY_AND_MONTH.exec(text);
   if (!parts) return { error: `"${text}" is not a date Orvane recognises (use YYYY-MM-DD)` };
   const [, a = '', b = '', year] = parts;
-  if (Number(a) <= 12 && Number(b) <= 12)
+  const known = orderOf(a, b) ?? order;
+  if (!known && Number(a) !== Number(b))
     return { error: `"${text}" could be either a month/day or a day/month — please use YYYY-MM-DD` };
-  const [month, day] = Number(a) > 12 ? [b, a] : [a, b];
+  const [month, day] = known === 'day first' ? [b, a] : [a, b];
   const value = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
   return isStoredDate(value) ? { value } : notReal;
+}
+
+/** What a date says about its own order: no month has a number above 12. */
+function orderOf(a: string, b: string): DateOrder | undefined {
+  if (Number(a) > 12) return 'day first';
+  return Number(b) > 12 ? 'month first' : undefined;
+}
+
+/** The order of a column, where all of its clear dates have the same one. */
+function orderIn(cells: string[]): DateOrder | undefined {
+  const orders = new Set<DateOrder>();
+  for (const cell of cells) {
+    const [, a = '', b = ''] = DAY_AND_MONTH.exec(cell.trim()) ?? [];
+    const order = orderOf(a, b);
+    if (order && normalizeDate(cell).value) orders.add(order);
+  }
+  return orders.size === 1 ? [...orders][0] : undefined;
 }
 
 /** A line under the list, such as "Total: 28" or "Boys,14". A lone "-" is how offices write that a name is missing. */
@@ -254,13 +305,14 @@ export function buildCandidates({
   }
   const firstLineOf = new Map<string, number>();
   const splitNames = splitSingleNameColumn && mapping.last_name === undefined;
+  const dateOrder = orderIn(parsed.rows.map((row) => row[mapping.date_of_birth ?? -1] ?? ''));
 
   return parsed.rows.map((row, i) => {
     const cell = (field: ImportField) => row[mapping[field] ?? -1]?.trim() ?? '';
     const whole = splitNames ? splitFullName(cell('first_name')) : undefined;
-    const birthday = normalizeDate(cell('date_of_birth'));
+    const birthday = normalizeDate(cell('date_of_birth'), dateOrder);
     const candidate: ImportCandidate = {
-      line: parsed.lines?.[i] ?? i + 2,
+      line: parsed.lines[i] ?? 0,
       first_name: whole?.first ?? cell('first_name'),
       last_name: whole?.last ?? cell('last_name'),
       errors: [],

@@ -16,18 +16,28 @@ interface StudentProfileProps {
   studentId: string;
   yearId?: string | undefined;
   periodId?: string | undefined;
+  startAt?: ProfileTab['key'];
+  /** Where the way back leads, as its button says it. */
+  back?: string;
   onBack: () => void;
 }
 
 /** Everything about one child, in the place of the screen that opened it. */
-export function StudentProfile({ studentId, yearId, periodId, onBack }: StudentProfileProps) {
+export function StudentProfile({
+  studentId,
+  yearId,
+  periodId,
+  startAt = 'overview',
+  back = 'roster',
+  onBack,
+}: StudentProfileProps) {
   const {
     data: profile,
     error,
     reload,
   } = useLoad(IPC.studentGet, yearId ? { studentId, yearId } : { studentId });
   const [done, setDone] = useState<string | null>(null);
-  const [tab, setTab] = useState<ProfileTab['key']>('overview');
+  const [tab, setTab] = useState(startAt);
   useBorrowedFocus(profile && 'profile-back');
 
   if (error) return <Notice kind="error">{error}</Notice>;
@@ -46,7 +56,7 @@ export function StudentProfile({ studentId, yearId, periodId, onBack }: StudentP
   return (
     <section className="stack profile" aria-label={displayName(student)}>
       <button type="button" className="link" id="profile-back" onClick={onBack}>
-        ← Back to roster
+        {`← Back to ${back}`}
       </button>
       <StudentDetailsPanel {...open} onRemoved={onBack}>
         <Initial name={goesBy(student)} />

@@ -1,0 +1,41 @@
+import { type CSSProperties, type ReactNode, useState } from 'react';
+import { weekdayName } from '#shared/week';
+import { Disclosure } from '../common/disclosure';
+
+interface EveningProps {
+  date: string;
+  /** It is over, and all of its conferences are closed out. */
+  isDone: boolean;
+  slotCount: number;
+  children: ReactNode;
+}
+
+/** One day of the grid, folded when there is nothing left to do on it. */
+export function Evening({ date, isDone, slotCount, children }: EveningProps) {
+  // As she finds it: nothing folds under her hands while she closes out the last one.
+  const [isFolded] = useState(isDone);
+  if (isFolded)
+    return (
+      <section className="card" aria-label={date}>
+        <Disclosure
+          title={
+            <span>
+              {date} <span className="hint">{weekdayName(date)} · closed out</span>
+            </span>
+          }
+        >
+          {children}
+        </Disclosure>
+      </section>
+    );
+  const space = { '--slots': slotCount } as CSSProperties;
+  return (
+    <section className="card evening" aria-label={date} style={space}>
+      <div className="card-head">
+        <h2>{date}</h2>
+        <span className="hint">{weekdayName(date)}</span>
+      </div>
+      {children}
+    </section>
+  );
+}

@@ -1,0 +1,11 @@
+import { IPC } from '#shared/ipc/channels';
+import { periodOn } from '#shared/year/periods';
+import { useLoad } from '../common/load';
+import { useToday } from '../common/minute';
+
+/** The grading period that a child's grades are shown for: the one of today. */
+export function useCurrentPeriod(yearId: string | undefined) {
+  const today = useToday();
+  const { data, error } = useLoad(IPC.yearPeriods, yearId ? { yearId } : null);
+  return { periodId: periodOn(data?.periods ?? [], today)?.id, error };
+}
