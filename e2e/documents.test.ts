@@ -1,9 +1,12 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import type { PageBridge } from '#shared/ipc/contract';
 import { startProgram } from './harness';
 import { installPrinter, textOf } from './printer';
 import { addClass, ask, setUp, teacherAt } from './teacher';
+
+declare const pellwick: PageBridge;
 
 /** Report cards for a whole class: into a folder, onto paper, and all in one PDF. */
 test('each child’s comment is on that child’s report card and on no other', async () => {
@@ -25,8 +28,17 @@ test('each child’s comment is on that child’s report card and on no other', 
   const folder = join(program.home, 'report cards');
   program.choose(folder);
   await program.page.getByLabel('To a folder, one file per student').check();
+  const begun = await program.page.evaluateHandle(() => {
+    const papers: unknown[] = [];
+    pellwick.on(pellwick.events.paperBegun, (paper) => papers.push(paper));
+    return papers;
+  });
   await press('Make 2 documents…');
   await sees('2 document(s) filed to each student’s own file, and saved to');
+  expect(await begun.jsonValue()).toEqual([
+    { templateId: 'report-card', child: 'Kai Berg', place: 1, of: 2 },
+    { templateId: 'report-card', child: 'Kai Olsen', place: 2, of: 2 },
+  ]);
   const files = readdirSync(folder).sort();
   expect(files).toEqual([
     expect.stringMatching(/^report-card-Kai-[\d-]{10}-2\.pdf$/),

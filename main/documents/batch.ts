@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { BatchDocumentRow, BatchResult, BatchStudent } from '#shared/documents/batch';
 import { matrixRow } from '#shared/export/matrix';
-import { goesBy, legalName } from '#shared/roster/names';
+import { goesBy, legalName, toldApart } from '#shared/roster/names';
 import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import { type Db, sql } from '../db/sql';
@@ -153,6 +153,7 @@ async function oneEach(
     engine,
     jobs.map(() => templateId),
   );
+  const names = toldApart(jobs.map((job) => ({ id: job.studentId, ...job })));
   const make = async (job: BatchJob) => {
     const copy = copyFor(job.studentId);
     const fileName = toFree(batchFileName(templateId, job.goesBy, today));
@@ -163,6 +164,7 @@ async function oneEach(
         ...(kind === 'print' && { silent: true, deviceName }),
         ...(folder && { savePath: join(folder, fileName) }),
       },
+      names[documents.length],
     );
     const { pdf, pagesNotMade, stripped } = result;
     const incomplete = incompleteReason(result, `${job.goesBy}’s document`);

@@ -1,4 +1,5 @@
 import type { Window } from '../../platform/types';
+import { tellMainWindow } from '../windows';
 import type { DeliveryRequest, PrintEngine, RenderRequest } from './engine';
 
 export type Printer = Pick<PrintEngine, 'openPage' | 'renderAndDeliver'>;
@@ -12,6 +13,7 @@ const PAGES_AHEAD = 4;
 export function startRun(engine: Printer, templateIds: readonly string[]) {
   const coming = templateIds.values();
   const pages: Promise<Window>[] = [];
+  let place = 0;
   const openNext = () => {
     const { value, done } = coming.next();
     if (done) return;
@@ -22,8 +24,11 @@ export function startRun(engine: Printer, templateIds: readonly string[]) {
   };
   for (let ahead = 0; ahead < PAGES_AHEAD; ahead += 1) openNext();
   return {
-    /** In the order in which the run was announced. */
-    send(request: RenderRequest, delivery: DeliveryRequest) {
+    /** In the order in which the run was announced. The teacher reads which child it has come to. */
+    send(request: RenderRequest, delivery: DeliveryRequest, child?: string) {
+      place += 1;
+      const { templateId } = request;
+      tellMainWindow('print:paper-begun', { templateId, child, place, of: templateIds.length });
       const page = pages.shift();
       openNext();
       return engine.renderAndDeliver(request, delivery, page);

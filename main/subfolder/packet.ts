@@ -19,7 +19,7 @@ import {
   startRun,
 } from '../print';
 import { pulloutSubData } from '../pullout';
-import { classListOn } from '../roster';
+import { classListOn, namesInYear } from '../roster';
 import { chartOn, noChartData, seatingSubData } from '../seating';
 import { attendanceGridData, classListData, returnSheetData, safetyData } from './class-pages';
 import { newPacketFolder } from './packet-folder';
@@ -149,7 +149,7 @@ type Send = ReturnType<typeof sender>;
 
 /** Sends one document to where the run goes, and says why it did not get there whole. */
 function sender({ destination, saveDir, deviceName }: Request, stripped: Set<string>) {
-  return async (run: Run, templateId: string, document: BuiltDocument, fileName: string) => {
+  return async (run: Run, templateId: string, document: BuiltDocument, fileName: string, child?: string) => {
     const { payload, params } = document;
     const to: DeliveryRequest = {
       kind: destination,
@@ -157,7 +157,7 @@ function sender({ destination, saveDir, deviceName }: Request, stripped: Set<str
       ...(destination === 'print' && { silent: true, deviceName }),
       ...(saveDir && { savePath: join(saveDir, fileName) }),
     };
-    const { result, delivery } = await run.send({ templateId, payload, params: { ...params } }, to);
+    const { result, delivery } = await run.send({ templateId, payload, params: { ...params } }, to, child);
     for (const group of result.stripped) stripped.add(group);
     const arrived = delivery.printed || delivery.savedTo !== null;
     const failure = arrived
@@ -185,12 +185,17 @@ async function sendOfficeSheets(
     engine,
     children.map(() => 'emergency-sheet'),
   );
+  const nameOf = namesInYear(
+    db,
+    yearId,
+    children.map(({ id }) => id),
+  );
   const sent: boolean[] = [];
   for (const [index, { id }] of children.entries()) {
     try {
       const sheet = emergencySheetData(db, id, yearId, { asOf, sectionId, blobs });
       const fileName = `office-emergency-sheet-${pageNumber(index)}.pdf`;
-      sent.push((await send(run, 'emergency-sheet', sheet, fileName)).failure === null);
+      sent.push((await send(run, 'emergency-sheet', sheet, fileName, nameOf(id))).failure === null);
     } catch (error) {
       // The packet went out all the same. Only the log hears more than that one is missing.
       teacherFacingError('emergency-sheet', error);

@@ -23,6 +23,7 @@ export function Backups() {
   // Without a first answer nothing is claimed, but a folder can be chosen and a backup restored.
   const known = list.data !== undefined;
   const { folder, archives, fallback } = list.data ?? NOT_KNOWN;
+  const nowhere = known && !folder;
   const trouble = useFrame().status?.backupTrouble;
   const [notice, setNotice] = useState<{ kind: 'done' | 'warn'; sentence: string } | null>(null);
   const [restoring, setRestoring] = useState(false);
@@ -108,7 +109,7 @@ export function Backups() {
         <section className="card form">
           <h2>Backup folder</h2>
           {folder && <p className="path">{folder}</p>}
-          {known && !folder && (
+          {nowhere && (
             <p className="hint">
               No backup folder chosen yet. A second disk is best — a backup on the same drive as your data
               does not survive that drive failing.
@@ -117,6 +118,7 @@ export function Backups() {
           <ReasonLineToolbar>
             <ReasonedButton
               id="backup-folder"
+              className={nowhere ? 'btn main' : 'btn'}
               reason={null}
               afterPress={answerFor('folder')}
               onClick={changeFolder}
@@ -124,12 +126,8 @@ export function Backups() {
               {folder ? 'Change folder…' : 'Choose folder…'}
             </ReasonedButton>
             <ReasonedButton
-              className="btn main"
-              reason={
-                folder || !known
-                  ? null
-                  : 'Choose a backup folder first — there is nowhere to put a backup yet.'
-              }
+              className={nowhere ? 'btn' : 'btn main'}
+              reason={nowhere ? 'Choose a backup folder first — there is nowhere to put a backup yet.' : null}
               focusOnRefusal="backup-folder"
               busy={busy('backup')}
               afterPress={answerFor('backup')}

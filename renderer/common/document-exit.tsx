@@ -1,4 +1,5 @@
 import { FileDown, Printer } from 'lucide-react';
+import { useState } from 'react';
 import { ReasonedButton } from './buttons';
 import {
   type Destination,
@@ -38,6 +39,9 @@ export function ExitPair({
   answerFor: (destination: Destination) => string | null;
   onPress: (destination: Destination) => void;
 }) {
+  // A class's papers take seconds: the button that was pressed says so, and keeps its width.
+  const [pressed, setPressed] = useState<Destination | null>(null);
+  if (pressed && !refusing.busy) setPressed(null);
   const control = (destination: Destination, ariaLabel: string | undefined) => {
     const Icon = destination === 'save' ? FileDown : Printer;
     return (
@@ -49,10 +53,16 @@ export function ExitPair({
         aria-label={ariaLabel}
         reason={reason}
         afterPress={answerFor(destination)}
-        onClick={() => onPress(destination)}
+        onClick={() => {
+          setPressed(destination);
+          onPress(destination);
+        }}
       >
         <Icon className="icon" aria-hidden="true" />
-        {deliveryLabel(destination, what)}
+        <span className="label">
+          <span>{deliveryLabel(destination, what)}</span>
+          {pressed === destination && <span>Making {what}…</span>}
+        </span>
       </ReasonedButton>
     );
   };

@@ -8,6 +8,7 @@ import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField, LongTextField, PickOne, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
 import { type LongRun, useLongRun } from '../common/long-run';
+import { usePaperBegun } from '../common/paper-begun';
 import { usePress } from '../common/press';
 import { askForPrinter } from '../common/printer-choice';
 import type { Context } from './screen';
@@ -21,6 +22,7 @@ const BATCH_DOCUMENTS = [
   { value: 'support-card', label: 'Support card (secured binder)' },
 ] as const;
 type BatchDocument = (typeof BATCH_DOCUMENTS)[number]['value'];
+const TEMPLATES = BATCH_DOCUMENTS.map(({ value }) => value);
 
 type Run = Payload<'documents:batch'>;
 
@@ -53,6 +55,7 @@ export function ClassSet({ yearId, sectionId, periodId, students, onMade }: Clas
   const [reason, setReason] = useState('');
   const { press, busy, answerFor } = usePress<'make'>();
   const { ask, panel } = useAskPanel();
+  const paper = usePaperBegun(busy(), TEMPLATES);
 
   const isOnePdf = output === 'combined';
   const delivery = isOnePdf ? 'save' : destination;
@@ -119,7 +122,9 @@ export function ClassSet({ yearId, sectionId, periodId, students, onMade }: Clas
         refusal={refusal}
         confirm={
           busy()
-            ? 'Making them…'
+            ? paper?.child
+              ? `Making ${paper.child}’s · ${paper.place} of ${paper.of}`
+              : 'Making them…'
             : `Make ${count} ${count === 1 ? 'document' : 'documents'}${willAsk ? '…' : ''}`
         }
         busy={busy()}

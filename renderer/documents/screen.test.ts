@@ -129,7 +129,8 @@ test('a comment stays with the child it was typed for, however late an answer co
 });
 
 test('asks where a class set goes, and sends what was chosen', async () => {
-  const { answers, page, field, press, sees, asked, yearId, sectionId, periodId } = await openDocuments();
+  const { answers, page, push, field, press, sees, asked, ...room } = await openDocuments();
+  const { yearId, sectionId, periodId } = room;
   expect(await accessibilityFaults(page)).toEqual([]);
   answers['documents:batch'] = () => result([row('Ana')], { savedTo: '/home/lee' });
   answers['print:printers'] = () => ({ printers: [] });
@@ -180,6 +181,8 @@ test('asks where a class set goes, and sends what was chosen', async () => {
   await press('Roster');
   await press('Documents');
   await sees('Making them…');
+  await push('print:paper-begun', { templateId: 'certificate', child: 'Benny', place: 2, of: 4 });
+  await sees('Making Benny’s · 2 of 4');
   await press('Roster');
   end();
   await press('Documents');

@@ -20,7 +20,8 @@ export function FormCompletionBar({ percent, returned, applicable, excused, notA
   const notCounted = excused + notApplicable;
   return (
     <span className="completion">
-      <Bar percent={percent} title={`${returned} of ${applicable}`} />
+      {/* When nobody has to return it, nothing came back. */}
+      <Bar percent={applicable && percent} title={`${returned} of ${applicable}`} />
       <span>
         <b>
           {returned}/{applicable}

@@ -3,7 +3,7 @@ import { closeBrowser, openPage } from '../testing/page';
 
 afterAll(closeBrowser);
 
-test('the smallest window holds every entry of the sidebar, the timer and the foot', async () => {
+test('a low window holds every entry of the sidebar, the timer and the foot', async () => {
   const { page } = await openPage(
     'testing/stand-ins',
     { 'app:status': () => ({ status: 'ready', appVersion: '1.0.7', concealed: false }) },
@@ -18,10 +18,14 @@ test('the smallest window holds every entry of the sidebar, the timer and the fo
       '<button class="timer-chip"><b>4:32</b><span>Clean up</span></button>',
     );
   });
-  const { hidden, lowest } = await nav.evaluate((list) => ({
-    hidden: list.scrollHeight - list.clientHeight,
-    lowest: document.querySelector('.version')?.getBoundingClientRect().bottom ?? 0,
-  }));
-  expect(hidden).toBeLessThanOrEqual(0);
-  expect(lowest).toBeLessThanOrEqual(700);
+  // The smallest one that has to, and one on an ordinary laptop.
+  for (const height of [700, 768]) {
+    await page.setViewportSize({ width: 1366, height });
+    const { hidden, lowest } = await nav.evaluate((list) => ({
+      hidden: list.scrollHeight - list.clientHeight,
+      lowest: document.querySelector('.version')?.getBoundingClientRect().bottom ?? 0,
+    }));
+    expect(hidden).toBeLessThanOrEqual(0);
+    expect(lowest).toBeLessThanOrEqual(height);
+  }
 });

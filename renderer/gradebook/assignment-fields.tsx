@@ -46,20 +46,14 @@ export interface Filing {
 }
 
 export const DueField = (held: Held & { notBefore?: string }) => (
-  <DateField
-    id="assignment-due"
-    label="Due"
-    required
-    hint="Missing work is aged from this date, in school days."
-    {...held}
-  />
+  <DateField id="assignment-due" label="Due" required {...held} />
 );
 
 export function DueDateLine({ date, filing }: { date: string; filing: Filing }) {
   const remark = describeDueDate(date, filing.gradingPeriodId, filing.periods, filing.year);
   return (
-    <StandingLine lines={3} level={remark?.level === 'warn' ? 'warn' : 'quiet'}>
-      {remark?.text}
+    <StandingLine level={remark?.level === 'warn' ? 'warn' : 'quiet'}>
+      {remark?.text ?? 'Missing work is aged from the due date, in school days.'}
     </StandingLine>
   );
 }
@@ -106,7 +100,7 @@ export function PointsField({
           />
         )}
       />
-      <StandingLine id={line} lines={2} level={problem === null ? 'quiet' : 'refusal'}>
+      <StandingLine id={line} level={problem === null ? 'quiet' : 'refusal'}>
         {problem ?? remark}
       </StandingLine>
     </div>

@@ -2,7 +2,8 @@ import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 import { EmptyState } from '../common/empty-state';
-import { useLoad } from '../common/load';
+import { useKept, useLoad } from '../common/load';
+import { useMinute } from '../common/minute';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { FairPicker, type PickerSession } from './fair-picker';
@@ -11,7 +12,13 @@ import type { ClassInView } from './view';
 export function PickerTab({ yearId, sectionId, date, roster, nameOf }: ClassInView) {
   const { press, answerFor } = usePress();
   const [open, setOpen] = useState<{ session: PickerSession | null } | null>(null);
-  const inTheHat = roster.filter(({ present, coldCallFree }) => present && !coldCallFree).length;
+  const { today, time } = useMinute();
+  const pullouts = useLoad(IPC.pulloutOutNow, date === today ? { yearId, date, time } : null);
+  const out = useKept(pullouts)?.out;
+  const inTheHat = roster.filter(
+    ({ id, present, coldCallFree }) =>
+      present && !coldCallFree && !out?.some(({ studentId }) => studentId === id),
+  ).length;
 
   // The press starts the session: an effect could run twice, and each run would leave one on record.
   const start = () => {
@@ -26,14 +33,16 @@ export function PickerTab({ yearId, sectionId, date, roster, nameOf }: ClassInVi
   return (
     <>
       {refused && <Notice kind="error">{refused}</Notice>}
-      <section className="card stack">
-        <p>
-          {inTheHat} students are in the hat for {date}. The picker opens full screen; Escape closes it.
-        </p>
-        <button type="button" className="btn main" onClick={start}>
-          Open the picker…
-        </button>
-      </section>
+      {(out || !pullouts.loading) && (
+        <section className="card stack">
+          <p>
+            {inTheHat} students are in the hat for {date}. The picker opens full screen; Escape closes it.
+          </p>
+          <button type="button" className="btn main" onClick={start}>
+            Open the picker…
+          </button>
+        </section>
+      )}
       <PickerSessions sectionId={sectionId} />
       {open && (
         <FairPicker

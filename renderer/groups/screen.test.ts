@@ -233,7 +233,7 @@ test('hands out the jobs of a week, and keeps what was decided by hand', async (
 });
 
 test('keeps the rules of a class, and says beside the field what is missing', async () => {
-  const { db, sectionId, page, press, field, openTab, sees, keys } = await openGroups();
+  const { db, sectionId, studentIds, service, page, press, field, openTab, sees, keys } = await openGroups();
   insertRow(db, 'subject', { section_id: sectionId, name: 'Art', sort: 1 });
   await openTab('Pairs & levels');
   await press('Add pair');
@@ -268,7 +268,11 @@ test('keeps the rules of a class, and says beside the field what is missing', as
   await page.getByRole('group', { name: "Correcting Benny's window" }).getByLabel('Until').fill('2026-10-09');
   await press('Save these dates');
   await sees(`Benny · ${TUESDAY} to 2026-10-09`);
+  // Whoever is out of the room for a while is not in the hat meanwhile.
+  service(studentIds[0]);
   await openTab('Fair picker');
+  await sees('2 students are in the hat');
+  await page.clock.fastForward('15:00');
   await sees('3 students are in the hat');
   await openTab('Pairs & levels');
   await press("Remove Benny's cold-call-free window");

@@ -129,9 +129,9 @@ function InsightCardView(props: InsightCardViewProps) {
             <span className={SEVERITY_PILLS[severity]}>{SEVERITY_LABELS[severity]}</span>
           </p>
           {subjectName && <p className="hint">{subjectName}</p>}
-          {rules.map((rule) => (
+          {rules.map((rule, place) => (
             <p key={`${rule.rule} ${rule.math}`}>
-              {rules.length > 1 && <b>{rule.headline}. </b>}
+              {place > 0 && <b>{rule.headline}. </b>}
               <Arithmetic>{rule.math}</Arithmetic>
             </p>
           ))}

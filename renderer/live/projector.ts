@@ -14,6 +14,8 @@ type Draw = (surface: PresentationSurfaceId) => PresentationFrame | null;
 
 export interface Projector {
   open: boolean;
+  /** What the wall shows while it is open. */
+  surface: PresentationSurfaceId;
   error: string | null;
   /** Puts this on the wall, and opens the projector if it is closed. */
   project: (surface: PresentationSurfaceId) => Promise<void>;
@@ -52,6 +54,7 @@ export function useProjector(draw: Draw, timer: TimerState): Projector {
 
   return {
     open,
+    surface,
     error,
     project: async (what) => {
       choose(what);

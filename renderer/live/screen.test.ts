@@ -130,6 +130,7 @@ test('the wall gets a new picture every half second, for as long as this screen 
     .poll(last)
     .toMatchObject({ surface: 'timer', clock: '5:00', label: '5 min', visual: 'digits' });
   expect(wall.open).toBe(true);
+  await sees('Wall: Timer');
   await page.clock.runFor(3100);
   await expect.poll(last).toMatchObject({ clock: '4:57', running: true });
   const clocks = wall.frames.flatMap(({ surface, clock }) => (surface === 'timer' ? [clock] : []));
@@ -142,6 +143,7 @@ test('the wall gets a new picture every half second, for as long as this screen 
     .toMatchObject({ surface: 'rotation-board', cells: [{ names: ['Ana', 'Benny'] }, {}, {}, {}] });
   await button('Blank the wall').click();
   await expect.poll(last).toEqual({ surface: 'blank', blank: true });
+  await sees('Wall: Blank');
   await standsStill();
 
   await button('Project the timer').click();

@@ -1,5 +1,6 @@
 import './live.css';
 import type { Reply } from '#shared/ipc/contract';
+import { PRESENTATION_SURFACES } from '#shared/live/surfaces';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import {
   ClassPicker,
@@ -48,6 +49,7 @@ function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
     board: () => void answers.press('board', () => projector.project('rotation-board')),
     blank: () => void answers.press('blank', () => projector.project('blank')),
   };
+  const onWall = PRESENTATION_SURFACES.find(({ id }) => id === projector.surface);
   const failure = where.error ?? error ?? projector.error;
   return (
     <>
@@ -66,6 +68,7 @@ function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
           <ClassPicker from={where} evenEmpty />
           <fieldset className="pick">
             <legend>Projector</legend>
+            {projector.open && <span className="tag">Wall: {onWall?.title}</span>}
             <ReasonedButton
               reason={null}
               busy={answers.busy('projector')}

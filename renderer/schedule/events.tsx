@@ -196,10 +196,12 @@ function AddEvent({
           {...field('sectionId')}
         />
       )}
-      <EventConflicts
-        {...{ yearId, date }}
-        {...(allDay ? { start: '00:00', end: '23:59' } : { start, end })}
-      />
+      {title && (
+        <EventConflicts
+          {...{ yearId, date }}
+          {...(allDay ? { start: '00:00', end: '23:59' } : { start, end })}
+        />
+      )}
     </EntryForm>
   );
 }

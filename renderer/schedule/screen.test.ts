@@ -111,13 +111,15 @@ test('shows what is on now, who is out of it, and what changed', async () => {
   await button('Open timetable setup…').click();
   const events = part('Events');
   await field('On').fill(TUESDAY);
-  await part('Who would be out of this').getByText('1 child would be out of this.').waitFor();
   await field('What').fill('Picnic');
+  await part('Who would be out of this').getByText('1 child would be out of this.').waitFor();
   await page.keyboard.press('Enter');
   await sees('This still needs what kind of thing it is.');
   await events.getByLabel('Kind').selectOption('Field trip');
   await button('Put it on the calendar').click();
   await today.getByText('Picnic').waitFor();
+  // There is no event now that anybody could miss.
+  await part('Who would be out of this').waitFor({ state: 'detached' });
   await button(`Take Picnic off ${TUESDAY}…`).click();
   await page.keyboard.type('Rain');
   await page.keyboard.press('Enter');

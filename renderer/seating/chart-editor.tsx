@@ -22,7 +22,7 @@ interface ChartEditorProps extends RoomProps {
 
 /** Who sits where from a day on. */
 export function ChartEditor({ shown, start, ...room }: ChartEditorProps) {
-  const { date, roster, layout, nameOf } = room;
+  const { sectionId, date, roster, layout, nameOf } = room;
   const { written } = shown;
   const { chart: answer, error, read, move } = useChart(shown, room);
   const { press, answerFor, busy, outcome } = usePress();
@@ -64,9 +64,11 @@ export function ChartEditor({ shown, start, ...room }: ChartEditorProps) {
     });
   const apply = () =>
     press('apply', async () => {
-      await invokeMain(IPC.seatingApplyChart, { chartId: await written(), date: fromDate });
-      await read();
-      return `Applied from ${fromDate}. The previous chart is now history.`;
+      const chartId = await written();
+      await invokeMain(IPC.seatingApplyChart, { chartId, date: fromDate });
+      const [{ charts }] = await Promise.all([invokeMain(IPC.seatingCharts, { sectionId }), read()]);
+      const isFirst = charts.every((each) => each.id === chartId || each.fromDate > fromDate);
+      return `Applied from ${fromDate}.${isFirst ? '' : ' The previous chart is now history.'}`;
     });
   const keep = (rule: SeatingRule, where: string) =>
     press(where, async () => {

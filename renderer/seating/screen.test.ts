@@ -115,7 +115,7 @@ test('seats a class by pointer and by key, and says what that breaks', async () 
   await press('Auto-arrange');
   await sees('Everyone is seated, and nothing is broken.');
   await press('Apply this chart');
-  await sees(`Applied from ${TODAY}. The previous chart is now history.`);
+  await page.getByText(`Applied from ${TODAY}.`, { exact: true }).waitFor();
   expect(chartOn(db, sectionId, TODAY)?.assignments).toHaveLength(4);
 });
 
@@ -167,7 +167,7 @@ test('begins where the class sits, and a later chart leaves the first one as it 
   await press('Shuffle unlocked');
   await sees('Everyone is seated, and nothing is broken.');
   await press('Apply this chart');
-  await sees(`Applied from ${TODAY}.`);
+  await sees(`Applied from ${TODAY}. The previous chart is now history.`);
   expect(readChart(db, chartId)).toEqual({ ...before, untilDate: '2026-10-13' });
   const now = chartOn(db, sectionId, TODAY)?.assignments ?? [];
   expect(now.map(({ studentId }) => studentId).sort()).toEqual([benny, chloe, dev].sort());

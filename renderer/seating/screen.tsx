@@ -135,8 +135,12 @@ function SeatingOfYear({ yearId, where }: { yearId: string; where: YearAndClass 
       </header>
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
-        {room && <ThisRoom key={room.layout.id} layout={room.layout} date={room.date} reload={read.reload} />}
-        <Tabs label={NAME} tabs={TABS} chosen={tab} onChoose={setTab} />
+        <div className="tab-row">
+          <Tabs label={NAME} tabs={TABS} chosen={tab} onChoose={setTab} />
+          {room && (
+            <ThisRoom key={room.layout.id} layout={room.layout} date={room.date} reload={read.reload} />
+          )}
+        </div>
         {where.classes.length === 0 && <NoClassNotice />}
         {view && !layout && (
           <EmptyState

@@ -62,7 +62,11 @@ export function ThisRoom({ layout, date, reload }: ThisRoomProps) {
           <TextField
             label="Its name"
             inline
-            hint="This name changes everywhere this layout appears, including charts already applied. A different room is a different layout."
+            hint={
+              typed === name
+                ? undefined
+                : 'This name changes everywhere this layout appears, including charts already applied. A different room is a different layout.'
+            }
             {...limitsOf(IPC.seatingRenameLayout, 'name')}
             {...field('rename')}
           />

@@ -1,13 +1,14 @@
 import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
-import type { Payload, Reply } from '#shared/ipc/contract';
-import { PACKET_PAGES, SUB_PACKET_PAGES } from '#shared/subfolder/kinds';
+import type { PaperBegun, Payload, Reply } from '#shared/ipc/contract';
+import { PACKET_PAGES, type PacketPage, SUB_PACKET_PAGES } from '#shared/subfolder/kinds';
 import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { CheckField } from '../common/fields';
 import { ListTable } from '../common/list-table';
 import { type LongRun, useLongRun } from '../common/long-run';
+import { usePaperBegun } from '../common/paper-begun';
 import { askForPrinter } from '../common/printer-choice';
 import { TickGroup } from '../common/tick-group';
 import { type Folder, NO_CLASS_FOR_PACKET } from './folder';
@@ -22,7 +23,11 @@ interface Made extends Pick<Destination, 'destination'> {
 }
 const packets: LongRun<Made> = { underWay: null };
 
+const PAPERS = [...PACKET_PAGES, 'emergency-sheet'];
 const PAGE_OPTIONS = PACKET_PAGES.map((page) => ({ value: page, label: SUB_PACKET_PAGES[page] }));
+
+const nameOf = ({ templateId, child }: PaperBegun) =>
+  child ? `Emergency sheet for ${child}` : SUB_PACKET_PAGES[templateId as PacketPage];
 
 export function Packet({ preferences, ...folder }: Folder & { preferences: Preferences | undefined }) {
   const { yearId, sectionId, date } = folder;
@@ -31,6 +36,7 @@ export function Packet({ preferences, ...folder }: Folder & { preferences: Prefe
   const [pages, setPages] = useState<Reply<'sub:build-packet'>['pages'] | null>(null);
   const { ask, panel } = useAskPanel();
   const running = busy('save') || busy('print') || busy('preview');
+  const paper = usePaperBegun(running, PAPERS);
 
   const showEnd = async (end: Promise<Made>) => {
     const { destination, result } = await end;
@@ -107,7 +113,12 @@ export function Packet({ preferences, ...folder }: Folder & { preferences: Prefe
         onChange={(ticked, page) => choose(page, ticked.includes(page))}
       />
       <RefusalHint sentence={answerFor('pages')} />
-      {running && <p className="hint waiting">Making the packet, one page after another…</p>}
+      {running && (
+        <p className="hint waiting">
+          Making the packet, one page after another…{' '}
+          {paper && `${nameOf(paper)} · ${paper.place} of ${paper.of}`}
+        </p>
+      )}
       {pages && (
         <ListTable
           label="Pages of the last run"

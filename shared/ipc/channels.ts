@@ -414,6 +414,7 @@ export const IPC_EVENTS = {
   concealChanged: 'privacy:conceal-changed',
   backupStateChanged: 'backup:state-changed',
   projectorClosed: 'projector:closed',
+  paperBegun: 'print:paper-begun',
   printData: 'print:data',
 } as const;
 

@@ -74,7 +74,17 @@ export interface EventPayloads {
   'backup:state-changed': { lastBackupAt: string; filename: string } | { trouble: boolean };
   /** By hand, or with its page: not by the button of the live screen. */
   'projector:closed': null;
+  'print:paper-begun': PaperBegun;
   'print:data': PrintData;
+}
+
+/** One of many papers that are made one after the other. */
+export interface PaperBegun {
+  templateId: string;
+  /** Whom it is about; absent when it is about nobody. */
+  child?: string;
+  place: number;
+  of: number;
 }
 
 export interface PrintedCopy {

@@ -8,6 +8,7 @@ import { Photo } from '../child';
 import { Sheet } from '../sheet';
 import { type Column, Table } from '../table';
 import type { DocumentTemplates } from '../templates';
+import { Unbroken } from '../unbroken';
 import { rosterMerges } from './roster-merges';
 
 const EMPTY = '—';
@@ -222,7 +223,8 @@ const guardianText = ({ name, relationship, phone, language }: GuardianLine) => 
   <>
     <bdi>{name}</bdi>
     {relationship && <bdi> ({relationship})</bdi>}
-    {[phone, language].map((fact) => fact && ` · ${fact}`)}
+    <Unbroken>{phone}</Unbroken>
+    {language && ` · ${language}`}
   </>
 );
 

@@ -3,6 +3,7 @@ import type { Printed } from '#shared/print/templates';
 import { toldApart } from '#shared/roster/names';
 import { ChildName, Photo } from '../child';
 import { Sheet } from '../sheet';
+import { Unbroken } from '../unbroken';
 import { CriticalFlags, CUSTODY, identityOf } from './sub-page';
 
 type Kit = Printed<'emergency-kit'>;
@@ -93,12 +94,7 @@ function Child({ payload, index }: Pick<Kit, 'payload'> & { index: number }) {
               {status === 'not-authorized' && 'NOT authorized: '}
               <bdi>{name}</bdi>
               {relationship && <small> ({relationship})</small>}
-              {phone && (
-                <>
-                  {' · '}
-                  <span className="number">{phone.number}</span>
-                </>
-              )}
+              <Unbroken>{phone?.number}</Unbroken>
             </li>
           ))}
         </ul>

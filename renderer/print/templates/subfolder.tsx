@@ -62,7 +62,7 @@ function SubPacketCover({ params }: Printed<'sub-packet-cover'>) {
       <ul className="phones">
         {keyPhones.map(({ label, number }, index) => (
           <li key={index}>
-            {label}: <b>{number}</b>
+            {label}: <b className="unbroken">{number}</b>
           </li>
         ))}
       </ul>

@@ -6,6 +6,7 @@ import type { SupportCard } from '#shared/support/print';
 import { Photo } from '../child';
 import { Sheet } from '../sheet';
 import type { DocumentTemplates } from '../templates';
+import { Unbroken } from '../unbroken';
 
 type Cards = Printed<'support-card'>;
 
@@ -111,15 +112,7 @@ const joined = (between: string, ...texts: (string | null)[]) => texts.filter(Bo
 const withPhone = ({ name, phone }: { name: string; phone: string | null }) => (
   <>
     <bdi>{name}</bdi>
-    {phone && <Unbroken>{phone}</Unbroken>}
-  </>
-);
-
-/** A date or a number that is read in one go. */
-const Unbroken = ({ children }: { children: ReactNode }) => (
-  <>
-    {' · '}
-    <span className="unbroken">{children}</span>
+    <Unbroken>{phone}</Unbroken>
   </>
 );
 
