@@ -1,12 +1,24 @@
 import type { AppStatus } from '#shared/shell/replies';
 import type { Platform } from '../platform/types';
-import type { Trouble } from './backup/trouble';
 import type { BlobStore } from './blobs/store';
 import type { Db } from './db/sql';
 import type { KeyConfig } from './keys';
 import type { AppPaths } from './paths';
 import type { ConcealController } from './privacy/conceal';
 import type { ClassifierDeps } from './security/destination';
+
+export interface BackupTrouble {
+  /** Why there is no backup. */
+  reason?: string;
+  /** Files without which there is none. */
+  missing?: string[];
+  /** Files that it carries as they are. */
+  damaged?: string[];
+  /** The backups that were in its folder before, when none of them is there any more. */
+  away?: string[];
+  /** The backup is there, and this computer's own disk would not take the record of it. */
+  unrecorded?: boolean;
+}
 
 export interface AppState {
   status: AppStatus;
@@ -23,7 +35,7 @@ export interface AppState {
   db?: Db;
   blobs?: BlobStore;
   /** What was wrong with the last backup since the start, or null when it went well. */
-  backupTrouble?: Trouble | null;
+  backupTrouble?: BackupTrouble | null;
   /** The privacy cover. */
   conceal?: ConcealController;
 }

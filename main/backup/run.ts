@@ -2,13 +2,13 @@ import type { BackupRunResult } from '#shared/backup/replies';
 import { nowIso, todayIso } from '#shared/time';
 import { forTheLog } from '../ipc/door';
 import { backupFolder } from '../settings';
-import { requireBlobs, requireDb, requirePaths, requirePlatform, state } from '../state';
+import { type BackupTrouble, requireBlobs, requireDb, requirePaths, requirePlatform, state } from '../state';
 import { betweenCalls, breakOff, type Steps, toEnd } from '../steps';
 import { tellMainWindow } from '../windows';
 import { BackupFailed, createBackupInSteps } from './archive';
 import { writeWhatWaits } from './ledger';
 import { recordAndPrune } from './settle';
-import { describeTrouble, keepTrouble, lastTrouble, type Trouble, troubleOf } from './trouble';
+import { describeTrouble, keepTrouble, lastTrouble, troubleOf } from './trouble';
 import { assertNotUnplugged, earlierOnesAway } from './unplugged';
 
 /** The one that is made between the window's calls. */
@@ -87,7 +87,7 @@ function* backUpTo(folder: string): Steps<BackupRunResult> {
   });
   const { damagedBlobs: damaged, absentOptionalBlobs } = written;
   const { pruned, notOurs, recorded } = recordAndPrune(dataDir, folder, written);
-  const trouble: Trouble = {
+  const trouble: BackupTrouble = {
     ...(damaged.length > 0 && { damaged }),
     ...(away.length > 0 && { away }),
     ...(!recorded && { unrecorded: true }),

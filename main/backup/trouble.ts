@@ -6,7 +6,7 @@ import { deleteRetrying, writeFileAtomic } from '../disk';
 import { diskFault, isDiskFull } from '../disk-faults';
 import { whereFiled } from '../files';
 import { backupFolder, hasLostBackupFolder } from '../settings';
-import { state } from '../state';
+import { type BackupTrouble, state } from '../state';
 import { tellMainWindow } from '../windows';
 import { BlobsMissing } from './archive';
 
@@ -18,20 +18,7 @@ import { BlobsMissing } from './archive';
 const FILENAME = 'backup-trouble.json';
 const MOST_NAMED = 3;
 
-export interface Trouble {
-  /** Why there is no backup. */
-  reason?: string;
-  /** Files without which there is none. */
-  missing?: string[];
-  /** Files that it carries as they are. */
-  damaged?: string[];
-  /** The backups that were in its folder before, when none of them is there any more. */
-  away?: string[];
-  /** The backup is there, and this computer's own disk would not take the record of it. */
-  unrecorded?: boolean;
-}
-
-export function keepTrouble(trouble: Trouble | null): void {
+export function keepTrouble(trouble: BackupTrouble | null): void {
   // A full disk is a frequent trouble, and takes no file that says so.
   state.backupTrouble = trouble;
   const path = state.paths && join(state.paths.dataDir, FILENAME);
@@ -44,7 +31,7 @@ export function keepTrouble(trouble: Trouble | null): void {
   }
 }
 
-export function troubleOf(error: unknown): Trouble {
+export function troubleOf(error: unknown): BackupTrouble {
   return error instanceof BlobsMissing ? { missing: error.blobIds } : { reason: reasonOf(error) };
 }
 
@@ -60,7 +47,7 @@ function reasonOf(error: unknown): string {
 }
 
 /** Since the start, or what the last run of the program left. */
-export function lastTrouble(): Trouble | null {
+export function lastTrouble(): BackupTrouble | null {
   const { paths, backupTrouble: sinceStart } = state;
   if (sinceStart !== undefined || !paths) return sinceStart ?? null;
   try {
@@ -96,11 +83,11 @@ export function backupTrouble(): string | null {
   }
 }
 
-function readTrouble(path: string): Trouble | null {
+function readTrouble(path: string): BackupTrouble | null {
   return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')) : null;
 }
 
-export function describeTrouble(trouble: Trouble, db: Db, blobs: BlobStore): string {
+export function describeTrouble(trouble: BackupTrouble, db: Db, blobs: BlobStore): string {
   const { reason, missing, damaged, away, unrecorded } = trouble;
   const files = (ids: string[], fault: string) => {
     const named = whereFiled(db, blobs, ids.slice(0, MOST_NAMED));

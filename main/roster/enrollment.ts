@@ -4,16 +4,8 @@ import { nowIso, todayIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
 import { aliasSetFor, resolveCanonical } from './aliases';
-import { designateHomeroom, leaveHomeroom } from './homeroom';
+import { designateHomeroom, type Enrollment, leaveHomeroom } from './homeroom';
 import { createStudent, type StudentDetails } from './records';
-
-export interface Enrollment {
-  studentId: string;
-  sectionId: string;
-  /** The school year of the class. */
-  yearId: string;
-  joinDate: string;
-}
 
 /** Puts a child into one more class; the classes they are in stay. */
 export function enrollStudent(db: Db, asked: Enrollment): void {

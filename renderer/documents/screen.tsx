@@ -67,9 +67,3 @@ function DocumentsOfYear({ yearId, where }: { yearId: string; where: YearAndClas
     </>
   );
 }
-
-export interface Context {
-  yearId: string;
-  sectionId: string | undefined;
-  periodId: string | undefined;
-}

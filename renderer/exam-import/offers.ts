@@ -25,6 +25,14 @@ export interface PlacementOffer {
 
 export type Offers = ReturnType<typeof offersFor>;
 
+/** What every part of a class's card works with. */
+export interface AnswersProps {
+  examClass: ClassPlan;
+  answers: ImportDecisions;
+  offers: Offers;
+  onAnswer: (answers: ImportDecisions) => void;
+}
+
 export const offersFor = (plan: ImportPlan, answers: ImportDecisions) => ({
   handles: examHandles(plan),
   children: nameOffers(plan, answers),

@@ -1,5 +1,5 @@
 import type { InterruptionCategory } from '../live/replies';
-import type { LostTimeTotals } from './totals';
+import type { Counted, LostTimeTotals } from './totals';
 
 export interface LostTimeCategory extends InterruptionCategory {
   /** False once retired: no chip any more, while what was filed under it goes on counting. */
@@ -8,14 +8,8 @@ export interface LostTimeCategory extends InterruptionCategory {
   entries: number;
 }
 
-export interface LostTimeEntry {
+export interface LostTimeEntry extends Counted {
   id: string;
-  date: string;
-  /** 0 while it runs. */
-  minutes: number;
-  categoryId: string | null;
-  /** Empty without a category. */
-  categoryName: string;
   /** Null when the whole school lost it. */
   sectionId: string | null;
   note: string | null;

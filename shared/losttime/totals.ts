@@ -1,7 +1,6 @@
 import { byLocale, byText } from '../text/order';
 import { addDays } from '../time';
 import { weekStart } from '../week';
-import type { LostTimeEntry } from './replies';
 
 /** What a range of days lost: by week or month, by category, and on its worst days. */
 
@@ -28,7 +27,15 @@ export const NOTABLE_DAY_COUNT = 5;
 
 export const UNCATEGORISED = 'Uncategorised';
 
-export type Counted = Pick<LostTimeEntry, 'date' | 'minutes' | 'categoryId' | 'categoryName'>;
+/** What of an entry the totals are made from. */
+export interface Counted {
+  date: string;
+  /** 0 while it runs. */
+  minutes: number;
+  categoryId: string | null;
+  /** Empty without a category. */
+  categoryName: string;
+}
 
 /** Whole minutes between two stored times, 0 where they make no sense. Read as UTC: no change of the clocks comes into it. */
 export function minutesBetween(start: string, end: string): number {

@@ -1,6 +1,32 @@
-import type { ImportDecisions, ImportWrites, UseFile } from '#shared/exam-import/plan';
+import type {
+  ExamPlan,
+  ImportDecisions,
+  ImportWrites,
+  ResultRow,
+  StudentPlan,
+  UseFile,
+} from '#shared/exam-import/plan';
 import { BLANK, type CellValue, NO_LONGER_ON_ANY_ROSTER } from '#shared/exam-import/sentences';
-import type { ImportState } from '../state';
+import type { Exam } from '../results-file';
+import type { GradebookClass, ImportState } from '../state';
+
+/** The class that an exam belongs to, in the file and in the gradebook. */
+export interface TiedClass {
+  examClassId: string;
+  section: GradebookClass;
+  year: NonNullable<ImportState['year']>;
+  students: ReadonlyMap<string, StudentPlan>;
+}
+
+export interface JudgedExam {
+  exam: Exam;
+  /** Without the blanks around it. */
+  title: string;
+  results: ResultRow[];
+}
+
+/** What a new exam and one that is in already have different answers to. */
+export type ExamPart = Pick<ExamPlan, 'outcome' | 'results'> & Partial<ExamPlan>;
 
 /** What every step of a plan looks things up in, and what it adds to. What a file names is a key of a `Map` only. */
 export interface Planning extends ReturnType<typeof startPlanning> {}
