@@ -72,7 +72,9 @@ function Comparison({ recent, prior, delta, recentFrom }: PatternComparison) {
 function ClassPatterns({ label, counts }: { label: string; counts: PatternCounts }) {
   return (
     <section className="card">
-      <h2>{`${label} — ${counts.total}`}</h2>
+      <h2>
+        <bdi>{label}</bdi> — {counts.total}
+      </h2>
       <div className="patterns">
         <PatternTable title="By category" buckets={counts.byCategory} />
         <PatternTable title="By severity" buckets={counts.bySeverity} />

@@ -12,7 +12,10 @@ export function ClassCard(props: AnswersProps) {
   const toPlace = exams.filter(isPlaced);
   return (
     <section className="card form">
-      <h2>{term ? `${name} · ${term}` : name}</h2>
+      <h2>
+        <bdi>{name}</bdi>
+        {term && ` · ${term}`}
+      </h2>
       {outcome.kind === 'tied' && !outcome.firstTime ? (
         <p className="hint">{tiedAlready(outcome.className)}</p>
       ) : (

@@ -177,7 +177,7 @@ function PerAdult({ adults, perAdult }: StalenessRow) {
           const last = perAdult.find(({ adultId }) => adultId === id);
           return (
             <li key={id}>
-              {name} ·{' '}
+              <bdi>{name}</bdi> ·{' '}
               {last?.lastContact ? (
                 `${last.lastContact} (${inDays(last.daysSince ?? 0)})`
               ) : (

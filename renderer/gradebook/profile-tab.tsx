@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { Fragment, useEffect, useState } from 'react';
 import type {
   AcademicsSummary,
   AssignmentLine,
@@ -130,9 +130,12 @@ function SubjectDetail({ yearToDate, periodSeries, categories, assignments }: Su
           <li>
             <span>By period</span>
             <span className="end">
-              {periodSeries
-                .map(({ label, rendered }) => `${label} ${rendered.percentText ?? '—'}`)
-                .join(' · ')}
+              {periodSeries.map(({ periodId, label, rendered }, index) => (
+                <Fragment key={periodId}>
+                  {index > 0 && ' · '}
+                  <bdi>{label}</bdi> {rendered.percentText ?? '—'}
+                </Fragment>
+              ))}
             </span>
           </li>
         )}

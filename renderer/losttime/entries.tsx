@@ -78,7 +78,7 @@ const clock = (stored: string) => stored.slice(11, 16);
 function About({ date, categoryName, source, startedAt, endedAt, note }: LostTimeEntry) {
   return (
     <>
-      <b>{date}</b> · {categoryName || UNCATEGORISED}
+      <b>{date}</b> · <bdi>{categoryName || UNCATEGORISED}</bdi>
       {source === 'live' && endedAt && ` · ${clock(startedAt)}–${clock(endedAt)}`}{' '}
       {source === 'entered' && <span className="tag">entered</span>}
       {note && <p className="hint">{note}</p>}

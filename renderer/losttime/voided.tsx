@@ -11,7 +11,7 @@ export function LostTimeVoided({ entries }: { entries: readonly VoidedLostTime[]
         {entries.map(({ id, date, categoryName, voidReason, minutes }) => (
           <li key={id}>
             <div>
-              <b>{date}</b> · {categoryName || UNCATEGORISED}
+              <b>{date}</b> · <bdi>{categoryName || UNCATEGORISED}</bdi>
               <p className="hint">{voidReason}</p>
             </div>
             <span className="hint">{formatMinutes(minutes)} — not counted</span>

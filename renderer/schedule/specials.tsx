@@ -102,7 +102,7 @@ function Special({ special, on, actions: { press, answerFor, busy } }: SpecialPr
     });
   return (
     <li ref={useNeighbourTakesFocus<HTMLLIElement>()}>
-      {label} {start}–{end}{' '}
+      <bdi>{label}</bdi> {start}–{end}{' '}
       <ReasonedButton
         className="link"
         aria-label={`Take ${label} off ${on}`}

@@ -29,7 +29,14 @@ export function ServiceMinutesCard({
       {services.length === 0 && <p>None recorded.</p>}
       <ul className="rows wordy">
         {services.map(({ id, label, minutesPerWeek }) => (
-          <RecordRow key={id} about={`${label} — ${minutesPerWeek} min/week`}>
+          <RecordRow
+            key={id}
+            about={
+              <>
+                <bdi>{label}</bdi> — {minutesPerWeek} min/week
+              </>
+            }
+          >
             <ReasonedButton
               className="btn in-row"
               reason={null}

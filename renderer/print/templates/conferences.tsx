@@ -46,9 +46,14 @@ export function ConferencePrep({ payload, params }: Printed<'conference-prep'>) 
         <div>
           <h2>Attendance</h2>
           <p>
-            {attendance
-              ? `${attendance.scope}: ${attendance.present} present of ${attendance.taken} taken · ${attendance.absent} absent · ${attendance.tardy} late${attendance.rate === null ? '' : ` · ${attendance.rate}%`}`
-              : 'No attendance recorded yet.'}
+            {attendance ? (
+              <>
+                <bdi>{attendance.scope}</bdi>
+                {`: ${attendance.present} present of ${attendance.taken} taken · ${attendance.absent} absent · ${attendance.tardy} late${attendance.rate === null ? '' : ` · ${attendance.rate}%`}`}
+              </>
+            ) : (
+              'No attendance recorded yet.'
+            )}
           </p>
           <h2>Behavior</h2>
           <p>{behaviorText(payload['BEH-C'])}</p>

@@ -67,7 +67,12 @@ function SupportCardBlock(card: Partial<SupportCard>) {
         />
         <Lines
           heading="Services"
-          lines={services.map(({ label, minutesPerWeek }) => ['', `${label} — ${minutesPerWeek} min/week`])}
+          lines={services.map(({ label, minutesPerWeek }) => [
+            '',
+            <>
+              <bdi>{label}</bdi> — {minutesPerWeek} min/week
+            </>,
+          ])}
         />
       </div>
       <div>
