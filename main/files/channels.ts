@@ -5,7 +5,7 @@ import { chooseFiles } from './choosing';
 import { addStudentLink, attach, removeStudentLink } from './filing';
 import { mimeForName } from './mime';
 import { openAttachment, previewBytes } from './opening';
-import { allTags, listForStudent, listRemoved, readAttachment, search } from './records';
+import { allTags, countFound, listForStudent, listRemoved, readAttachment, search } from './records';
 import { destroyAttachment, voidAttachment } from './removal';
 import { setTags } from './tags';
 
@@ -17,7 +17,11 @@ export const filesChannels = {
   'files:for-student': ({ studentId }) => ({
     attachments: listForStudent(requireDb(), requireBlobs(), studentId),
   }),
-  'files:search': (query) => ({ attachments: search(requireDb(), requireBlobs(), query) }),
+  'files:search': (query) => {
+    const attachments = search(requireDb(), requireBlobs(), query);
+    const isCut = attachments.length === query.limit && !query.text?.trim();
+    return { attachments, count: isCut ? countFound(requireDb(), query) : attachments.length };
+  },
   'files:tags': () => ({ tags: allTags(requireDb()) }),
   'files:set-tags': ({ attachmentId, tags = [] }) => {
     setTags(requireDb(), attachmentId, tags);

@@ -199,6 +199,7 @@ it('finds files by name, tag, place and source, and those that are filed under n
   expect(found({ yearId })).toEqual(['lost.txt']);
   expect(found({ source: 'generated' })).toEqual(['made.pdf']);
   expect(found({ limit: 1 })).toEqual(['made.pdf']);
+  expect(files['files:search']({ limit: 1 }).count).toBe(4);
   db.prepare('DELETE FROM attachment_link WHERE attachment_id = ?').run(lost.id);
   expect(found({ orphansOnly: true })).toEqual(['lost.txt']);
   expect(files['files:tags']().tags).toEqual([

@@ -42,29 +42,36 @@ const EVERY_FILE = -1;
 const MOST_FOUND = 500;
 
 /** What is filed under a class or a year itself does not include what is filed under its children. */
-export function search(db: Db, blobs: BlobStore, query: Payload<'files:search'>): Attachment[] {
-  const { studentId, sectionId, yearId, tag, source, orphansOnly, limit = MOST_FOUND } = query;
+const ASKED_FOR = `voided_at IS NULL
+  AND (:source IS NULL OR source = :source)
+  AND (:tag IS NULL OR id IN (SELECT attachment_id FROM attachment_tag WHERE tag = :tag))
+  AND (:students IS NULL OR id IN (SELECT attachment_id FROM attachment_link
+                                   WHERE student_id IN (SELECT value FROM json_each(:students))))
+  AND (:sectionId IS NULL OR id IN (SELECT attachment_id FROM attachment_link WHERE section_id = :sectionId))
+  AND (:yearId IS NULL OR id IN (SELECT attachment_id FROM attachment_link WHERE year_id = :yearId))
+  AND (:orphansOnly = 0 OR id NOT IN (SELECT attachment_id FROM attachment_link))`;
+
+type Query = Payload<'files:search'>;
+
+const valuesOf = (
+  db: Db,
+  { studentId, sectionId, yearId, tag, source, orphansOnly }: Query,
+  limit: number,
+) => ({
+  source: source ?? null,
+  tag: tag === undefined ? null : (normalisedTags([tag])[0] ?? ''),
+  students: studentId === undefined ? null : JSON.stringify(aliasSetFor(db, studentId)),
+  sectionId: sectionId ?? null,
+  yearId: yearId ?? null,
+  orphansOnly: Number(orphansOnly ?? false),
+  limit,
+});
+
+export function search(db: Db, blobs: BlobStore, query: Query): Attachment[] {
   const rows = sql<FiledRow>(
     db,
-    `SELECT ${COLUMNS} FROM attachment
-     WHERE voided_at IS NULL
-       AND (:source IS NULL OR source = :source)
-       AND (:tag IS NULL OR id IN (SELECT attachment_id FROM attachment_tag WHERE tag = :tag))
-       AND (:students IS NULL OR id IN (SELECT attachment_id FROM attachment_link
-                                        WHERE student_id IN (SELECT value FROM json_each(:students))))
-       AND (:sectionId IS NULL OR id IN (SELECT attachment_id FROM attachment_link WHERE section_id = :sectionId))
-       AND (:yearId IS NULL OR id IN (SELECT attachment_id FROM attachment_link WHERE year_id = :yearId))
-       AND (:orphansOnly = 0 OR id NOT IN (SELECT attachment_id FROM attachment_link))
-     ${NEWEST_FIRST} LIMIT :limit`,
-  ).all({
-    source: source ?? null,
-    tag: tag === undefined ? null : (normalisedTags([tag])[0] ?? ''),
-    students: studentId === undefined ? null : JSON.stringify(aliasSetFor(db, studentId)),
-    sectionId: sectionId ?? null,
-    yearId: yearId ?? null,
-    orphansOnly: Number(orphansOnly ?? false),
-    limit,
-  });
+    `SELECT ${COLUMNS} FROM attachment WHERE ${ASKED_FOR} ${NEWEST_FIRST} LIMIT :limit`,
+  ).all(valuesOf(db, query, query.limit ?? MOST_FOUND));
   const found = withDetails(db, blobs, rows);
   const text = plainLetters(query.text?.trim() ?? '');
   if (!text) return found;
@@ -72,6 +79,13 @@ export function search(db: Db, blobs: BlobStore, query: Payload<'files:search'>)
     [name, ...tags].some((words) => plainLetters(words).includes(text)),
   );
 }
+
+/** How many files the same search without a text and a limit finds. */
+export const countFound = (db: Db, query: Query): number =>
+  sql<{ count: number }>(
+    db,
+    `SELECT count(*) AS count FROM (SELECT 1 FROM attachment WHERE ${ASKED_FOR} LIMIT :limit)`,
+  ).get(valuesOf(db, query, MOST_FOUND))?.count ?? 0;
 
 /** Destroyed files too, the last removed first. */
 export function listRemoved(db: Db, blobs: BlobStore): RemovedAttachment[] {

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import type { Attachment } from '#shared/files/replies';
 import type { Ask } from '../common/ask-panel';
 import { EmptyState } from '../common/empty-state';
@@ -8,6 +9,9 @@ import type { Filter } from './view';
 
 interface FoundFilesProps {
   files: readonly Attachment[];
+  /** How many there are; those that are not read yet are the last. */
+  count: number;
+  onNearEnd: () => void;
   filter: Filter;
   orphansOnly: boolean;
   onClear: () => void;
@@ -16,7 +20,8 @@ interface FoundFilesProps {
 }
 
 /** What the search found. */
-export function FoundFiles({ files, filter, orphansOnly, onClear, ask, say }: FoundFilesProps) {
+export function FoundFiles(props: FoundFilesProps) {
+  const { files, count, onNearEnd, filter, orphansOnly, onClear, ask, say } = props;
   return (
     <>
       {orphansOnly && (
@@ -85,10 +90,31 @@ export function FoundFiles({ files, filter, orphansOnly, onClear, ask, say }: Fo
               ],
             ]}
           />
+          {files.length < count && <NotReadYet rows={count - files.length} onNear={onNearEnd} />}
         </section>
       )}
     </>
   );
+}
+
+/** Of most rows. */
+const ROW_HEIGHT = 50;
+
+/** Keeps the room of the rows to come, so that the scroll bar is that of the whole list. */
+function NotReadYet({ rows, onNear }: { rows: number; onNear: () => void }) {
+  const place = useRef<HTMLDivElement>(null);
+  const near = useRef(onNear);
+  near.current = onNear;
+  useEffect(() => {
+    const seen = new IntersectionObserver(
+      (changes) => changes.some(({ isIntersecting }) => isIntersecting) && near.current(),
+      // The screen scrolls inside the window.
+      { scrollMargin: '800px' },
+    );
+    if (place.current) seen.observe(place.current);
+    return () => seen.disconnect();
+  }, []);
+  return <div ref={place} style={{ height: rows * ROW_HEIGHT }} />;
 }
 
 const namesOf = ({ filedUnder }: Pick<Attachment, 'filedUnder'>) =>

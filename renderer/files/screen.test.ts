@@ -1,5 +1,6 @@
 /* biome-ignore-all lint/style/noRestrictedImports: runs in Node, for the tests. */
 import { afterAll, expect, test } from 'vitest';
+import type { Reply } from '#shared/ipc/contract';
 import { openSample } from '../../sample';
 import { accessibilityFaults } from '../testing/accessibility';
 import { closeBrowser, openPage } from '../testing/page';
@@ -42,6 +43,26 @@ test('finds a file in the whole cabinet, takes it off the lists and destroys it'
   await sees(/^Asthma action plan\.pdf is destroyed/);
   await row.getByText('The family asked').waitFor();
   expect(await row.getByRole('button').count()).toBe(0);
+});
+
+test('says how many files there are, and reads the older ones as she scrolls there', async () => {
+  const answers = answersFrom(db);
+  const search = answers['files:search'];
+  answers['files:search'] = async (query) => {
+    const found = (await search?.({})) as Reply<'files:search'>;
+    const all = Array.from({ length: 100 }, (_, n) => ({
+      ...found.attachments[0],
+      id: `${n}`,
+      name: `Slip ${n}`,
+    }));
+    return { attachments: all.slice(0, (query as { limit?: number }).limit), count: all.length };
+  };
+  const { page } = await openPage('index', answers);
+  await page.getByRole('button', { name: 'Files', exact: true }).click();
+  await page.getByText('100 files').waitFor();
+  expect(await page.getByText(/^Slip/).count()).toBeLessThan(100);
+  await page.getByText('Slip 30').scrollIntoViewIfNeeded();
+  await page.getByText('Slip 99').waitFor();
 });
 
 test('files a document under one more child without losing the tags that are being typed', async () => {

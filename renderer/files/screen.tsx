@@ -22,6 +22,9 @@ export function Files() {
   return <Cabinet yearId={where.year.id} where={where} />;
 }
 
+/** More than a window shows. The rest is read as she scrolls there, or searches for a text. */
+const READ_FIRST = 40;
+
 function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where: YearAndClass }) {
   const [filter, setFilter] = useState(NO_FILTER);
   const [orphansOnly, setOrphansOnly] = useState(false);
@@ -29,10 +32,12 @@ function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where:
   const change = (changes: Partial<Filter>) => setFilter((now) => ({ ...now, ...changes }));
   const set = Object.entries({ ...filter, text: filter.text.trim() }).filter(([, value]) => value);
 
-  const found = useLoad(IPC.filesSearch, { ...Object.fromEntries(set), orphansOnly });
+  const [readsAll, setReadsAll] = useState(false);
+  const limit = readsAll || filter.text.trim() ? {} : { limit: READ_FIRST };
+  const found = useLoad(IPC.filesSearch, { ...Object.fromEntries(set), orphansOnly, ...limit });
   const removed = useLoad(IPC.filesRemoved, showRemoved ? undefined : null);
   const tags = useLoad(IPC.filesTags).data?.tags ?? [];
-  const files = useSteady(found)?.attachments;
+  const files = useSteady(found);
   const gone = removed.data?.attachments;
   const reload = () => Promise.all([found.reload(), removed.reload()]);
 
@@ -40,7 +45,7 @@ function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where:
   const { ask, panel } = useAskPanel(reload);
   const say = (sentence: string) => void press('said', async () => sentence);
   const loadError = error ?? found.error ?? removed.error;
-  const counted = showRemoved ? gone : files;
+  const count = showRemoved ? gone?.length : files?.count;
 
   return (
     <>
@@ -105,9 +110,9 @@ function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where:
           </AttachFile>
           <CheckField label="Orphans only" checked={orphansOnly} onChange={setOrphansOnly} />
           <CheckField label="Removed files" checked={showRemoved} onChange={setShowRemoved} />
-          {counted && (
+          {count !== undefined && (
             <span className="hint" role="status">
-              {`${counted.length} ${showRemoved ? 'removed ' : ''}${counted.length === 1 ? 'file' : 'files'}`}
+              {`${count} ${showRemoved ? 'removed ' : ''}${count === 1 ? 'file' : 'files'}`}
             </span>
           )}
         </div>
@@ -115,7 +120,9 @@ function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where:
           ? gone && <RemovedFiles files={gone} ask={ask} say={say} />
           : files && (
               <FoundFiles
-                files={files}
+                files={files.attachments}
+                count={files.count}
+                onNearEnd={() => setReadsAll(true)}
                 filter={filter}
                 orphansOnly={orphansOnly}
                 onClear={() => setFilter(NO_FILTER)}

@@ -81,7 +81,8 @@ export interface FilesReplies {
   'files:choose': { attachments: Attachment[] };
   'files:attach': { attachment: Attachment };
   'files:for-student': { attachments: Attachment[] };
-  'files:search': { attachments: Attachment[] };
+  /** `count` says how many there are, also when fewer were asked for. */
+  'files:search': { attachments: Attachment[]; count: number };
   'files:tags': { tags: TagCount[] };
   'files:set-tags': { attachment: Attachment | null };
   'files:add-student': { attachment: Attachment | null };
