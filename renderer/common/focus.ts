@@ -20,14 +20,23 @@ export function focusById(id: string, triesLeft = 120): void {
   }
 }
 
-/** Asked at a press: leads on to a field once the answer is here, unless she is at work elsewhere by then. */
+/**
+ * Asked at a press: leads on to a field once the answer is here, unless she is at work elsewhere by then, or types the next
+ * thing into the same form.
+ */
 export function leadingOn(): (id: string) => void {
   const from = document.activeElement;
+  const form = from?.closest('form');
+  const before = wordsIn(from);
   return (id) => {
-    const { activeElement, body } = document;
-    if (activeElement === from || activeElement === body) focusById(id);
+    const { activeElement: now, body } = document;
+    const isThere = now === from || now === body || form?.contains(now);
+    const typesOn = wordsIn(now) !== '' && !(now === from && wordsIn(now) === before);
+    if (isThere && !typesOn) focusById(id);
   };
 }
+
+const wordsIn = (place: Element | null) => (place instanceof HTMLInputElement ? place.value : '');
 
 /** Words that are there to be corrected are gone on with at their end, as they are in a field of one line. */
 export function beginIn(field: HTMLElement | null): void {

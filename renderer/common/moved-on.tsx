@@ -32,7 +32,8 @@ export function useMovedOn(id: string, date: string) {
     else if (movedOn) setBegunOn(begunOn ?? before.today);
   });
 
-  if (begunOn === null || !date) return null;
+  // A clock that ran ahead may be right again.
+  if (begunOn === null || begunOn === date || !date) return null;
   const [then, now] =
     Math.abs(daysBetween(begunOn, date)) < 7 ? [begunOn, date].map(weekdayName) : [begunOn, date];
   return <span className="reason">{`You began this on ${then}. The date is now ${now}.`}</span>;

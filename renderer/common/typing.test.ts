@@ -1,6 +1,7 @@
 /* biome-ignore-all lint/style/noRestrictedImports: runs in Node, for the tests. */
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { openSample } from '../../sample';
+import { moveClock } from '../../sample/clock';
 import { closeBrowser, openPage } from '../testing/page';
 import { answersFrom, late } from '../testing/program';
 
@@ -79,6 +80,37 @@ test('what is refused comes back, but never over what she has typed since', asyn
   await name.press('Enter');
   await page.getByRole('button', { name: 'Open Zaid Karim', exact: true }).waitFor();
   expect(await page.getByText('was not saved').count()).toBe(0);
+});
+
+test('what comes back is still about its own day, and the next thing about today', async () => {
+  const { page, answers, press, field, sees } = await openProgram();
+  const create = answers['todo:create'];
+  answers['todo:create'] = () => {
+    throw new Error('The disk is full.');
+  };
+  const adding = late(answers, 'todo:create');
+  await press(/^Admin/);
+  const [item, due] = [field('New item'), field('Due')];
+  const friday = await due.inputValue();
+  await item.fill('Call the office');
+  await item.press('Enter');
+  await expect.poll(adding.count).toBe(1);
+  await page.keyboard.type('N');
+  adding.letGo();
+  await sees(/^Call the office/);
+
+  await page.evaluate(`(${moveClock})(${3 * 86_400_000})`);
+  await expect.poll(() => due.inputValue()).not.toBe(friday);
+  const monday = await due.inputValue();
+  await item.fill('');
+  await press('Put it back into the form');
+  expect(await due.inputValue()).toBe(friday);
+  answers['todo:create'] = create as never;
+  await item.press('Enter');
+  await expect
+    .poll(() => db.prepare("SELECT due_date FROM todo WHERE title = 'Call the office'").pluck().all())
+    .toEqual([friday]);
+  expect(await due.inputValue()).toBe(monday);
 });
 
 test('a form that stays takes the next thing at once, and changes to what it is sending', async () => {
@@ -207,6 +239,28 @@ test('an answer changes neither the class she has chosen nor the one she is typi
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Open Marek', exact: true }).waitFor();
   expect(await field('Class').locator('option:checked').textContent()).toBe('Room 14 (grade 3)');
+});
+
+test('an answer leads on to the next step, but not away from what she is typing', async () => {
+  const { page, answers, press, field, sees } = await openProgram();
+  const making = late(answers, 'schedule:create-template');
+  await press('Schedule');
+  await press('Open timetable setup…');
+  const name = field('New template');
+  await name.fill('Sports day');
+  await name.press('Enter');
+  await expect.poll(making.count).toBe(1);
+  await page.keyboard.type('Assem');
+  making.letGo();
+  await sees('“Sports day” is ready for its blocks.');
+  await page.locator('[data-half-typed="sending"]').waitFor({ state: 'detached' });
+  await page.keyboard.type('bly');
+  expect(await name.inputValue()).toBe('Assembly');
+
+  await press('Make this template');
+  await expect.poll(making.count).toBe(1);
+  making.letGo();
+  await field('Block').and(page.locator(':focus')).waitFor();
 });
 
 test('Escape asks before it closes a form that was opened with words in it', async () => {

@@ -79,6 +79,8 @@ test('no DO NOT RELEASE ends or goes unseen without a word', async () => {
   // A removal happens today, whatever date is on screen.
   await field('Showing arrangements for').fill(addDays(TODAY, -30));
   await sees('Nobody is recorded as authorised for this date.');
+  // Nor does the form for one day go along.
+  expect(await field('Date').inputValue()).toBe(TODAY);
   await button('Remove Dale Pruitt…').click();
   await sees('This adult is currently marked DO NOT RELEASE.');
   await button('Go ahead').click();

@@ -70,7 +70,6 @@ function LostTimeOfYear({ year, classes }: { year: Year; classes: readonly Schoo
     log: (
       <LogTime
         {...place}
-        today={today}
         categories={vocabulary.filter(({ active }) => active)}
         logging={logging}
         onMessage={setMessage}
