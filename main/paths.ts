@@ -67,12 +67,13 @@ export function buildAppPaths(dataDir: string): AppPaths {
   };
 }
 
-const WORKSPACE_MARKERS = ['package.json', 'specs', 'BUILD_PLAN.md', 'CONVENTIONS.md'];
+/** Only this project's source tree holds them together. */
+const SOURCE_TREE = ['package.json', 'db/migrations', 'main/bootstrap.ts', 'renderer/screens.ts'];
 
-/** The development workspace around this folder, if there is one. No class data may be kept inside it. */
+/** The source tree around this folder, if there is one. No class data may be kept inside it. */
 export function findProjectRoot(start: string): string | undefined {
   for (let folder = start; ; folder = dirname(folder)) {
-    if (WORKSPACE_MARKERS.every((marker) => existsSync(join(folder, marker)))) return folder;
+    if (SOURCE_TREE.every((part) => existsSync(join(folder, part)))) return folder;
     if (dirname(folder) === folder) return undefined;
   }
 }

@@ -709,11 +709,6 @@ function Records() {
 }
 
 function Charts(): ReactNode {
-  const bars = [
-    ['Before lunch', 9],
-    ['After lunch', 6],
-    ['Morning', 4],
-  ] as const;
   return (
     <div className="card stack">
       <BarRows
@@ -724,25 +719,6 @@ function Charts(): ReactNode {
           { key: '2026-09-21', value: 85, figure: '1 h 25 min' },
         ]}
       />
-      <svg
-        className="chart"
-        width="290"
-        height="72"
-        role="img"
-        aria-label="By time of day: before lunch 9, after lunch 6, morning 4"
-      >
-        {bars.map(([label, count], row) => (
-          <g key={label} transform={`translate(0 ${row * 24})`}>
-            <text x="76" y="16" textAnchor="end">
-              {label}
-            </text>
-            <rect className="bar" x="84" y="5" width={count * 19} height="14" rx="2" />
-            <text className="value" x={90 + count * 19} y="16">
-              {count}
-            </text>
-          </g>
-        ))}
-      </svg>
     </div>
   );
 }

@@ -4,7 +4,6 @@ import { copyFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
-import { onlyUsedIcons } from './icons.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -26,7 +25,6 @@ const browser = {
   define: { 'process.env.NODE_ENV': '"production"' },
   loader: { '.woff2': 'file' },
   assetNames: '[name]',
-  plugins: [onlyUsedIcons],
 };
 
 /** Has the browser compile a whole file while it reads it, beside other work, and not piece by piece as the page draws. */

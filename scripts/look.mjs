@@ -15,7 +15,7 @@ process.chdir(root);
 installFonts(root);
 if (!isBuilt(root)) await buildProgram();
 await build({
-  entryPoints: ['sample/look.ts'],
+  entryPoints: ['scripts/pictures.ts'],
   outfile: 'dist/testing/look.js',
   bundle: true,
   platform: 'node',

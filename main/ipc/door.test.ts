@@ -41,6 +41,7 @@ describe('the door', () => {
     ['student:void', valid, 'projector', 'blocked IPC channel: student:void'],
     ['grade:copy-assignment', {}, 'main', 'blocked IPC channel: grade:copy-assignment'],
     ['constructor', {}, 'main', 'blocked IPC channel: constructor'],
+    ['app:status', undefined, 'main', 'app:status has no handler'],
   ])('does not run a handler for %s %j from the %s window', async (channel, payload, from, error) => {
     removeStudent.mockClear();
     expect(await call(channel, payload, from)).toEqual({ ok: false, error });

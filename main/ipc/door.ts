@@ -31,7 +31,9 @@ export async function answerCall({
     if (!PAGES_THAT_CALL.includes(from) || !allowed.has(channel))
       throw new Error(`blocked IPC channel: ${channel}`);
     validateIpc(channel, payload);
-    const data = await handlers.get(channel)?.(payload);
+    const handler = handlers.get(channel);
+    if (!handler) throw new Error(`${channel} has no handler`);
+    const data = await handler(payload);
     return data === undefined ? { ok: true } : { ok: true, data };
   } catch (error) {
     // Where a part of it was done all the same, the handler says so itself.

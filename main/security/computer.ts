@@ -12,7 +12,7 @@ export interface ClassifierDeps {
   exists(path: string): boolean;
   readFile(path: string): string;
   readDir(path: string): string[];
-  /** The development workspace the program runs from; an installed program has none. */
+  /** The source tree the program runs from, if it does. */
   projectRoot?: string | undefined;
 }
 

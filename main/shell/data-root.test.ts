@@ -1,8 +1,17 @@
-import fs, { chmodSync, existsSync, mkdirSync, mkdtempSync, rmSync, statSync, symlinkSync } from 'node:fs';
+import fs, {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { App } from '../../platform/types';
 import { turnOff } from '../backup/testing/computer';
 import { state } from '../state';
@@ -74,6 +83,20 @@ it.each([
   expect(state.paths).toBeUndefined();
   expect(existsSync(dataDir.trim())).toBe(false);
   expect(setUserDataFolder).toHaveBeenLastCalledWith(join(temp, 'Pellwick-refused-profile'));
+});
+
+it('keeps no class data in the source tree, and says how to take out what lies there', () => {
+  const tree = join(import.meta.dirname, '../..');
+  const inTree = mkdtempSync(join(tree, 'dist-class-data-'));
+  onTestFinished(() => rmSync(inTree, { recursive: true }));
+  vi.stubEnv('ORV_DATA_DIR', inTree);
+  const start = () => {
+    expect(resolvePaths({ ...app(), folder: tree })).toBe(false);
+    return state.blockedReason;
+  };
+  expect(start()).not.toContain('Nothing is lost');
+  writeFileSync(join(inTree, 'config.json'), '{}');
+  expect(start()).toContain(`Nothing is lost: your data is still in ${inTree}. Move that whole folder out`);
 });
 
 it('keeps out of a throw-away profile that somebody else has made', () => {

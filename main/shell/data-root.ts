@@ -4,7 +4,7 @@ import { Refusal } from '#shared/refusal';
 import type { App } from '../../platform/types';
 import { DISK_FULL, isAlmostFull, isDiskFull } from '../disk-faults';
 import { APP_DIR_NAME, buildAppPaths, DATA_DIR_ENV, findProjectRoot, resolveDataDir } from '../paths';
-import { assertLiveDataLocation, defaultDeps } from '../security/destination';
+import { assertLiveDataLocation, DestinationRefused, defaultDeps } from '../security/destination';
 import { block, state } from '../state';
 
 /**
@@ -32,7 +32,7 @@ export function resolvePaths(app: App): boolean {
     block(
       'Orvane cannot store your data here',
       error instanceof Refusal
-        ? reason
+        ? reason + (error instanceof DestinationRefused ? wayOut(error.classification.canonical) : '')
         : isDiskFull(error)
           ? DISK_FULL
           : `This computer does not let Orvane write to its own folder (${reason}). Nothing has been changed. Start the computer again, and if that does not help, show this to whoever looks after it.`,
@@ -42,6 +42,14 @@ export function resolvePaths(app: App): boolean {
     app.setSessionDataFolder(profile);
     return false;
   }
+}
+
+/** For data that was put there before anything kept it out. */
+function wayOut(folder: string): string {
+  const { configPath, dbPath } = buildAppPaths(folder);
+  return existsSync(configPath) || existsSync(dbPath)
+    ? `\n\nNothing is lost: your data is still in ${folder}. Move that whole folder out, name its new place in ${DATA_DIR_ENV}, and start Orvane again.`
+    : '';
 }
 
 /** Decrypted files can lie in it while they are viewed. A folder that was there before may be open to every account. */

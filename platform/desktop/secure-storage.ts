@@ -12,14 +12,14 @@ const TAG_BYTES = 16;
  * Seals texts under one random key per account, which lies in the desktop's secret service. That key is made once and
  * never replaced, since every data folder of the account may depend on it.
  */
-export function createSecureStorage(service = 'Orvane'): SecureStorage {
+export function createSecureStorage(): SecureStorage {
   let known: Buffer | undefined;
 
   function wrappingKey(): Buffer {
     if (known) return known;
     const { Entry }: typeof import('@napi-rs/keyring') = load('@napi-rs/keyring');
     // Without this choice the library falls back to the kernel's key ring, which forgets everything at a restart.
-    const entry = new Entry(service, 'wrapping key', { linux: { store: 'secret-service' } });
+    const entry = new Entry('Orvane', 'wrapping key', { linux: { store: 'secret-service' } });
     if (!entry.getPassword()) entry.setPassword(randomBytes(32).toString('hex'));
     // Read back what is stored: another copy of the program may have been first.
     known = Buffer.from(entry.getPassword() ?? '', 'hex');

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { mentionToken, type PeerRosterEntry, renderPeerReferences } from '#shared/behavior/peer-refs';
 import { Field } from '../common/fields';
 import { type MentionQuery, mentionQuery, peerNames, suggestedPeers, whoIsMeant } from './mentions';
@@ -6,10 +6,8 @@ import { type MentionQuery, mentionQuery, peerNames, suggestedPeers, whoIsMeant 
 interface MentionFieldProps {
   id: string;
   label: string;
-  hint?: ReactNode;
   longest?: number;
   rows?: number;
-  placeholder?: string;
   value: string;
   onChange: (value: string) => void;
   /** Everybody who can be referred to. */
@@ -25,7 +23,6 @@ export function MentionField({
   roster,
   without = [],
   rows = 4,
-  placeholder,
   ...labelled
 }: MentionFieldProps) {
   const { id } = labelled;
@@ -93,7 +90,6 @@ export function MentionField({
               {...described}
               ref={area}
               rows={rows}
-              placeholder={placeholder}
               aria-autocomplete="list"
               aria-controls={`${id}-peers`}
               aria-activedescendant={lit}

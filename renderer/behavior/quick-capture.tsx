@@ -17,8 +17,7 @@ import { useOnce } from './once';
 interface QuickCaptureProps {
   yearId: string | null;
   onClose: () => void;
-  onSaved?: () => void;
-  onLogBehavior?: (start: LoggerStart) => void;
+  onLogBehavior: (start: LoggerStart) => void;
 }
 
 const KINDS: { value: NoteKind; label: string }[] = [
@@ -30,7 +29,7 @@ const SEARCH = 'quick-student';
 const NOTE = 'quick-note';
 
 /** A short note about a child, filed in the current year. */
-export function QuickCapture({ yearId, onClose, onSaved, onLogBehavior }: QuickCaptureProps) {
+export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCaptureProps) {
   const [search, setSearch] = useState('');
   const [student, setStudent] = useState<Student | null>(null);
   const [body, setBody] = useState('');
@@ -43,13 +42,12 @@ export function QuickCapture({ yearId, onClose, onSaved, onLogBehavior }: QuickC
   const save = () =>
     once(async () => {
       await invokeMain(IPC.noteAdd, { studentId: student?.id ?? '', yearId: yearId ?? '', body, kind });
-      onSaved?.();
       onClose();
       return true;
     });
   // What was written so far goes along: it is about the same thing.
   const logInstead = () =>
-    onLogBehavior?.({ ...(student && { student }), ...(body.trim() && { narrative: body }) });
+    onLogBehavior({ ...(student && { student }), ...(body.trim() && { narrative: body }) });
 
   return (
     <Capture onLogBehavior={logInstead}>
@@ -95,11 +93,9 @@ export function QuickCapture({ yearId, onClose, onSaved, onLogBehavior }: QuickC
             nobody="No student matches that."
           />
         )}
-        {onLogBehavior && (
-          <button type="button" className="link" onClick={logInstead}>
-            Log behavior instead… (Ctrl+B)
-          </button>
-        )}
+        <button type="button" className="link" onClick={logInstead}>
+          Log behavior instead… (Ctrl+B)
+        </button>
       </Panel>
     </Capture>
   );

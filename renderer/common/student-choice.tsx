@@ -8,16 +8,10 @@ export const studentOptions = (students: readonly ListedChild[]): Option[] => {
 };
 
 interface StudentChoiceProps extends Omit<ChoiceFieldProps<string>, 'options' | 'label'> {
-  label?: string;
   students: readonly ListedChild[];
 }
 
 /** One child of a class. */
-export function StudentChoice({
-  students,
-  label = 'Student',
-  choose = CHOOSE,
-  ...props
-}: StudentChoiceProps) {
-  return <ChoiceField {...props} label={label} choose={choose} options={studentOptions(students)} />;
+export function StudentChoice({ students, choose = CHOOSE, ...props }: StudentChoiceProps) {
+  return <ChoiceField {...props} label="Student" choose={choose} options={studentOptions(students)} />;
 }

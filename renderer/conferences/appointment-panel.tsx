@@ -1,10 +1,5 @@
 import { type ComponentProps, useEffect, useRef, useState } from 'react';
-import {
-  type ClosingStatus,
-  INTERPRETER_STATES,
-  MODALITIES,
-  MODALITY_LABEL,
-} from '#shared/conferences/kinds';
+import { INTERPRETER_STATES, MODALITIES, MODALITY_LABEL } from '#shared/conferences/kinds';
 import type { Appointment } from '#shared/conferences/replies';
 import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
@@ -14,7 +9,7 @@ import { Chips } from '../common/chips';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
 import { EntryForm } from '../common/entry-form';
-import { LongTextField, TextField, wordOptions } from '../common/fields';
+import { TextField, wordOptions } from '../common/fields';
 import { KeptText } from '../common/kept-text';
 import { limitsOf } from '../common/limits';
 import { useAnswer } from '../common/load';
@@ -22,6 +17,7 @@ import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { oncePerPress } from '../common/record-row';
 import { NameAndBan } from '../family';
+import { CloseOut } from './close-out';
 import type { Change } from './slip-question';
 import { type InRound, momentText } from './view';
 
@@ -38,19 +34,11 @@ interface AppointmentPanelProps extends Pick<InRound, 'tell' | 'reload'> {
   onClose: () => void;
 }
 
-const OUTCOMES: readonly ClosingStatus[] = ['no-show', 'rescheduled', 'cancelled'];
-
-const told = (status: ClosingStatus) =>
-  ({
-    held: 'Held, and filed as a contact entry.',
-    'no-show': 'Recorded as a no-show. No contact entry was written — nobody was spoken to.',
-  })[status as string] ?? `Recorded as ${status}.`;
-
-/** Who comes to one conference, how and where, and what became of it. */
+/** Who comes to one conference, how and where. */
 export function AppointmentPanel(props: AppointmentPanelProps) {
   const { appointment, isWaiting, note, isFiled, onNote, change, ask, tell, reload, onClose } = props;
   const { id: appointmentId, studentId, studentName, startsAt, recipients } = appointment;
-  const { interpreterState, contactEntryId } = appointment;
+  const { interpreterState } = appointment;
   // The bans of every day, so that the conference can be moved without asking again.
   const family = useAnswer(studentId, async () => {
     const [{ adults }, { bans }] = await Promise.all([
@@ -59,7 +47,8 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
     ]);
     return { adults, bans };
   });
-  const { press, busy, answerFor } = usePress(reload);
+  const actions = usePress(reload);
+  const { press, busy, answerFor } = actions;
   // A text is sent because she presses something else, which must not be busy by then.
   const texts = usePress<'location' | 'language'>(reload);
   const [suggested, setSuggested] = useState<string | null>(null);
@@ -110,33 +99,6 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
       );
     });
 
-  const close = async (status: ClosingStatus) => {
-    const day = startsAt?.slice(0, 10) ?? '';
-    if ((status === 'held' || status === 'no-show') && day > todayIso())
-      throw new Error(
-        `This conference is not until ${day}. If you have met already, log that on the child’s Family tab.`,
-      );
-    await invokeMain(IPC.conferenceClose, {
-      appointmentId,
-      status,
-      ...(note.trim() && { outcomeNote: note }),
-    });
-    tell(told(status));
-  };
-  /** Nothing stays in the contact log that did not happen. */
-  const takeBack = (entryId: string, status: ClosingStatus) =>
-    ask({
-      aria: 'Before taking back “Held”',
-      title: 'It was not held after all?',
-      keeps: 'The contact entry that “Held” filed stays on the record, marked removed.',
-      changes: ['It leaves the contact log, and no longer counts as contact with the family.'],
-      fields: [],
-      confirm: `Record it as ${status}`,
-      run: async () => {
-        await close(status);
-        await invokeMain(IPC.familyVoidContact, { entryId, reason: `Not held after all: ${status}.` });
-      },
-    });
   const unbook = () =>
     press('unbook', () =>
       change(async (confirmed) => {
@@ -250,42 +212,14 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
         />
       )}
       <Part heading="Close it out" data-kept={isFiled || undefined}>
-        <LongTextField
-          id="what-happened"
-          label="What happened (optional)"
-          rows={2}
-          value={note}
-          onChange={onNote}
+        <CloseOut
+          appointment={appointment}
+          note={note}
+          onNote={onNote}
+          actions={actions}
+          ask={ask}
+          tell={tell}
         />
-        <ReasonLineToolbar>
-          <ReasonedButton
-            className="btn main"
-            reason={null}
-            busy={busy()}
-            afterPress={answerFor('held')}
-            onClick={() => press('held', () => close('held'))}
-          >
-            Held
-          </ReasonedButton>
-          {OUTCOMES.map((status) => (
-            <ReasonedButton
-              key={status}
-              reason={
-                startsAt
-                  ? null
-                  : 'Nothing can have become of a conference that has no time yet. Book it into a slot first.'
-              }
-              waitsForPress
-              busy={busy()}
-              afterPress={answerFor(status)}
-              onClick={() =>
-                contactEntryId ? takeBack(contactEntryId, status) : press(status, () => close(status))
-              }
-            >
-              {status}
-            </ReasonedButton>
-          ))}
-        </ReasonLineToolbar>
       </Part>
       <ReasonLineToolbar>
         <DocumentExit

@@ -142,8 +142,12 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
 
 /** Drawn anew only when its own data changes, however often the frame is. */
 const CurrentScreen = memo(function CurrentScreen({ screen }: { screen: ScreenKey }) {
-  const Component = SCREENS.find(({ key }) => key === screen)?.component;
-  return <ScreenBoundary>{Component && <Component />}</ScreenBoundary>;
+  const { component: Component } = SCREENS[screen];
+  return (
+    <ScreenBoundary>
+      <Component />
+    </ScreenBoundary>
+  );
 });
 
 /**
