@@ -23,7 +23,7 @@ import {
 export const adminChannels = {
   'todo:list': (asked) => {
     const todos = listTodos(requireDb(), asked);
-    return { todos, students: namesFor(requireDb(), todos), asOf: asked.asOf };
+    return { todos, students: namesFor(requireDb(), asked.yearId, todos), asOf: asked.asOf };
   },
   'todo:create': (todo) => ({ todo: createTodo(requireDb(), todo) }),
   'todo:update': ({ todoId, ...changes }) => ({ todo: updateTodo(requireDb(), todoId, changes) }),

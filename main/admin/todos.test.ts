@@ -65,7 +65,9 @@ describe('the list', () => {
     mergeStudents(db, { survivorId: ana, mergedId: benny });
     add('about both', TODAY, { studentId: benny });
     for (const studentId of [ana, benny]) expect(titles('all', { studentId })).toHaveLength(2);
-    expect(namesFor(db, listTodos(db, { yearId, asOf: TODAY }))).toEqual([{ id: ana, name: 'Ana Alvarez' }]);
+    expect(namesFor(db, yearId, listTodos(db, { yearId, asOf: TODAY }))).toEqual([
+      { id: ana, name: 'Ana Alvarez' },
+    ]);
   });
 });
 

@@ -3,12 +3,11 @@ import type { TodoSource } from '#shared/admin/kinds';
 import type { CompletionResult, Todo } from '#shared/admin/replies';
 import { isThisWeek, isToday, nextOccurrence, sortTodos } from '#shared/admin/todos';
 import type { Payload } from '#shared/ipc/contract';
-import { displayName } from '#shared/roster/names';
 import { nowIso } from '#shared/time';
 import { voidRow, withChanges } from '../db/rows';
 import { type Db, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { resolveCanonical, studentNames } from '../roster';
+import { displayNamesInYear, resolveCanonical } from '../roster';
 import { TodoError } from './error';
 
 /** The teacher's own list. A done item stays as history; a removed one is never shown again. */
@@ -46,10 +45,11 @@ export function listTodos(db: Db, { yearId, asOf, view = 'all', studentId }: Pay
 }
 
 /** The children that these items are about. */
-export function namesFor(db: Db, todos: readonly Todo[]): { id: string; name: string }[] {
-  const ids = new Set(todos.flatMap(({ studentId }) => studentId ?? []));
-  if (ids.size === 0) return [];
-  return [...studentNames(db, [...ids])].map(([id, student]) => ({ id, name: displayName(student) }));
+export function namesFor(db: Db, yearId: string, todos: readonly Todo[]): { id: string; name: string }[] {
+  const ids = [...new Set(todos.flatMap(({ studentId }) => studentId ?? []))];
+  if (ids.length === 0) return [];
+  const nameOf = displayNamesInYear(db, yearId, ids);
+  return ids.map((id) => ({ id, name: nameOf(id) }));
 }
 
 export function overdueCount(db: Db, { yearId, asOf }: Payload<'todo:overdue-count'>): number {

@@ -1,6 +1,6 @@
 import { expectedAtRally, notExpectedAtRally, RALLY_CAPTION, rallyHeadline } from '#shared/attendance/rally';
 import type { RallyRosterResult } from '#shared/attendance/replies';
-import { displayName } from '#shared/roster/names';
+import { displayNames } from '#shared/roster/names';
 import { byLocale } from '#shared/text/order';
 import type { Db } from '../db/sql';
 import { classListOn } from '../roster';
@@ -11,8 +11,8 @@ import { sectionDay } from './days';
  * nobody can be missing from both; the register only decides between them.
  */
 export function rallyRoster(db: Db, sectionId: string, date: string, at: string): RallyRosterResult {
-  const children = classListOn(db, sectionId, date)
-    .map((student) => ({ studentId: student.id, studentName: displayName(student) }))
+  const children = [...displayNames(classListOn(db, sectionId, date))]
+    .map(([studentId, studentName]) => ({ studentId, studentName }))
     .sort((a, b) => byLocale(a.studentName, b.studentName));
   const days = sectionDay(db, sectionId, date);
   const here = new Set(expectedAtRally(days, at));

@@ -1,28 +1,31 @@
 import { randomUUID } from 'node:crypto';
 import type { InterpreterState, Modality } from '#shared/conferences/kinds';
 import type { Appointment, Round } from '#shared/conferences/replies';
-import { displayName, goesBy, type StudentName } from '#shared/roster/names';
+import { goesBy, type StudentName } from '#shared/roster/names';
 import { minutesOf, toTime } from '#shared/schedule/day';
 import { nowIso } from '#shared/time';
 import { withChanges } from '../db/rows';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { resolveCanonical } from '../roster';
+import { displayNamesInYear, resolveCanonical } from '../roster';
 import { ConferenceError } from './error';
 import { requireRound } from './rounds';
 import { type SlipFacts, slipConsequenceOf } from './slips';
 
-type Row = Omit<Appointment, 'studentName' | 'interpreterNeeded' | 'recipients'> &
-  StudentName & { recipients: string };
+type Row = Omit<Appointment, 'studentName' | 'interpreterNeeded' | 'recipients'> & {
+  yearId: string;
+  recipients: string;
+};
 
-const appointments = (db: Db, where: string, ...values: string[]): Appointment[] =>
-  sql<Row>(
+/** All of one round. */
+function appointments(db: Db, where: string, ...values: string[]): Appointment[] {
+  const rows = sql<Row>(
     db,
     `SELECT appointment.id, round_id AS roundId, student_id AS studentId, starts_at AS startsAt, ends_at AS endsAt,
             status, modality, location, interpreter_state AS interpreterState,
             interpreter_language AS interpreterLanguage, outcome_note AS outcomeNote,
             (SELECT id FROM contact_entry WHERE id = contact_entry_id AND voided_at IS NULL) AS contactEntryId,
-            first_name, last_name, preferred_name,
+            (SELECT year_id FROM conference_round WHERE id = round_id) AS yearId,
             (SELECT json_group_array(json_object('adultId', adult.id, 'name', name,
                                                  'preferredLanguage', preferred_language)
                                      ORDER BY priority, name, recipient.rowid)
@@ -31,14 +34,16 @@ const appointments = (db: Db, where: string, ...values: string[]): Appointment[]
      FROM conference_appointment AS appointment JOIN student ON student.id = student_id
      WHERE ${where}
      ORDER BY starts_at IS NULL, starts_at, last_name, first_name, appointment.rowid`,
-  )
-    .all(...values)
-    .map(({ first_name, last_name, preferred_name, recipients, ...row }) => ({
-      ...row,
-      studentName: displayName({ first_name, last_name, preferred_name }),
-      interpreterNeeded: row.interpreterState !== 'none',
-      recipients: JSON.parse(recipients),
-    }));
+  ).all(...values);
+  const ids = rows.map(({ studentId }) => studentId);
+  const nameOf = displayNamesInYear(db, rows[0]?.yearId ?? '', ids);
+  return rows.map(({ yearId: _, recipients, ...row }) => ({
+    ...row,
+    studentName: nameOf(row.studentId),
+    interpreterNeeded: row.interpreterState !== 'none',
+    recipients: JSON.parse(recipients),
+  }));
+}
 
 /** Also one that was removed. */
 export const readAppointment = (db: Db, appointmentId: string): Appointment | undefined =>

@@ -3,7 +3,7 @@ import { ACTIVE_DETECTORS, sortCards, spanOf } from '#shared/insights/cards';
 import { applySuppressions, weeklyReview } from '#shared/insights/digest';
 import type { InsightDigest, StudentInsights, WeeklyReviewResult } from '#shared/insights/replies';
 import type { Payload } from '#shared/ipc/contract';
-import { displayName, goesBy } from '#shared/roster/names';
+import { displayNames, goesBy } from '#shared/roster/names';
 import { addDays } from '#shared/time';
 import type { Db } from '../db/sql';
 import { classListOn, resolveCanonical, studentNames, studentSections } from '../roster';
@@ -41,6 +41,7 @@ export function runDigest(db: Db, request: DigestRequest): InsightDigest {
     work: workOfClass(db, sectionId, focusIds),
   };
 
+  const names = displayNames(students);
   const found = ACTIVE_DETECTORS.map((detector) => ({ detector, ...DETECTORS[detector](db, room) }));
   const cards = found.flatMap((each) => each.cards).filter((card) => card !== undefined);
   recordOccurrences(db, cards, request);
@@ -53,7 +54,7 @@ export function runDigest(db: Db, request: DigestRequest): InsightDigest {
     sectionId,
     ...applySuppressions(cards, suppressions, asOf),
     gates: found.map(({ detector, met, detail }) => ({ detector, met, detail })),
-    students: focus.map((student) => ({ id: student.id, name: displayName(student) })),
+    students: focus.map((student) => ({ id: student.id, name: names.get(student.id) ?? '' })),
     subjects: room.work.map(({ id, name }) => ({ id, name })),
   };
 }

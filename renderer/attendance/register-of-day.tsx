@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { Reply } from '#shared/ipc/contract';
-import { displayName, legalName, toldApart } from '#shared/roster/names';
+import { displayNames } from '#shared/roster/names';
 import { nowTime, todayIso } from '#shared/time';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { typedFault } from '../common/field-check';
@@ -81,9 +81,7 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
     changeMarks(() => typed);
   };
 
-  const names = toldApart(
-    students.map((each) => ({ id: each.id, goesBy: displayName(each), fullName: legalName(each) })),
-  );
+  const names = displayNames(students);
   const isTaken = students.every(({ id }) => register.days.get(id)?.taken);
   const unmarked = notMarkedYet(entry, register);
   const isSaved = !register.studentIds.some((id) => marks.has(id));
@@ -145,7 +143,7 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
                 key={student.id}
                 index={index}
                 student={student}
-                name={names[index] ?? ''}
+                name={names.get(student.id) ?? ''}
                 day={register.days.get(student.id)}
                 mark={markOf(entry, register, student.id)}
                 here={index === place.row}

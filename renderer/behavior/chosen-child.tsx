@@ -4,6 +4,7 @@ import { displayName, type StudentName } from '#shared/roster/names';
 import { CheckField } from '../common/fields';
 import { limitsOf } from '../common/limits';
 import { MentionField } from './mention-field';
+import { peerNames } from './mentions';
 
 /** A child on the entry that is being written, and what is about this child alone. */
 export interface Involved {
@@ -19,9 +20,10 @@ interface ChosenChildProps extends Involved {
 }
 
 export function ChosenChild({ student, note, contacted, roster, onChange, onRemove }: ChosenChildProps) {
+  const name = peerNames(roster).get(student.id) ?? displayName(student);
   return (
-    <fieldset className="chosen-child form" aria-label={displayName(student)}>
-      <b>{displayName(student)}</b>
+    <fieldset className="chosen-child form" aria-label={name}>
+      <b>{name}</b>
       <MentionField
         id={`log-note-${student.id}`}
         label="This student’s part in it"
@@ -38,7 +40,7 @@ export function ChosenChild({ student, note, contacted, roster, onChange, onRemo
         onChange={(ticked) => onChange({ contacted: ticked })}
       />
       {/* Shown beside the name, but reached last: whoever types on after choosing a child must not take the child off again. */}
-      <button type="button" className="link" aria-label={`remove ${displayName(student)}`} onClick={onRemove}>
+      <button type="button" className="link" aria-label={`remove ${name}`} onClick={onRemove}>
         remove
       </button>
     </fieldset>

@@ -1,12 +1,11 @@
 import {
   extractMentions,
-  fullNameOf,
   nameOf,
   type PeerRosterEntry,
   renderPeerReferences,
 } from '#shared/behavior/peer-refs';
 import { isNamed } from '#shared/roster/name-comparison';
-import { legalName, toldApart } from '#shared/roster/names';
+import { displayNames } from '#shared/roster/names';
 
 /** What is typed after an at sign, to find a child by. */
 export interface MentionQuery {
@@ -40,14 +39,7 @@ export function suggestedPeers(
 
 /** Full names, told apart as in every search for a child. */
 export function peerNames(roster: readonly PeerRosterEntry[]): ReadonlyMap<string, string> {
-  const names = toldApart(
-    roster.map((peer) => ({
-      id: peer.studentId,
-      goesBy: fullNameOf(peer),
-      fullName: legalName(nameOf(peer)),
-    })),
-  );
-  return new Map(roster.map(({ studentId }, index) => [studentId, names[index] ?? '']));
+  return displayNames(roster.map((peer) => ({ id: peer.studentId, ...nameOf(peer) })));
 }
 
 /** "M.D. is Maria De La Cruz", once for each child whom a text refers to. */

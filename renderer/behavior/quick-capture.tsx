@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
-import { displayName } from '#shared/roster/names';
 import type { NoteKind, Student } from '#shared/roster/replies';
 import { invokeMain } from '../common/client';
 import { LongTextField, PickOne } from '../common/fields';
@@ -31,7 +30,8 @@ const NOTE = 'quick-note';
 /** A short note about a child, filed in the current year. */
 export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCaptureProps) {
   const [search, setSearch] = useState('');
-  const [student, setStudent] = useState<Student | null>(null);
+  const [picked, setPicked] = useState<{ student: Student; name: string } | null>(null);
+  const student = picked?.student ?? null;
   const [body, setBody] = useState('');
   const [kind, setKind] = useState<NoteKind>('observation');
   const { once, running } = useOnce();
@@ -63,11 +63,11 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
         changed={body.trim() !== ''}
       >
         {!yearId && <Notice kind="warn">Add a school year before writing notes.</Notice>}
-        {student ? (
+        {picked ? (
           <>
             <p className="hint">
-              Note for <b>{displayName(student)}</b>{' '}
-              <button type="button" className="link" onClick={() => setStudent(null)}>
+              Note for <b>{picked.name}</b>{' '}
+              <button type="button" className="link" onClick={() => setPicked(null)}>
                 change
               </button>
             </p>
@@ -89,7 +89,7 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
             id={SEARCH}
             text={search}
             onType={setSearch}
-            onPick={setStudent}
+            onPick={(found, name) => setPicked({ student: found, name })}
             nobody="No student matches that."
           />
         )}

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
-import { displayName, legalName, toldApart } from '#shared/roster/names';
+import { displayNames } from '#shared/roster/names';
 import type { Student } from '#shared/roster/replies';
 import { Field } from './fields';
 import { useLoad } from './load';
@@ -15,7 +15,8 @@ interface StudentSearchProps {
   /** What is typed. Whoever keeps it finds the same children again. */
   text: string;
   onType: (text: string) => void;
-  onPick: (student: Student) => void;
+  /** With the name that told this child apart from the others found. */
+  onPick: (student: Student, name: string) => void;
   /** How many letters it takes before anybody is looked for. */
   letters?: number;
   /** The child this is about, who is not offered. */
@@ -47,13 +48,8 @@ export function StudentSearch({
   if (query === null) kept.current = [];
   else if (data) kept.current = data.students;
   const found = kept.current.filter((student) => student.id !== without);
-  const names = toldApart(
-    found.map((student) => ({
-      id: student.id,
-      goesBy: displayName(student),
-      fullName: legalName(student),
-    })),
-  );
+  const names = displayNames(found);
+  const nameOf = ({ id }: Student) => names.get(id) ?? '';
 
   const [marked, setMarked] = useState({ among: kept.current, at: 0 });
   const at = marked.among === kept.current ? marked.at : 0;
@@ -65,8 +61,8 @@ export function StudentSearch({
   useEffect(() => {
     if (awaited === null || loading) return;
     setAwaited(null);
-    if (awaited === query && data && first) onPick(first);
-  }, [awaited, loading, query, data, first, onPick]);
+    if (awaited === query && data && first) onPick(first, names.get(first.id) ?? '');
+  }, [awaited, loading, query, data, first, names, onPick]);
 
   const onKeyDown = (event: KeyboardEvent) => {
     // Here Enter ends a word of a script that is typed in several strokes.
@@ -74,7 +70,7 @@ export function StudentSearch({
     const to = { ArrowDown: at + 1, ArrowUp: at - 1 }[event.key];
     if (event.key === 'Enter' && loading) setAwaited(query);
     else if (found.length === 0) return;
-    else if (event.key === 'Enter') onPick(found[at] as Student);
+    else if (event.key === 'Enter' && found[at]) onPick(found[at], nameOf(found[at]));
     else if (to !== undefined) mark(Math.min(Math.max(to, 0), found.length - 1));
     else return;
     event.preventDefault();
@@ -111,13 +107,13 @@ export function StudentSearch({
             role="option"
             tabIndex={-1}
             aria-selected={index === at}
-            aria-label={does?.spoken(names[index] ?? '')}
+            aria-label={does?.spoken(nameOf(student))}
             onMouseMove={() => index !== at && mark(index)}
             // The focus stays where the name is typed.
             onMouseDown={(event) => event.preventDefault()}
-            onClick={() => onPick(student)}
+            onClick={() => onPick(student, nameOf(student))}
           >
-            {names[index]}
+            {nameOf(student)}
             {does && <span className="link">{does.words}</span>}
           </button>
         ))}

@@ -3,7 +3,7 @@ import { BLANK_SCORE, type Score, type ScoreStatus } from '#shared/grades/math';
 import { isMarkLabel, pointsForMark } from '#shared/grades/scales';
 import { parseHundredths } from '#shared/grades/units';
 import type { Payload } from '#shared/ipc/contract';
-import { displayName, goesBy } from '#shared/roster/names';
+import { goesBy } from '#shared/roster/names';
 import { errorMessage } from '../common/press';
 import { clearedSentence, isOverMaximum, type OverMaximum, undoneSentence } from './score-sentences';
 import {
@@ -122,9 +122,10 @@ export function openGrid(main: Main) {
     let answer: Partial<GridState>;
     try {
       const data = await main.read(...shown);
-      for (const student of data.students) names.set(student.id, displayName(student));
+      const sheet = openSheet(data);
+      for (const { student, name } of sheet.rows) names.set(student.id, name);
       for (const { id, name } of data.assignments) names.set(id, name);
-      answer = { sheet: openSheet(data), loadError: null };
+      answer = { sheet, loadError: null };
     } catch (failure) {
       // Another subject's scores must not stand under this one's name.
       answer = { loadError: errorMessage(failure), ...(state.behind && { sheet: undefined }) };

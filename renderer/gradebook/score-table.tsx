@@ -9,7 +9,7 @@ import {
 } from 'react';
 import type { DisplayScale, RenderedGrade } from '#shared/grades/scales';
 import { formatHundredths } from '#shared/grades/units';
-import { displayName, goesBy } from '#shared/roster/names';
+import { goesBy } from '#shared/roster/names';
 import { pressKey } from './grid-keys';
 import type { Grid, GridState, Place } from './grid-model';
 import { type Column, cellKey, lookOf, type Row, type Sheet, unsavedLook } from './sheet';
@@ -167,7 +167,7 @@ const StudentRow = memo(function StudentRow(props: StudentRowProps) {
   return (
     <tr>
       <th scope="row" className={cursor === null ? undefined : 'here'}>
-        {displayName(row.student)}
+        {row.name}
       </th>
       {columns.map((column, at) => {
         const { id, name } = column.assignment;

@@ -14,6 +14,7 @@ import {
   renderGrade,
 } from '#shared/grades/scales';
 import { formatHundredths } from '#shared/grades/units';
+import { displayNames } from '#shared/roster/names';
 
 /**
  * What the grid shows of one subject and grading period. Nothing in it is ever changed: a new score makes a new sheet
@@ -36,6 +37,8 @@ export interface Column {
 
 export interface Row {
   readonly student: GradeGridData['students'][number];
+  /** Told apart from a namesake in the class. */
+  readonly name: string;
   /** One for each column. */
   readonly scores: readonly Score[];
   readonly grade: RenderedGrade;
@@ -56,11 +59,12 @@ export function openSheet({ scale, config, students, assignments, cells }: Grade
   );
   const columns = assignments.map((assignment) => columnOf(assignment, scale));
   const blank: Sheet = { scale, config, columns, rows: [], averages: [] };
+  const names = displayNames(students);
   const rows = students.map((student) => {
     const scores = assignments.map(
       ({ id }) => stored.get(cellKey({ assignmentId: id, studentId: student.id })) ?? BLANK_SCORE,
     );
-    return { student, scores, grade: gradeOf(scores, blank) };
+    return { student, name: names.get(student.id) ?? '', scores, grade: gradeOf(scores, blank) };
   });
   return { ...blank, rows, averages: columns.map((_, column) => averageOf(column, { ...blank, rows })) };
 }

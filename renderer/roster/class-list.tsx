@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
-import { displayName, goesBy } from '#shared/roster/names';
+import { displayNames, goesBy } from '#shared/roster/names';
 import type { HealthSeverity, RosterRow } from '#shared/roster/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { ClassPicker, NoYearNotice, type YearAndClass } from '../common/classes';
@@ -30,6 +30,7 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
   const roll = useLoad(IPC.rosterList, chosen ? { sectionId: chosen.id } : null);
   const former = useLoad(IPC.studentFormerList, year ? { yearId: year.id } : null);
   const students = useSteady(roll)?.students;
+  const names = displayNames(students ?? []);
   const [merging, setMerging] = useState<Merging>(null);
   const adding = useDraft('add', NOBODY);
   const now = useRef({ chosen, adding });
@@ -94,6 +95,7 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
                     <Person
                       key={student.id}
                       student={student}
+                      name={names.get(student.id) ?? ''}
                       verb={merging ? (merging.keptId ? 'Merge in' : 'Keep') : 'Open'}
                       picked={merging?.keptId === student.id}
                       onPress={() => choose(student)}
@@ -151,25 +153,27 @@ const HEALTH_TAG: Record<HealthSeverity, string> = {
 
 interface PersonProps {
   student: RosterRow;
+  /** Told apart from a namesake in the class. */
+  name: string;
   /** What a press does with the child. */
   verb: string;
   picked: boolean;
   onPress: () => void;
 }
 
-function Person({ student, verb, picked, onPress }: PersonProps) {
+function Person({ student, name, verb, picked, onPress }: PersonProps) {
   const { id, health_severity: health, birthday_this_week: birthday } = student;
   return (
     <div className={picked ? 'person picked' : 'person'} ref={useNeighbourTakesFocus<HTMLDivElement>()}>
       <button
         type="button"
         aria-pressed={picked || undefined}
-        aria-label={`${verb} ${displayName(student)}`}
+        aria-label={`${verb} ${name}`}
         aria-describedby={health || birthday ? `tags-${id}` : undefined}
         onClick={onPress}
       >
         <Initial name={goesBy(student)} />
-        <b>{displayName(student)}</b>
+        <b>{name}</b>
       </button>
       <span className="tags" id={`tags-${id}`}>
         {health && <span className={HEALTH_TAG[health]}>health</span>}

@@ -8,6 +8,7 @@ export function SetupChecklist() {
   if (!items) return <Waiting>Reading what is set up…</Waiting>;
   const open = requiredLeft(items) > 0;
   const next = items.find(({ done }) => !done);
+  const firstIsOpen = next === items.find(({ required }) => !required);
   return (
     <>
       <header className="screen-head">
@@ -16,7 +17,7 @@ export function SetupChecklist() {
       <p className="hint screen-hint">
         {open
           ? 'Three things and the product works. You can wander off and come back — everything else on the left is open, and any screen you reach early will tell you what it needs.'
-          : 'Your class is set up. Nothing below is needed to teach with Orvane, and the first one is the one worth doing today.'}
+          : `Your class is set up. Nothing below is needed to teach with Orvane${firstIsOpen ? ', and the first one is the one worth doing today' : ''}.`}
       </p>
       <div className="beside">
         <section className="card">

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { toldApart, toldApartInClass } from './names';
+import { displayNames, toldApart, toldApartInClass } from './names';
 
 it('tells namesakes apart, and in class without the first name that a child does not go by', () => {
   const children = [
@@ -26,4 +26,12 @@ it('numbers two children of one name alike in every list', () => {
     expect(tellApart([second, first, second]).map((name) => name.slice(-3))).toEqual(['(2)', '(1)', '(2)']);
     expect(tellApart([first, first])).toEqual(['Emma Nguyen', 'Emma Nguyen']);
   }
+  const nguyen = { first_name: 'Emma', last_name: 'Nguyen', preferred_name: null };
+  const silva = { first_name: 'Anastasia', last_name: 'Silva', preferred_name: 'Ana' };
+  const listed = [
+    { id: 'b', ...nguyen },
+    { id: 'c', ...silva },
+    { id: 'a', ...nguyen },
+  ];
+  expect([...displayNames(listed).values()]).toEqual(['Emma Nguyen (2)', 'Ana Silva', 'Emma Nguyen (1)']);
 });

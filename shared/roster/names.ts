@@ -49,6 +49,14 @@ export const toldApartInClass = (children: readonly ListedChild[]): string[] =>
     [goesBy, ...fullName.split(' ').slice(1).slice(-1)].join(' '),
   );
 
+/** What a list with last names calls each of its children, by their ids: "Jonah Weiss", "Emma Nguyen (2)". */
+export function displayNames(children: readonly (StudentName & { id: string })[]): Map<string, string> {
+  const names = toldApart(
+    children.map((child) => ({ id: child.id, goesBy: displayName(child), fullName: legalName(child) })),
+  );
+  return new Map(children.map(({ id }, index) => [id, names[index] ?? '']));
+}
+
 function longerForNamesakes(
   children: readonly ListedChild[],
   withOtherFirstName: (child: ListedChild) => string,

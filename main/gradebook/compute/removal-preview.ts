@@ -1,7 +1,7 @@
 import type { AssignmentRemovalPreview, GradeGridData } from '#shared/gradebook/replies';
 import { isCounted } from '#shared/grades/math';
 import type { RenderedGrade } from '#shared/grades/scales';
-import { displayName } from '#shared/roster/names';
+import { displayNames } from '#shared/roster/names';
 import { withPendingChange } from '../../db/preview';
 import type { Db } from '../../db/sql';
 import { GradebookError } from '../error';
@@ -33,6 +33,7 @@ export function previewVoidAssignment(db: Db, assignmentId: string): AssignmentR
   );
 
   const { missingCountsAsZero } = before.config;
+  const names = displayNames(before.students);
   const cells = before.cells.filter((cell) => cell.assignmentId === assignmentId);
   const withStatus = (status: string) => cells.filter((cell) => cell.status === status).length;
   const [oldGrades, newGrades] = [gradeSentences(before), gradeSentences(after)];
@@ -48,7 +49,9 @@ export function previewVoidAssignment(db: Db, assignmentId: string): AssignmentR
     changes: before.students.flatMap((student) => {
       const [was, becomes] = [oldGrades.get(student.id), newGrades.get(student.id)];
       if (!was || !becomes || was === becomes) return [];
-      return [{ studentId: student.id, studentName: displayName(student), before: was, after: becomes }];
+      return [
+        { studentId: student.id, studentName: names.get(student.id) ?? '', before: was, after: becomes },
+      ];
     }),
     studentsChecked: before.students.length,
   };
