@@ -2,7 +2,7 @@ import { afterAll, expect, test } from 'vitest';
 import { listAppointments, requireAppointment, updateAppointment } from '../../main/conferences/appointments';
 import { closeAppointment } from '../../main/conferences/closing';
 import { getPrep } from '../../main/conferences/prep';
-import { addWindow, listRounds } from '../../main/conferences/rounds';
+import { addWindow, createRound, listRounds } from '../../main/conferences/rounds';
 import { recordSlipPrint } from '../../main/conferences/slips';
 import { THURSDAY, testConferences } from '../../main/conferences/testing';
 import { listContactEntries } from '../../main/family/contacts';
@@ -266,6 +266,8 @@ test('keeps what she writes for each child, also when she leaves in the middle o
   const [ana, benny] = room.studentIds;
   const { id } = room.book('15:30');
   room.book('15:45', { studentId: benny });
+  const [early, { yearId }] = ['2026-09-30', room];
+  createRound(room.db, { yearId, name: 'Early talks', fromDate: early, toDate: early, slotMinutes: 15 });
   const { page, button, field, openTab, sees } = await openConferences(room);
   const strengths = (child: string) => getPrep(room.db, room.roundId, child).strengths;
   await openTab('Prep sheets');
@@ -289,6 +291,12 @@ test('keeps what she writes for each child, also when she leaves in the middle o
   await button('Gradebook').click();
   await button('Conferences').click();
   expect(await field('What happened (optional)').inputValue()).toBe('They read');
+
+  // A look at another round takes nothing away.
+  await field('Round').selectOption('Early talks');
+  await sees('This round has no times yet.');
+  await field('Round').selectOption('Fall 2026');
+  await expect.poll(() => field('What happened (optional)').inputValue()).toBe('They read');
 
   // Also out of sight it is on no file yet, and closing the window asks about it.
   const asksBeforeClosing = () =>

@@ -16,12 +16,14 @@ import { NewRound } from './new-round';
 import { PrepSheets } from './prep-sheets';
 import { RoundTimes } from './round-times';
 import { Schedule } from './schedule';
+import type { InRound } from './view';
 
 const TABS = [
   { key: 'schedule', label: 'Schedule' },
   { key: 'times', label: 'Times' },
   { key: 'prep', label: 'Prep sheets' },
 ] as const;
+type Tab = (typeof TABS)[number]['key'];
 
 /** The weeks of parent conferences: when the teacher is there, who comes, and what to talk about. */
 export function Conferences() {
@@ -36,7 +38,7 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
   const periods = useLoad(IPC.yearPeriods, { yearId });
   const [chosenRound, setChosenRound] = useState<string | null>(null);
   const [startsNew, setStartsNew] = useState(false);
-  const [tab, setTab] = useState<(typeof TABS)[number]['key']>('schedule');
+  const [tab, setTab] = useState<Tab>('schedule');
   const [told, tell] = useState<string | null>(null);
 
   const allRounds = rounds.data?.rounds ?? [];
@@ -47,44 +49,7 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
   const periodId = period?.id ?? '';
   const sectionId = where.chosen?.id;
 
-  const asked = round ? { roundId } : null;
-  const grid = useLoad(IPC.conferenceGrid, asked);
-  const appointments = useLoad(IPC.conferenceAppointments, asked);
-  // Of the days of the round the nearest to today: who joined since it began is there, too.
-  const asOf = round && [round.fromDate, todayIso(), round.toDate].sort()[1];
-  const notBooked = useLoad(
-    IPC.conferenceUnscheduled,
-    asOf && sectionId ? { roundId, sectionId, asOf } : null,
-  );
-  const all = [rounds, periods, grid, appointments, notBooked];
-  const reload = async () => {
-    await Promise.all([rounds, grid, appointments, notBooked].map((list) => list.reload()));
-  };
-  const error = where.error ?? all.find((list) => list.error)?.error;
-
-  const addTimes = () => {
-    // A field that is not to be seen yet takes no focus.
-    flushSync(() => setTab('times'));
-    focusById('round-times-day');
-  };
-  const booked = appointments.data?.appointments;
-  const students = useSteady(notBooked)?.students;
-
-  const view = round && { round, yearId, sectionId, periodId, tell, reload };
-  const shown = view && {
-    schedule: grid.data && booked && (
-      <Schedule
-        {...view}
-        grid={grid.data}
-        appointments={booked}
-        notBooked={students}
-        told={told}
-        onAddTimes={addTimes}
-      />
-    ),
-    times: <RoundTimes {...view} />,
-    prep: booked && <PrepSheets {...view} appointments={booked} />,
-  };
+  const error = where.error ?? rounds.error ?? periods.error;
 
   return (
     <>
@@ -133,7 +98,13 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
           )}
         </div>
         <ComesBack at={round?.id ?? ''}>
-          {shown && <TabPanels tabs={TABS} chosen={tab} shown={shown} />}
+          {round && (
+            <OpenRound
+              {...{ round, yearId, sectionId, periodId, tab, told, tell }}
+              onTab={setTab}
+              reloadRounds={rounds.reload}
+            />
+          )}
         </ComesBack>
         {rounds.data && !round && (
           <NewRound
@@ -147,6 +118,59 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
           />
         )}
       </div>
+    </>
+  );
+}
+
+interface OpenRoundProps extends Omit<InRound, 'reload'> {
+  tab: Tab;
+  onTab: (tab: Tab) => void;
+  told: string | null;
+  reloadRounds: () => Promise<void>;
+}
+
+/** What it loads stays with it: a look at another round must not take away what is half written in this one. */
+function OpenRound({ tab, onTab, told, reloadRounds, ...inRound }: OpenRoundProps) {
+  const { round, sectionId } = inRound;
+  const roundId = round.id;
+  const grid = useLoad(IPC.conferenceGrid, { roundId });
+  const appointments = useLoad(IPC.conferenceAppointments, { roundId });
+  // Of the days of the round the nearest to today: who joined since it began is there, too.
+  const asOf = [round.fromDate, todayIso(), round.toDate].sort()[1] ?? round.fromDate;
+  const notBooked = useLoad(IPC.conferenceUnscheduled, sectionId ? { roundId, sectionId, asOf } : null);
+  const lists = [grid, appointments, notBooked];
+  const reload = async () => {
+    await Promise.all([reloadRounds(), ...lists.map((list) => list.reload())]);
+  };
+  const error = lists.find((list) => list.error)?.error;
+
+  const addTimes = () => {
+    // A field that is not to be seen yet takes no focus.
+    flushSync(() => onTab('times'));
+    focusById('round-times-day');
+  };
+  const booked = appointments.data?.appointments;
+  const students = useSteady(notBooked)?.students;
+
+  const view = { ...inRound, reload };
+  const shown = {
+    schedule: grid.data && booked && (
+      <Schedule
+        {...view}
+        grid={grid.data}
+        appointments={booked}
+        notBooked={students}
+        told={told}
+        onAddTimes={addTimes}
+      />
+    ),
+    times: <RoundTimes {...view} />,
+    prep: booked && <PrepSheets {...view} appointments={booked} />,
+  };
+  return (
+    <>
+      {error && <Notice kind="error">{error}</Notice>}
+      <TabPanels tabs={TABS} chosen={tab} shown={shown} />
     </>
   );
 }

@@ -4,9 +4,7 @@ import type { OpenedResults } from '#shared/exam-import/replies';
 import { IPC } from '#shared/ipc/channels';
 import { NO_CLASS_YET_FOR_GRADES } from '#shared/year/classes';
 import type { GradingPeriod, SchoolYear, Section } from '#shared/year/replies';
-
 import { NoClassNotice, NoYearNotice, useClass } from '../common/classes';
-
 import { invokeMain } from '../common/client';
 import { ComesBack } from '../common/comes-back';
 import { ChoiceField } from '../common/fields';

@@ -1,6 +1,5 @@
 import './roster.css';
 import { Activity, useState } from 'react';
-
 import { useYearAndClass } from '../common/classes';
 import { ComesBack } from '../common/comes-back';
 import { ClassList } from './class-list';
