@@ -8,6 +8,7 @@ import { askInOwnDialog } from './desktop/own-dialogs';
 import { watchPower } from './desktop/power';
 import { createPrinters, type PrintChoice } from './desktop/printers';
 import { createSecureStorage } from './desktop/secure-storage';
+import { followTimeZone } from './desktop/time-zone';
 import { viewer } from './desktop/viewer';
 import { createSession, network } from './session';
 import type { Platform } from './types';
@@ -16,6 +17,7 @@ import { keepWindows } from './windows';
 const switches = ownSwitches();
 const folders = { userData: join(tmpdir(), 'orvane'), session: join(tmpdir(), 'orvane') };
 const power = watchPower();
+followTimeZone();
 const rules = {
   pagesFolder: '',
   allows: (address: string) => address.startsWith('file:'),

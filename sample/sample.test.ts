@@ -22,6 +22,9 @@ it('tells two children of one name apart wherever the class is listed', () => {
     rally: [...rally.expected, ...rally.notExpected].map(({ studentName }) => studentName),
     totals: ask('attendance:summary', { sectionId, yearId }).summaries.map(({ studentName }) => studentName),
     days: ask('attendance:heat-strip', { sectionId, yearId, ...range }).strips.map((row) => row.studentName),
+    profiles: ask('roster:list', { sectionId }).students.map(
+      ({ id }) => ask('student:get', { studentId: id, yearId }).name,
+    ),
     conferences: ask('conference:appointments', { roundId }).appointments.map((row) => row.studentName),
   };
   for (const [list, names] of Object.entries(lists)) {

@@ -7,12 +7,12 @@ import {
   NO_LONGER_ON_ANY_ROSTER,
   reasonRefusal,
 } from '#shared/exam-import/sentences';
-import { displayName, type StudentName } from '#shared/roster/names';
+import type { StudentName } from '#shared/roster/names';
 import { byLocale, byText } from '#shared/text/order';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { activeYear } from '../db/year';
-import { studentNames } from '../roster';
+import { displayNamesInYear, studentNames } from '../roster';
 import { ExamImportRefused } from './error';
 import { survivors, TIE_HOLDS } from './state';
 
@@ -26,6 +26,8 @@ interface Match {
   voidedAt: string | null;
   voidReason: string | null;
   student: StudentName | undefined;
+  /** Told apart from a namesake. */
+  name: string;
 }
 
 type HoldingOf = (match: Match) => HoldingPlace[];
@@ -75,20 +77,18 @@ function matchesOfClass(
     live: live.map((match) => asReply(match, holdingOf)),
     retired: retired.map((match) => asReply(match, holdingOf)),
     shared: shared.map((own) => ({
-      studentName: own.map(nameOf)[0] ?? '',
+      studentName: own[0]?.name ?? '',
       fileNames: own.map(({ fileName }) => (fileName === null ? FROM_AN_EARLIER_FILE : `“${fileName}”`)),
     })),
   };
 }
-
-const nameOf = ({ student }: Match) => (student ? displayName(student) : NO_LONGER_ON_ANY_ROSTER);
 
 function asReply(match: Match, holdingOf: HoldingOf): RememberedMatch {
   const { id, fileName, createdAt, voidedAt, voidReason } = match;
   return {
     linkId: id,
     fileName,
-    studentName: nameOf(match),
+    studentName: match.name,
     matchedAt: createdAt,
     retired: voidedAt === null ? null : { at: voidedAt, reason: voidReason ?? '' },
     holding: holdingOf(match),
@@ -105,17 +105,20 @@ function inGridOrder(a: Match, b: Match): number {
 
 /** In the order in which they were made. */
 function readMatches(db: Db): Match[] {
-  const matches = sql<Omit<Match, 'student'>>(
+  const matches = sql<Omit<Match, 'student' | 'name'>>(
     db,
     `SELECT id, exam_class_id AS examClassId, file_name AS fileName, student_id AS studentId,
             created_at AS createdAt, voided_at AS voidedAt, void_reason AS voidReason
      FROM exam_student_link ORDER BY exam_class_id, created_at, id`,
   ).all();
   const survivorOf = survivors(db, matches);
-  const names = studentNames(db, [...new Set(matches.map(({ studentId }) => survivorOf(studentId)))]);
+  const children = [...new Set(matches.map(({ studentId }) => survivorOf(studentId)))];
+  const students = studentNames(db, children);
+  const nameOf = displayNamesInYear(db, activeYear(db)?.id ?? '', children);
   return matches.map((match) => {
     const studentId = survivorOf(match.studentId);
-    return { ...match, studentId, student: names.get(studentId) };
+    const name = nameOf(studentId) || NO_LONGER_ON_ANY_ROSTER;
+    return { ...match, studentId, student: students.get(studentId), name };
   });
 }
 
@@ -163,7 +166,7 @@ export function retireMatch(db: Db, linkId: string, givenReason: string): Rememb
   inTransaction(db, () => {
     const match = readMatches(db).find(({ id }) => id === linkId);
     if (!match) throw new ExamImportRefused(MATCH_GONE);
-    if (match.voidedAt !== null) throw new ExamImportRefused(alreadyRetired(match.fileName, nameOf(match)));
+    if (match.voidedAt !== null) throw new ExamImportRefused(alreadyRetired(match.fileName, match.name));
     const { changes } = sql(
       db,
       'UPDATE exam_student_link SET voided_at = ?, void_reason = ? WHERE id = ? AND voided_at IS NULL',

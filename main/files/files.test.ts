@@ -82,6 +82,15 @@ describe('filing', () => {
     expect(files['files:for-student']({ studentId: ana }).attachments[0]?.sharedWith).toEqual([]);
   });
 
+  it('tells two children of one name apart', () => {
+    db.prepare(
+      `UPDATE student SET first_name = 'Ana', preferred_name = NULL, last_name = 'Alvarez' WHERE id = ?`,
+    ).run(benny);
+    const { filedUnder, sharedWith } = add('order.pdf', { scope: forChildren(ana, benny) });
+    const told = ['Ana Alvarez (1)', 'Ana Alvarez (2)'];
+    for (const list of [filedUnder, sharedWith]) expect(list.map(({ name }) => name).sort()).toEqual(told);
+  });
+
   it('follows a merged child', () => {
     add('before.pdf', { scope: forChildren(benny) });
     mergeStudents(db, { survivorId: ana, mergedId: benny });

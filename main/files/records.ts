@@ -8,11 +8,11 @@ import type {
 } from '#shared/files/replies';
 import { UNREADABLE } from '#shared/files/sentences';
 import type { Payload } from '#shared/ipc/contract';
-import { displayName, goesBy, type StudentName } from '#shared/roster/names';
 import { plainLetters } from '#shared/text/letters';
 import type { BlobStore } from '../blobs/store';
 import { type Db, sql } from '../db/sql';
-import { aliasSetFor } from '../roster';
+import { activeYear } from '../db/year';
+import { aliasSetFor, displayNamesInYear, namesInYear } from '../roster';
 import { normalisedTags } from './tags';
 
 /*
@@ -159,7 +159,7 @@ function withDetails(db: Db, blobs: BlobStore, rows: FiledRow[]): Attachment[] {
       db,
       `SELECT attachment_id, tag FROM attachment_tag
        WHERE attachment_id IN (SELECT value FROM json_each(?)) ORDER BY tag`,
-    ),
+    ).all(idsOf(rows)),
   );
   return rows.map((row) => {
     const description = describe(blobs, row.blobId);
@@ -180,51 +180,61 @@ function withDetails(db: Db, blobs: BlobStore, rows: FiledRow[]): Attachment[] {
       ),
       sharedWith:
         children.length > 1
-          ? children.map((link) => ({ studentId: link.student_id ?? '', name: goesBy(link) }))
+          ? children.map(({ student_id, goesBy }) => ({ studentId: student_id ?? '', name: goesBy }))
           : [],
       filedUnder: links.map(filedUnder),
     });
   });
 }
 
-export interface LinkRow extends StudentName {
+export interface LinkRow {
   attachment_id: string;
   scope: FiledUnder['scope'];
   student_id: string | null;
   section_id: string | null;
   year_id: string | null;
-  /** Of the class or the year. */
-  name: string | null;
+  /** Of the class or the year, or the full name of the child. */
+  name: string;
+  /** What the child is called; empty for a class and a year. */
+  goesBy: string;
 }
 
 /** Where each of these files is filed, with the names, in the order in which it was filed there. */
 export function linksByAttachment(db: Db, rows: { id: string }[]): (attachmentId: string) => LinkRow[] {
-  return rowsByAttachment(
-    rows,
-    sql<LinkRow>(
-      db,
-      `SELECT attachment_id, scope, student_id, section_id, attachment_link.year_id,
-              first_name, last_name, preferred_name, coalesce(section.name, school_year.label) AS name
-       FROM attachment_link
-         LEFT JOIN student ON student.id = student_id
-         LEFT JOIN section ON section.id = section_id
-         LEFT JOIN school_year ON school_year.id = attachment_link.year_id
-       WHERE attachment_id IN (SELECT value FROM json_each(?)) ORDER BY attachment_link.rowid`,
-    ),
-  );
+  const links = sql<LinkRow>(
+    db,
+    `SELECT attachment_id, scope, student_id, section_id, attachment_link.year_id,
+            coalesce(section.name, school_year.label, '') AS name, '' AS goesBy
+     FROM attachment_link
+       LEFT JOIN section ON section.id = section_id
+       LEFT JOIN school_year ON school_year.id = attachment_link.year_id
+     WHERE attachment_id IN (SELECT value FROM json_each(?)) ORDER BY attachment_link.rowid`,
+  ).all(idsOf(rows));
+  const yearId = activeYear(db)?.id ?? '';
+  const children = links.flatMap(({ student_id }) => student_id ?? []);
+  const fullName = displayNamesInYear(db, yearId, children);
+  const goesBy = namesInYear(db, yearId, children);
+  for (const link of links) {
+    if (!link.student_id) continue;
+    link.name = fullName(link.student_id);
+    link.goesBy = goesBy(link.student_id);
+  }
+  return rowsByAttachment(rows, links);
 }
 
 export const filedUnder = (link: LinkRow): FiledUnder => ({
   scope: link.scope,
   id: link.student_id ?? link.section_id ?? link.year_id ?? '',
-  name: link.name ?? displayName(link),
+  name: link.name,
 });
+
+const idsOf = (attachments: { id: string }[]) => JSON.stringify(attachments.map(({ id }) => id));
 
 function rowsByAttachment<Row extends { attachment_id: string }>(
   attachments: { id: string }[],
-  query: { all(ids: string): Row[] },
+  rows: Row[],
 ): (attachmentId: string) => Row[] {
   const lists = new Map(attachments.map(({ id }): [string, Row[]] => [id, []]));
-  for (const row of query.all(JSON.stringify([...lists.keys()]))) lists.get(row.attachment_id)?.push(row);
+  for (const row of rows) lists.get(row.attachment_id)?.push(row);
   return (attachmentId) => lists.get(attachmentId) ?? [];
 }

@@ -1,5 +1,4 @@
 import type { DestroyOutcome } from '#shared/files/replies';
-import { goesBy } from '#shared/roster/names';
 import { nowIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import { voidRow } from '../db/rows';
@@ -76,7 +75,12 @@ export function destroyAttachment(
     );
   }
   const wasShared = file.voided_at === null && children.length > 1;
-  return { name, destroyedAt: now, wasPresent, alsoRemovedFrom: wasShared ? children.map(goesBy) : [] };
+  return {
+    name,
+    destroyedAt: now,
+    wasPresent,
+    alsoRemovedFrom: wasShared ? children.map(({ goesBy }) => goesBy) : [],
+  };
 }
 
 function takeBack(db: Db, attachmentId: string, { blob_id: blobId, ...before }: StoredFile): void {

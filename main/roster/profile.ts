@@ -4,6 +4,7 @@ import { APPROXIMATE_TALLY_LABEL, hasDuplicateEraRecords } from './aliases';
 import { studentSections } from './enrollment';
 import { RosterError } from './error';
 import { healthBanner, listHealthFlags } from './health';
+import { displayNamesInYear } from './names';
 import { listNotes } from './notes';
 import { getStudent } from './records';
 
@@ -14,6 +15,7 @@ export function studentProfile(db: Db, studentId: string, yearId?: string): Stud
   const duplicateEra = hasDuplicateEraRecords(db, student.id);
   return {
     student,
+    name: displayNamesInYear(db, yearId ?? '', [student.id])(student.id),
     healthBanner: healthBanner(db, student.id),
     healthFlags: listHealthFlags(db, student.id),
     sections: studentSections(db, student.id),

@@ -1,5 +1,6 @@
 import type { NeedKind } from '#shared/seating/kinds';
 import type { SeatingClash, SeatingRule } from '#shared/seating/replies';
+import { counted } from '#shared/text/sentence';
 import { clusterFor, type RandomSource } from '../groups';
 import { asRules, keyOf, type NameOf, needSatisfied, ruleLabel } from './rules';
 import { arrangeSeats, rulesInForce, type SeatingRequest } from './solver';
@@ -24,7 +25,7 @@ function tooFewSeats({ needs, seats }: SeatingRequest): SeatingClash[] {
     if (wanting.length <= capacity) return [];
     return {
       rules: asRules({ pairs: [], needs: wanting }),
-      message: `${wanting.length} students need ${what}, and this layout has ${capacity}. Add ${what} to the layout, or drop one of these.`,
+      message: `${counted(wanting.length, 'student needs', 'students need')} ${what}, and this layout has ${capacity}. Add ${what} to the layout, or drop one of these.`,
     };
   });
 }

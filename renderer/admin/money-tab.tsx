@@ -4,6 +4,7 @@ import { IPC } from '#shared/ipc/channels';
 import { formatCents } from '#shared/text/money';
 import { joinWithAnd } from '#shared/text/sentence';
 import { ReasonedButton } from '../common/buttons';
+import { NoClassNotice } from '../common/classes';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
 import { EntryForm } from '../common/entry-form';
@@ -18,7 +19,7 @@ import { NewCollection } from './new-collection';
 import { StudentStandingPanel } from './standing-panel';
 
 export function MoneyTab(desk: Desk) {
-  const { yearId, onDone } = desk;
+  const { yearId, classes, onDone } = desk;
   const [chosenId, choose] = useState<string | null>(null);
   const [isStarting, setStarting] = useState(false);
 
@@ -52,6 +53,7 @@ export function MoneyTab(desk: Desk) {
 
   return (
     <>
+      {classes.length === 0 && <NoClassNotice />}
       <div className="toolbar">
         <ChoiceField
           id="collection"

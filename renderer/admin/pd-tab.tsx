@@ -1,4 +1,4 @@
-import { formatHours } from '#shared/admin/pd';
+import { formatHours, hoursWord } from '#shared/admin/pd';
 import type { PdSummary } from '#shared/admin/replies';
 import { IPC } from '#shared/ipc/channels';
 import { Bar } from '../common/bars';
@@ -27,12 +27,13 @@ export function PdTab(desk: Desk) {
   const actions = usePress(loaded.reload);
   const { onDone } = desk;
   const { categories = [], entries, windows = [], summary = NO_HOURS } = loaded.data ?? {};
+  const total = formatHours(summary.totalHundredths);
   const changes = { actions, onDone, reload: loaded.reload };
   return (
     <>
       <section className="card">
         <p>
-          <b>{formatHours(summary.totalHundredths)}</b> hours on record, across every year you have taught
+          <b>{total}</b> {hoursWord(total)} on record, across every year you have taught
         </p>
         <ul className="progress">
           {summary.windows.map((window, place) => (

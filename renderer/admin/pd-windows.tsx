@@ -1,4 +1,4 @@
-import { formatHours, parseHours } from '#shared/admin/pd';
+import { formatHours, hoursWord, parseHours } from '#shared/admin/pd';
 import type { PdWindow } from '#shared/admin/replies';
 import { IPC } from '#shared/ipc/channels';
 import { ReasonedButton } from '../common/buttons';
@@ -27,7 +27,7 @@ export function PdWindows({ windows, ...changes }: Changes & { windows: PdWindow
               <>
                 <b>{label}</b>
                 <p className="hint">
-                  {from} – {to} · {formatHours(targetHundredths)} hours
+                  {from} – {to} · {formatHours(targetHundredths)} {hoursWord(formatHours(targetHundredths))}
                 </p>
               </>
             }

@@ -4,7 +4,6 @@ import { UNASSIGNED_LABEL } from '#shared/behavior/patterns';
 import type { PlainNameReport } from '#shared/behavior/replies';
 import { BEHAVIOR_SEVERITY_WORDS } from '#shared/behavior/words';
 import { IPC } from '#shared/ipc/channels';
-import { displayName } from '#shared/roster/names';
 import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { useDraft, whereTyped } from '../common/draft';
@@ -22,6 +21,7 @@ import './behavior.css';
 import { Capture } from './capture';
 import { ChosenChild, type Involved } from './chosen-child';
 import { MentionField } from './mention-field';
+import { peerNames } from './mentions';
 import { useOnce } from './once';
 import { DRAFT_NAMES, PeerNamePrompt } from './peer-name-prompt';
 
@@ -107,10 +107,7 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
       <Capture>
         <PeerNamePrompt
           reports={reports}
-          nameOf={(id) => {
-            const child = involved.find((each) => each.student.id === id)?.student;
-            return child && displayName(child);
-          }}
+          nameOf={(id) => peerNames(roster).get(id)}
           onConvert={() => {
             if (reports[0]) setStartAt(fieldOf(reports[0]));
             setReports(null);

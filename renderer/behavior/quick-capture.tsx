@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { NoteKind, Student } from '#shared/roster/replies';
 import { invokeMain } from '../common/client';
+import { DayBegun, dayBegun, notedWhenBegun } from '../common/day-begun';
 import { LongTextField, PickOne } from '../common/fields';
 import type { LoggerStart } from '../common/frame';
 import { limitsOf } from '../common/limits';
@@ -32,7 +33,7 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
   const [search, setSearch] = useState('');
   const [picked, setPicked] = useState<{ student: Student; name: string } | null>(null);
   const student = picked?.student ?? null;
-  const [body, setBody] = useState('');
+  const [{ body, begunOn }, setNote] = useState({ body: '', begunOn: '' });
   const [kind, setKind] = useState<NoteKind>('observation');
   const { once, running } = useOnce();
 
@@ -41,7 +42,8 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
 
   const save = () =>
     once(async () => {
-      await invokeMain(IPC.noteAdd, { studentId: student?.id ?? '', yearId: yearId ?? '', body, kind });
+      const about = { studentId: student?.id ?? '', yearId: yearId ?? '' };
+      await invokeMain(IPC.noteAdd, { ...about, body, kind, ...notedWhenBegun(begunOn) });
       onClose();
       return true;
     });
@@ -79,9 +81,10 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
                 rows={4}
                 {...limitsOf(IPC.noteAdd, 'body')}
                 value={body}
-                onChange={setBody}
+                onChange={(text) => setNote((now) => ({ body: text, begunOn: dayBegun(text, now.begunOn) }))}
               />
             </div>
+            <DayBegun begunOn={begunOn} />
             <PickOne label="Kind of note" unseen options={KINDS} value={kind} onChange={setKind} />
           </>
         ) : (

@@ -48,7 +48,8 @@ export function StudentSearch({
   if (query === null) kept.current = [];
   else if (data) kept.current = data.students;
   const found = kept.current.filter((student) => student.id !== without);
-  const names = displayNames(found);
+  // Also apart from a namesake who is not offered.
+  const names = displayNames(kept.current);
   const nameOf = ({ id }: Student) => names.get(id) ?? '';
 
   const [marked, setMarked] = useState({ among: kept.current, at: 0 });

@@ -2,7 +2,13 @@ import './documents.css';
 import { useState } from 'react';
 import type { BatchResult } from '#shared/documents/batch';
 import { IPC } from '#shared/ipc/channels';
-import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import {
+  ClassPicker,
+  NoClassNotice,
+  ScreenWithoutYear,
+  useYearAndClass,
+  type YearAndClass,
+} from '../common/classes';
 import { ChoiceField } from '../common/fields';
 import { useKept, useLoad } from '../common/load';
 import { Answer, Notice } from '../common/notice';
@@ -49,6 +55,7 @@ function DocumentsOfYear({ yearId, where }: { yearId: string; where: YearAndClas
       </header>
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
+        {!where.chosen && <NoClassNotice />}
         <Answer sentence={outcome} />
         <div className="beside">
           <ClassSet

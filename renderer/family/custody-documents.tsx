@@ -1,8 +1,6 @@
 import { useState } from 'react';
 import type { Attachment } from '#shared/files/replies';
 import { dayOf } from '#shared/print/freshness';
-import { displayName } from '#shared/roster/names';
-import type { Student } from '#shared/roster/replies';
 import type { Ask } from '../common/ask-panel';
 import { AttachFile, type Attaching, chooseFiles } from '../common/attach-file';
 import { Chips } from '../common/chips';
@@ -27,7 +25,7 @@ interface CustodyDocumentsProps {
 export function CustodyDocuments({ studentId, hasFlag, attachments, ask, reload }: CustodyDocumentsProps) {
   const { press, busy, answerFor, outcome } = usePress<'attach'>();
   const [name, setName] = useState('');
-  const [others, setOthers] = useState<Student[]>([]);
+  const [others, setOthers] = useState<{ id: string; name: string }[]>([]);
   const documents = attachments.filter(({ tags }) => tags.includes('custody'));
   const filing = custodyFilingSentence(hasFlag);
 
@@ -47,7 +45,7 @@ export function CustodyDocuments({ studentId, hasFlag, attachments, ask, reload 
     ask({
       aria: 'Before filing a custody document under more than one child',
       title: 'This document goes in more than one child’s file',
-      keeps: `It will appear in the files of: this child, ${others.map(displayName).join(', ')}.`,
+      keeps: `It will appear in the files of: this child, ${others.map((other) => other.name).join(', ')}.`,
       changes: [
         'It is stored once and shared between them.',
         'Removing it from one child leaves the others’ copies in place.',
@@ -90,19 +88,19 @@ export function CustodyDocuments({ studentId, hasFlag, attachments, ask, reload 
         without={studentId}
         text={name}
         onType={setName}
-        onPick={(student) => {
-          setOthers((chosen) => [...chosen.filter(({ id }) => id !== student.id), student]);
+        onPick={({ id }, called) => {
+          setOthers((chosen) => [...chosen.filter((other) => other.id !== id), { id, name: called }]);
           setName('');
         }}
       />
       {others.length > 0 && (
         <Chips
           label="Also filed under"
-          chips={others.map((student) => ({ value: student.id, label: `${displayName(student)} ×` }))}
-          onPress={(id) => setOthers((chosen) => chosen.filter((student) => student.id !== id))}
+          chips={others.map((other) => ({ value: other.id, label: `${other.name} ×` }))}
+          onPress={(id) => setOthers((chosen) => chosen.filter((other) => other.id !== id))}
           also={(id) => {
-            const student = others.find((other) => other.id === id);
-            return { 'aria-label': student && `Leave out ${displayName(student)}` };
+            const chosen = others.find((other) => other.id === id);
+            return { 'aria-label': chosen && `Leave out ${chosen.name}` };
           }}
         />
       )}

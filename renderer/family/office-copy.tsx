@@ -104,7 +104,9 @@ export function EmergencySheetFreshness({ page, refresh, actions, deliver }: Off
         </>
       ) : (
         <>
-          <b>{freshness.reason}</b> It was printed {printed} and the office is still holding that copy.
+          {/* A child's sheet and the roster of the class are two papers, and one can be missing while the other is old. */}
+          {'studentId' in page ? 'Emergency sheet' : 'Emergency roster'} · <b>{freshness.reason}</b> It was
+          printed {printed} and the office is still holding that copy.
         </>
       )}
       <div className="paper-row">

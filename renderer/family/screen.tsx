@@ -4,7 +4,13 @@ import type { LastContact, StalenessFlag, StalenessRow } from '#shared/family/re
 import { DEFAULT_STALE_WEEKS } from '#shared/family/staleness';
 import { IPC } from '#shared/ipc/channels';
 import { ReasonLineToolbar } from '../common/buttons';
-import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import {
+  ClassPicker,
+  NoClassNotice,
+  ScreenWithoutYear,
+  useYearAndClass,
+  type YearAndClass,
+} from '../common/classes';
 import { DocumentExit } from '../common/document-exit';
 import { type ListColumn, ListTable } from '../common/list-table';
 import { useKept, useLoad } from '../common/load';
@@ -63,6 +69,7 @@ function ContactOfYear({ yearId, where, onOpenProfile }: ContactOfYearProps) {
       </header>
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
+        {!where.chosen && <NoClassNotice />}
         <Answer sentence={delivered} />
         <EmergencySheetFreshness {...copy} />
         <div className="paper-row">

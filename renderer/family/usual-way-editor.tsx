@@ -224,7 +224,8 @@ function WhatChanges({ changes, daysChecked }: DismissalPreview) {
       ) : (
         <>
           <b>
-            {changes.length} of the next {daysChecked} school days change.
+            {changes.length} of the next {daysChecked} school days{' '}
+            {changes.length === 1 ? 'changes' : 'change'}.
           </b>{' '}
           A pattern applies to every day ahead, not just from today — this is what those days will say.
           <ul>

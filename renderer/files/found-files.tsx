@@ -35,7 +35,12 @@ export function FoundFiles(props: FoundFilesProps) {
           kind="filtered"
           message="No files match."
           excludedBy={excludedBy(filter, orphansOnly)}
-          onClear={{ label: 'Clear the search', onClick: onClear }}
+          onClear={{
+            label: 'Clear the search',
+            reason: filtersSet(filter).length > 0 ? null : nothingToClear(orphansOnly),
+            waitsForPress: true,
+            onClick: onClear,
+          }}
         />
       )}
       {files.length > 0 && (
@@ -127,13 +132,21 @@ export const leaves = (file: Pick<Attachment, 'filedUnder'>) =>
 export const FiledUnderNames = (file: Pick<Attachment, 'filedUnder'>) =>
   namesOf(file) || <span className="hint">Filed under nothing</span>;
 
-function excludedBy({ text, tag, source, sectionId }: Filter, orphansOnly: boolean): string {
-  const filters = [
+const filtersSet = ({ text, tag, source, sectionId }: Filter) =>
+  [
     text.trim() && `text “${text.trim()}”`,
     tag && `tag “${tag}”`,
     source && `source “${source}”`,
     sectionId && 'one class',
   ].filter(Boolean);
+
+const nothingToClear = (orphansOnly: boolean) =>
+  orphansOnly
+    ? 'No search is set. Untick “Orphans only” to see every file.'
+    : 'No search is set. File the first one with “Attach a file to the year…”.';
+
+function excludedBy(filter: Filter, orphansOnly: boolean): string {
+  const filters = filtersSet(filter);
   if (filters.length > 0) return filters.join(' · ');
   return orphansOnly
     ? 'Every file is filed under something.'

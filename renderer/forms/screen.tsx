@@ -1,7 +1,7 @@
 import './forms.css';
 import { Activity, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
-import { type SchoolClass, ScreenWithoutYear, useYearAndClass } from '../common/classes';
+import { NoClassNotice, type SchoolClass, ScreenWithoutYear, useYearAndClass } from '../common/classes';
 import { ComesBack } from '../common/comes-back';
 import { useFrame } from '../common/frame';
 import { useKept, useLoad } from '../common/load';
@@ -50,6 +50,7 @@ function FormsOfYear({ yearId, classes }: { yearId: string; classes: SchoolClass
         </header>
         <div className="stack">
           {said}
+          {classes.length === 0 && <NoClassNotice />}
           {forms && (
             <FormList {...{ yearId, classes, forms, today, onChanged }} onDone={setMessage} onOpen={go} />
           )}

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { weekIndex } from '#shared/groups/jobs';
 import { IPC } from '#shared/ipc/channels';
+import { counted } from '#shared/text/sentence';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
@@ -49,7 +50,9 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
   const addDefaults = () =>
     press('defaults', async () => {
       const { added } = await invokeMain(IPC.jobsSeed, { sectionId });
-      setNotice(added === 0 ? 'The default jobs are already here.' : `Added ${added} jobs.`);
+      setNotice(
+        added === 0 ? 'The default jobs are already here.' : `Added ${counted(added, 'job', 'jobs')}.`,
+      );
     });
   const add = () => press('add', () => invokeMain(IPC.jobsCreate, { sectionId, name: draft.job.trim() }));
   const assign = async (jobId: string, studentId: string) => {

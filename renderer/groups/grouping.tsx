@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { PairConstraint } from '#shared/groups/replies';
 import { IPC } from '#shared/ipc/channels';
 import type { Payload } from '#shared/ipc/contract';
+import { counted } from '#shared/text/sentence';
 import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
@@ -148,7 +149,8 @@ export function Grouping({ yearId, sectionId, date, roster, nameOf, request, ref
                   <RefusalHint sentence={answerFor(id)} />
                 </div>
                 <span className="hint">
-                  {groupCount} groups · {memberCount} students · {generatedOn}
+                  {counted(groupCount, 'group', 'groups')} · {counted(memberCount, 'student', 'students')} ·{' '}
+                  {generatedOn}
                 </span>
               </li>
             ))}
@@ -159,7 +161,7 @@ export function Grouping({ yearId, sectionId, date, roster, nameOf, request, ref
       {onTheWall && set && (
         <ProjectorOverlay
           title={set.name ?? 'Groups'}
-          subtitle={`${set.groupCount} groups · ${set.generatedOn}`}
+          subtitle={`${counted(set.groupCount, 'group', 'groups')} · ${set.generatedOn}`}
           columns={set.groups.map(({ id, label, members }) => ({
             key: id,
             label,

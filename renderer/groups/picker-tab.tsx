@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
+import { counted } from '#shared/text/sentence';
 import { invokeMain } from '../common/client';
 import { EmptyState } from '../common/empty-state';
 import { useKept, useLoad } from '../common/load';
@@ -36,7 +37,8 @@ export function PickerTab({ yearId, sectionId, date, roster, nameOf }: ClassInVi
       {(out || !pullouts.loading) && (
         <section className="card stack">
           <p>
-            {inTheHat} students are in the hat for {date}. The picker opens full screen; Escape closes it.
+            {counted(inTheHat, 'student is', 'students are')} in the hat for {date}. The picker opens full
+            screen; Escape closes it.
           </p>
           <button type="button" className="btn main" onClick={start}>
             Open the picker…

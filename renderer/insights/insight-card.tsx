@@ -4,6 +4,7 @@ import type { InsightCard } from '#shared/insights/cards';
 import { matterOf } from '#shared/insights/digest';
 import { IPC } from '#shared/ipc/channels';
 import { ReasonedButton } from '../common/buttons';
+import { DayBegun, dayBegun } from '../common/day-begun';
 import { EntryForm } from '../common/entry-form';
 import { CheckField, LongTextField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
@@ -16,7 +17,10 @@ import { SEVERITY_LABELS, SEVERITY_PILLS } from './words';
 /** Each fails with the sentence that belongs beside the pressed button. */
 export interface InsightCardActions {
   onOpenProfile: (studentId: string) => void;
-  onLogNote: (studentId: string, text: string, isPrivate: boolean) => Promise<void>;
+  onLogNote: (
+    studentId: string,
+    note: { note: string; begunOn: string; isPrivate: boolean },
+  ) => Promise<void>;
   onDismiss: (key: string, reason: string) => Promise<void>;
   onSnooze: (key: string) => Promise<void>;
   onCreateTodo: (key: string, title: string) => Promise<void>;
@@ -31,7 +35,13 @@ export interface Known {
   forms: ReturnType<typeof useCardForms>;
 }
 
-const NOTHING_OPEN = { open: null as 'note' | 'dismiss' | null, note: '', isPrivate: false, reason: '' };
+const NOTHING_OPEN = {
+  open: null as 'note' | 'dismiss' | null,
+  note: '',
+  begunOn: '',
+  isPrivate: false,
+  reason: '',
+};
 
 /** What is typed under the cards of a tab, by what each is about: with new evidence one can move to another list. */
 export const useCardForms = () => useState<Readonly<Record<string, typeof NOTHING_OPEN>>>({});
@@ -84,7 +94,7 @@ function InsightCardView(props: InsightCardViewProps) {
   const close = () => change(NOTHING_OPEN);
   const saveNote = () =>
     press('note', async () => {
-      await actions.onLogNote(studentId, draft.note, draft.isPrivate);
+      await actions.onLogNote(studentId, draft);
       close();
     });
   const dismiss = () =>
@@ -168,7 +178,9 @@ function InsightCardView(props: InsightCardViewProps) {
                 rows={2}
                 {...field('note')}
                 {...limitsOf(IPC.noteAdd, 'body')}
+                onChange={(note) => change({ note, begunOn: dayBegun(note, draft.begunOn) })}
               />
+              <DayBegun begunOn={draft.begunOn} />
               <CheckField
                 label="Private — never printed, never exported"
                 checked={draft.isPrivate}

@@ -2,8 +2,15 @@ import './insights.css';
 import { useState } from 'react';
 import type { DetectorGate } from '#shared/insights/replies';
 import { IPC } from '#shared/ipc/channels';
-import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import {
+  ClassPicker,
+  NoClassNotice,
+  ScreenWithoutYear,
+  useYearAndClass,
+  type YearAndClass,
+} from '../common/classes';
 import { invokeMain } from '../common/client';
+import { notedWhenBegun } from '../common/day-begun';
 import { Disclosure } from '../common/disclosure';
 import { EmptyState } from '../common/empty-state';
 import { DateField } from '../common/fields';
@@ -64,9 +71,9 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
     Promise.all([loads.digest.reload(), loads.weekly.reload(), todos.reload()]).then(() => {});
   const actions: InsightCardActions = {
     onOpenProfile,
-    onLogNote: async (studentId, body, isPrivate) => {
+    onLogNote: async (studentId, { note: body, isPrivate, begunOn }) => {
       const kind = isPrivate ? 'private' : 'observation';
-      await invokeMain(IPC.noteAdd, { studentId, yearId, body, kind });
+      await invokeMain(IPC.noteAdd, { studentId, yearId, body, kind, ...notedWhenBegun(begunOn) });
       setDone('Note saved to the student’s profile.');
     },
     onDismiss: async (occurrenceKey, reason) => {
@@ -153,7 +160,7 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
           </div>
         )}
         <Tabs label="Insights" tabs={TABS} chosen={tab} onChoose={setTab} />
-        <TabPanels tabs={TABS} chosen={tab} shown={shown} />
+        {where.chosen ? <TabPanels tabs={TABS} chosen={tab} shown={shown} /> : <NoClassNotice />}
       </div>
     </>
   );

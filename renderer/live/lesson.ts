@@ -4,6 +4,7 @@ import type { RotationBoard, Station } from '#shared/live/replies';
 import { arrangement } from '#shared/live/rotation';
 import { toldApartInClass } from '#shared/roster/names';
 import { type NowNextResult, nowNextForDay } from '#shared/schedule/day';
+import { counted } from '#shared/text/sentence';
 import type { GradeProfile } from '#shared/year/classes';
 import type { SchoolClass } from '../common/classes';
 import { useLoad } from '../common/load';
@@ -77,4 +78,4 @@ export function standing({ board, stations, groups }: Lesson) {
 }
 
 export const nameOfSet = ({ name, groupCount, generatedOn }: GroupSetSummary): string =>
-  name || `${groupCount} groups · ${generatedOn}`;
+  name || `${counted(groupCount, 'group', 'groups')} · ${generatedOn}`;

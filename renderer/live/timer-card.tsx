@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { presetFault } from '#shared/live/limits';
 import type { TimerPreset } from '#shared/live/replies';
+import { counted } from '#shared/text/sentence';
 import type { GradeProfile } from '#shared/year/classes';
 import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
@@ -38,7 +39,7 @@ export function TimerCard({
   const keep = () =>
     ask({
       aria: 'Naming a timer preset',
-      title: `Keep ${minutes} minutes as a button`,
+      title: `Keep ${counted(minutes, 'minute', 'minutes')} as a button`,
       changes: ['It joins the row of preset times for this class, and starts the timer in one press.'],
       fields: [
         {

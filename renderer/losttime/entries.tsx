@@ -11,11 +11,13 @@ interface LostTimeEntriesProps {
   categories: readonly LostTimeCategory[];
   /** As it was typed; either end may be empty. */
   range: { from: string; to: string };
+  isWholeYear: boolean;
   onWiden: () => void;
   reload: () => Promise<unknown>;
 }
 
-export function LostTimeEntries({ entries, categories, range, onWiden, reload }: LostTimeEntriesProps) {
+export function LostTimeEntries(props: LostTimeEntriesProps) {
+  const { entries, categories, range, isWholeYear, onWiden, reload } = props;
   const [open, setOpen] = useState<{ id: string; form: 'correct' | 'void' } | null>(null);
   const close = () => setOpen(null);
 
@@ -26,7 +28,12 @@ export function LostTimeEntries({ entries, categories, range, onWiden, reload }:
           kind="filtered"
           message="No entries in this range."
           excludedBy={`Showing ${range.from || 'the start of the year'} to ${range.to || 'today'}.`}
-          onClear={{ label: 'Widen to the whole year', onClick: onWiden }}
+          onClear={{
+            label: 'Widen to the whole year',
+            reason: isWholeYear ? 'This is the whole year. Time is filed under “Log time”.' : null,
+            waitsForPress: true,
+            onClick: onWiden,
+          }}
         />
       </section>
     );

@@ -91,6 +91,7 @@ function LostTimeOfYear({ year, classes }: { year: Year; classes: readonly Schoo
             entries={listed}
             categories={vocabulary}
             range={typed}
+            isWholeYear={typed.from === year.start_date && typed.to === year.end_date}
             onWiden={showYear}
             reload={reload}
           />

@@ -3,7 +3,7 @@ import { IPC } from '#shared/ipc/channels';
 import { displayNames, goesBy } from '#shared/roster/names';
 import type { HealthSeverity, RosterRow } from '#shared/roster/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
-import { ClassPicker, NoYearNotice, type YearAndClass } from '../common/classes';
+import { ClassPicker, NoClassNotice, NoYearNotice, type YearAndClass } from '../common/classes';
 import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { Initial } from '../common/initial';
@@ -64,6 +64,7 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
         {year === null && <NoYearNotice />}
+        {year && !chosen && <NoClassNotice />}
         {known && (
           <>
             <section className="card class-list">
@@ -111,7 +112,7 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
                     label: 'Import a class list…',
                     onClick: onImport,
                     reason: refusals.importing,
-                    waitsForPress: year === null,
+                    waitsForPress: !chosen,
                   }}
                 />
               )}

@@ -40,8 +40,10 @@ test('a new year gets its timetable from nothing', async () => {
 
   // The keyboard goes on in the next thing to do.
   await sees('Now give the days a shape.');
+  await sees('School days without a day template have no blocks.');
   await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe('template-name');
   await button('Start with a regular day').press('Enter');
+  await page.getByText('School days without a day template').waitFor({ state: 'detached' });
   await field('Block').and(page.locator(':focus')).fill('Math');
   await field('Ends').fill('08:30');
   await page.keyboard.press('Enter');

@@ -86,6 +86,14 @@ function ScheduleOfYear({ yearId, classes }: { yearId: string; classes: SchoolCl
             “Day templates”, further down this screen.
           </Notice>
         )}
+        {days?.some(({ cycleDayId, templateId }) => cycleDayId !== null && templateId === null) && (
+          <Notice>
+            School days without a day template have no blocks. Choose what each day runs in the timetable
+            setup, further down this screen.
+            {templates.data?.templates.some(({ active }) => active) === false &&
+              ' It needs a template in use: make one there, or put a retired one back.'}
+          </Notice>
+        )}
         {days &&
           (view === 'week' ? (
             <WeekGrid

@@ -1,6 +1,6 @@
 import { SUB_PACKET_PAGES } from '#shared/subfolder/kinds';
 import type { KitResult, PacketResult } from '#shared/subfolder/replies';
-import { joinWithAnd } from '#shared/text/sentence';
+import { counted, joinWithAnd } from '#shared/text/sentence';
 
 /** What a run came to, in a sentence that claims no more than the program knows. A run that failed is thrown. */
 
@@ -14,14 +14,14 @@ export function packetReport(destination: PacketDestination, result: PacketResul
       throw new Error(
         `The packet for ${targetDate} does not assemble. It could not make ${joinWithAnd(unmade.map(({ page }) => `“${SUB_PACKET_PAGES[page]}”`))}. Nothing was printed or saved.`,
       );
-    return `Checked: the packet for ${targetDate} assembles, ${pages.length} pages. Nothing was printed or saved.`;
+    return `Checked: the packet for ${targetDate} assembles, ${counted(pages.length, 'page', 'pages')}. Nothing was printed or saved.`;
   }
   if (!delivered)
     throw new Error(
       `NOT ${destination === 'save' ? 'saved' : 'printed'}: ${failureReason ?? 'the packet did not reach its destination.'}`,
     );
   const where = destination === 'save' ? `saved to ${savedTo}` : 'sent to the printer';
-  return `Packet for ${targetDate} ${where}: ${pages.length} pages${officePart(result)}`;
+  return `Packet for ${targetDate} ${where}: ${counted(pages.length, 'page', 'pages')}${officePart(result)}`;
 }
 
 function officePart({ officeSheets, officeSheetsFailed }: PacketResult): string {

@@ -107,7 +107,7 @@ test('says of each run what became of it, where she pressed', async () => {
   await press('Print sub packet to a printer…');
   await field('Which printer?').selectOption('By the door');
   await press('Print the packet');
-  await sees(`Packet for ${FRIDAY} sent to the printer: 1 pages, plus 4 emergency sheet(s) for the office.`);
+  await sees(`Packet for ${FRIDAY} sent to the printer: 1 page, plus 4 emergency sheet(s) for the office.`);
   expect(sent('sub:build-packet')).toMatchObject([
     { destination: 'print', deviceName: 'office', officeEmergencySheet: true, targetDate: FRIDAY },
   ]);

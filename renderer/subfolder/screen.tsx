@@ -1,6 +1,12 @@
 import './subfolder.css';
 import { IPC } from '#shared/ipc/channels';
-import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import {
+  ClassPicker,
+  NoClassNotice,
+  ScreenWithoutYear,
+  useYearAndClass,
+  type YearAndClass,
+} from '../common/classes';
 import { DateField } from '../common/fields';
 import { useKept, useLoad } from '../common/load';
 import { useDay, useToday } from '../common/minute';
@@ -51,6 +57,7 @@ function FolderOfYear({ yearId, where }: { yearId: string; where: YearAndClass }
       </header>
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
+        {!where.chosen && <NoClassNotice />}
         {press.outcome && (
           <div className="answer">
             <Answer sentence={press.outcome} />

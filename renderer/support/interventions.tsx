@@ -4,6 +4,7 @@ import type { Intervention } from '#shared/support/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { CheckedForm, SendButton } from '../common/checked-form';
 import { invokeMain } from '../common/client';
+import { DayBegun, dayBegun, notedWhenBegun } from '../common/day-begun';
 import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
@@ -81,10 +82,13 @@ function Timeline({ intervention, actions }: SupportPlan & { intervention: Inter
   const { id: interventionId, name, startDate, target, decision, decidedOn, notes } = intervention;
   const { press, answerFor, busy } = actions;
   const noting = `note-${interventionId}`;
-  const { draft, field, emptied } = useDraft(noting, { text: '' });
+  const { draft, field, change, emptied } = useDraft(noting, { text: '', begunOn: '' });
   const body = draft.text.trim();
-  const { id, value, onChange } = field('text');
-  const addNote = () => press(noting, () => invokeMain(IPC.supportAddProgressNote, { interventionId, body }));
+  const { id, value } = field('text');
+  const addNote = () =>
+    press(noting, () =>
+      invokeMain(IPC.supportAddProgressNote, { interventionId, body, ...notedWhenBegun(draft.begunOn) }),
+    );
   const decide = (decision: RtiDecision) =>
     press(`${decision} ${interventionId}`, () =>
       invokeMain(IPC.supportDecideIntervention, { interventionId, decision }),
@@ -124,7 +128,9 @@ function Timeline({ intervention, actions }: SupportPlan & { intervention: Inter
             aria-label={`Progress note for ${name}`}
             placeholder="Progress note"
             value={value}
-            onChange={(event) => onChange(event.target.value)}
+            onChange={({ target: { value: text } }) =>
+              change((now) => ({ text, begunOn: dayBegun(text, now.begunOn) }))
+            }
           />
           <SendButton className="btn" waitsForPress afterPress={answerFor(noting)}>
             Add note
@@ -142,6 +148,7 @@ function Timeline({ intervention, actions }: SupportPlan & { intervention: Inter
             ))}
           </div>
         </ReasonLineToolbar>
+        <DayBegun begunOn={draft.begunOn} />
       </CheckedForm>
     </li>
   );

@@ -5,7 +5,13 @@ import { describeDesignation } from '#shared/support/rules';
 import { todayIso } from '#shared/time';
 import type { SchoolYear } from '#shared/year/replies';
 import { ReasonLineToolbar } from '../common/buttons';
-import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
+import {
+  ClassPicker,
+  NoClassNotice,
+  ScreenWithoutYear,
+  useYearAndClass,
+  type YearAndClass,
+} from '../common/classes';
 import { DocumentExit } from '../common/document-exit';
 import { type ListColumn, ListTable } from '../common/list-table';
 import { useLoad } from '../common/load';
@@ -43,6 +49,7 @@ function CaseloadOfYear({ year, where, onOpenProfile }: CaseloadOfYearProps) {
       </header>
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
+        {!where.chosen && <NoClassNotice />}
         <Answer sentence={delivered} />
         <div className="paper-row">
           <ReasonLineToolbar>
@@ -60,7 +67,12 @@ function CaseloadOfYear({ year, where, onOpenProfile }: CaseloadOfYearProps) {
         {data && (
           <section className="card">
             {data.caseload.length === 0 ? (
-              <p>No student in {year.label} has a support designation on file.</p>
+              <>
+                <p>No student in {year.label} has a support designation on file.</p>
+                <p className="hint">
+                  Add one on the Support tab of a child, whom you open on the Roster screen.
+                </p>
+              </>
             ) : (
               <ListTable
                 label="Caseload"

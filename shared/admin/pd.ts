@@ -5,6 +5,9 @@ import type { CategoryTotal, DateRange, PdEntry, PdWindow, WindowProgress } from
 
 export { formatHundredths as formatHours } from '../grades/units';
 
+/** What stands after them. */
+export const hoursWord = (hours: string): string => (hours === '1' ? 'hour' : 'hours');
+
 /** What she is offered on the first day. */
 export const DEFAULT_PD_CATEGORIES = ['Workshop', 'Course', 'Conference', 'In-service', 'Self-directed'];
 

@@ -49,7 +49,8 @@ export function rallyHeadline({ enrolled, registerTaken, expected, unaccounted }
   if (enrolled === 0)
     return 'Nobody is enrolled in this class on this date — there is no one to account for.';
   if (!registerTaken)
-    return `The register has not been taken. All ${enrolled} children are listed as NOT ACCOUNTED FOR — count every one of them.`;
-  if (unaccounted === 0) return `All ${expected} children should be here. Count them.`;
+    return `The register has not been taken. ${enrolled === 1 ? 'The 1 child is' : `All ${enrolled} children are`} listed as NOT ACCOUNTED FOR — count every one of them.`;
+  if (unaccounted === 0)
+    return `${expected === 1 ? '1 child' : `All ${expected} children`} should be here. Count them.`;
   return `${expected} should be here; ${unaccounted} NOT ACCOUNTED FOR — check each one below.`;
 }

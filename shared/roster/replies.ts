@@ -59,6 +59,8 @@ export interface StudentNote {
 
 export interface StudentProfile {
   student: Student;
+  /** Told apart from a namesake in the classes of the year. */
+  name: string;
   healthBanner: HealthBanner;
   healthFlags: HealthFlag[];
   sections: StudentSection[];

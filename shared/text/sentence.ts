@@ -1,3 +1,7 @@
+/** "1 student is", "12 students are". */
+export const counted = (count: number, one: string, more: string): string =>
+  `${count} ${count === 1 ? one : more}`;
+
 /** A teacher's reason, closed with one full stop unless it ends a sentence already. */
 export function endSentence(text: string): string {
   const trimmed = text.trimEnd();

@@ -1,4 +1,5 @@
 import './admin.css';
+import { hoursWord } from '#shared/admin/pd';
 import type { DepositLine, PrintedPdEntry, PrintedStanding } from '#shared/admin/print';
 import type { Printed } from '#shared/print/templates';
 import { Sheet } from '../sheet';
@@ -125,7 +126,7 @@ function PdLog({ params }: Printed<'pd-log'>) {
       ]}
     >
       <p className="sum">
-        <b>{params.totalHours ?? '0'}</b> hours
+        <b>{params.totalHours ?? '0'}</b> {hoursWord(params.totalHours ?? '0')}
       </p>
       {windows.length > 0 && (
         <>
@@ -139,7 +140,7 @@ function PdLog({ params }: Printed<'pd-log'>) {
           <ul>
             {byYear.map(({ label, hours }) => (
               <li key={label}>
-                <bdi>{label}</bdi> — {hours} hours
+                <bdi>{label}</bdi> — {hours} {hoursWord(hours)}
               </li>
             ))}
           </ul>
@@ -151,7 +152,8 @@ function PdLog({ params }: Printed<'pd-log'>) {
           <ul>
             {categories.map(({ category, hours, entries: count }) => (
               <li key={category}>
-                <bdi>{category}</bdi> — {hours} hours over {count} {count === 1 ? 'entry' : 'entries'}
+                <bdi>{category}</bdi> — {hours} {hoursWord(hours)} over {count}{' '}
+                {count === 1 ? 'entry' : 'entries'}
               </li>
             ))}
           </ul>

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { NoteKind, StudentNote } from '#shared/roster/replies';
 import { invokeMain } from '../../common/client';
+import { DayBegun, dayBegun, notedWhenBegun } from '../../common/day-begun';
 import { useDraft } from '../../common/draft';
 import { EntryForm } from '../../common/entry-form';
 import { LongTextField, PickOne } from '../../common/fields';
@@ -54,12 +55,17 @@ const KINDS: { value: NoteKind; label: string }[] = [
 
 function AddNote({ profile, yearId, onChanged }: OpenProfile) {
   const { press, answerFor, busy } = usePress<'add'>();
-  const { draft, field, emptied } = useDraft('new', { note: '', kind: 'observation' as NoteKind });
+  const { draft, field, change, emptied } = useDraft('new', {
+    note: '',
+    begunOn: '',
+    kind: 'observation' as NoteKind,
+  });
   const add = () => {
     if (!yearId) return;
     return press('add', async () => {
-      const { note: body, kind } = draft;
-      await invokeMain(IPC.noteAdd, { studentId: profile.student.id, yearId, body, kind });
+      const { note: body, kind, begunOn } = draft;
+      const about = { studentId: profile.student.id, yearId };
+      await invokeMain(IPC.noteAdd, { ...about, body, kind, ...notedWhenBegun(begunOn) });
       await onChanged();
     });
   };
@@ -81,8 +87,14 @@ function AddNote({ profile, yearId, onChanged }: OpenProfile) {
       next={emptied()}
     >
       <div className="wide-text">
-        <LongTextField label="New note" {...limitsOf(IPC.noteAdd, 'body')} {...field('note')} />
+        <LongTextField
+          label="New note"
+          {...limitsOf(IPC.noteAdd, 'body')}
+          {...field('note')}
+          onChange={(note) => change((now) => ({ note, begunOn: dayBegun(note, now.begunOn) }))}
+        />
       </div>
+      <DayBegun begunOn={draft.begunOn} />
       <PickOne label="Kind of note" unseen options={KINDS} {...field('kind')} />
     </EntryForm>
   );

@@ -1,4 +1,5 @@
-import { counted, OTHER_PROGRAM, quoted, readableDate } from './words';
+import { counted } from '../../text/sentence';
+import { OTHER_PROGRAM, quoted, readableDate } from './words';
 
 /* What the import asks, and what it says beside the answers. */
 

@@ -1,4 +1,5 @@
-import { type CellValue, cellWord, counted, MOST_POINTS, OTHER_PROGRAM, points, quoted } from './words';
+import { counted } from '../../text/sentence';
+import { type CellValue, cellWord, MOST_POINTS, OTHER_PROGRAM, points, quoted } from './words';
 
 /* About one result. Points that the file wrote as text are said as it wrote them. */
 

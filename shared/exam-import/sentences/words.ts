@@ -40,9 +40,6 @@ export function quoted(text: string, most = 60): string {
   return `“${text.length > most ? `${text.slice(0, most - 1)}…` : text}”`;
 }
 
-export const counted = (count: number, one: string, more: string): string =>
-  `${count} ${count === 1 ? one : more}`;
-
 /** "40", "blank", "excused". */
 export function cellWord(cell: CellValue): string {
   if (cell.kind === 'blank') return 'blank';
