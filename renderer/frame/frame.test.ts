@@ -139,16 +139,18 @@ test('under the cover nothing hears a key, and afterwards all is as it was', asy
   expect(await page.locator('#add-first').inputValue()).toBe('Ify');
 });
 
-test('the quick note takes Escape, comes back empty after the cover, and hands over to the logger', async () => {
-  const { page, push, asked } = await start();
+test('the quick note keeps its words under the cover, takes Escape, and hands over to the logger', async () => {
+  const { page, push, asked, focused } = await start();
   const note = page.getByRole('dialog', { name: 'Quick note' });
   await page.getByText('Quick note…').waitFor();
   await page.keyboard.press('Control+K');
   await note.getByLabel('Note').fill('half a word');
   await push('privacy:conceal-changed', { concealed: true });
-  await note.waitFor({ state: 'detached' });
-  await push('privacy:conceal-changed', { concealed: false });
-  expect(await note.getByLabel('Note').inputValue()).toBe('');
+  await expect.poll(focused).toBe('Show my screen');
+  await page.keyboard.type('y');
+  await page.keyboard.press('Enter');
+  await note.getByLabel('Note').and(page.locator(':focus')).waitFor();
+  expect(await note.getByLabel('Note').inputValue()).toBe('half a word');
 
   await note.getByLabel('Note').press('Escape');
   expect(await note.count()).toBe(0);

@@ -85,7 +85,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
   // biome-ignore lint/correctness/useExhaustiveDependencies: each visit begins at the heading.
   useEffect(() => focusHeading(), [visit]);
 
-  const panels = usePanels(ready && !concealed, yearId);
+  const panels = usePanels(ready, concealed, yearId);
   useWindowKeys({
     onHide: () => {
       if (!panels.noteAsked) onHide();
@@ -151,15 +151,16 @@ const CurrentScreen = memo(function CurrentScreen({ screen }: { screen: ScreenKe
 });
 
 /**
- * The quick note and the behavior logger. While they cannot be drawn, what was asked for stands, and
- * opens afresh afterwards.
+ * The quick note and the behavior logger. The cover falls by itself while she is away, so they stay under it with all
+ * that she wrote, like the screen below them.
  */
-function usePanels(canDraw: boolean, yearId: string | null) {
+function usePanels(ready: boolean, concealed: boolean, yearId: string | null) {
   const [noteAsked, setNoteAsked] = useState(false);
   const [loggerAsked, setLoggerAsked] = useState<LoggerStart | null>(null);
   const { quickNote: QuickNote, behaviorLogger: BehaviorLogger } = PANELS;
+  const canAsk = ready && !concealed;
 
-  const drawn = canDraw && (
+  const drawn = ready && (
     <>
       {noteAsked && (
         <QuickNote
@@ -180,10 +181,10 @@ function usePanels(canDraw: boolean, yearId: string | null) {
     drawn,
     noteAsked,
     askNote: () => {
-      if (canDraw) setNoteAsked(true);
+      if (canAsk) setNoteAsked(true);
     },
     askLogger: () => {
-      if (canDraw && !noteAsked) setLoggerAsked({});
+      if (canAsk && !noteAsked) setLoggerAsked({});
     },
   };
 }
