@@ -14,7 +14,7 @@ it('is a whole class on a school morning, the same each time', () => {
 });
 
 it('tells two children of one name apart wherever the class is listed', () => {
-  const { yearId = '', sectionId = '', roundId = '' } = paperParams(db, '');
+  const { yearId = '', sectionId = '', roundId = '', formId = '', collectionId = '' } = paperParams(db, '');
   const [asOf, range] = [todayIso(), { from: '2026-10-01', to: '2026-10-14' }];
   const rally = ask('attendance:rally', { sectionId, date: asOf, at: '10:20' });
   const lists = {
@@ -26,6 +26,8 @@ it('tells two children of one name apart wherever the class is listed', () => {
       ({ id }) => ask('student:get', { studentId: id, yearId }).name,
     ),
     conferences: ask('conference:appointments', { roundId }).appointments.map((row) => row.studentName),
+    forms: ask('forms:roster', { formId }).roster.map(({ name }) => name),
+    money: ask('money:standings', { collectionId }).standings.map(({ name }) => name),
   };
   for (const [list, names] of Object.entries(lists)) {
     const emmas = names.filter((name) => name.startsWith('Emma'));

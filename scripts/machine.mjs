@@ -83,7 +83,12 @@ export function installFonts(root) {
   const asked = join(root, 'node_modules/.fonts-asked');
   const lastAsked = statSync(asked, { throwIfNoEntry: false })?.mtimeMs;
   if (lastAsked > Date.now() - DAY_MS) return;
-  writeFileSync(asked, '');
+  try {
+    writeFileSync(asked, '');
+  } catch {
+    // Whoever installed Orvane for her sees to the fonts as well.
+    return;
+  }
   const { stdout } = spawnSync('fc-list', [':', 'lang'], { encoding: 'utf8' });
   const written = new Set((stdout ?? '').split(/[\n:=|,]/));
   const packages = Object.keys(FONTS).filter((name) => !FONTS[name].every((tongue) => written.has(tongue)));

@@ -17,10 +17,12 @@ function offlineComputer() {
   const start = `(await import(${JSON.stringify(machine)})).installFonts(${JSON.stringify(root)})`;
   return {
     start: () =>
-      void spawnSync(process.execPath, ['--input-type=module', '-e', start], {
+      spawnSync(process.execPath, ['--input-type=module', '-e', start], {
         // Not root, whoever runs the tests.
         env: { PATH: tools, NODE_OPTIONS: '--import=data:text/javascript,process.getuid=()=>1000' },
-      }),
+      }).status,
+    /** As for a teacher whose school installed it: root, who runs the tests, may write everywhere else. */
+    letNobodyWrite: () => rmSync(join(root, 'node_modules'), { recursive: true }),
     waitADay() {
       const yesterday = new Date(Date.now() - 25 * 60 * 60_000);
       utimesSync(join(root, 'node_modules/.fonts-asked'), yesterday, yesterday);
@@ -39,4 +41,10 @@ it('tries again to install fonts, once a day, and asks for a password only the f
   start();
   start();
   await expect.poll(asked).toEqual([first, 'sudo -n apt-get update -qq']);
+});
+
+it('starts from a folder that is not hers to write in', () => {
+  const { start, letNobodyWrite } = offlineComputer();
+  letNobodyWrite();
+  expect(start()).toBe(0);
 });

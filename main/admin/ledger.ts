@@ -6,7 +6,7 @@ import { goesBy } from '#shared/roster/names';
 import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { resolveCanonical, rowsByChild } from '../roster';
+import { displayNamesInYear, resolveCanonical, rowsByChild } from '../roster';
 import { collectionChildren, requireCollection } from './collections';
 import { MoneyError } from './error';
 
@@ -42,18 +42,18 @@ export function standingsAndTotals(
   collectionId: string,
   asOf?: string,
 ): { standings: StudentStanding[]; totals: MoneyTotals } {
-  const students = collectionChildren(db, requireCollection(db, collectionId), asOf);
-  const ledgerOf = ledgersOf(
-    db,
-    collectionId,
-    students.map(({ id }) => id),
-  );
+  const collection = requireCollection(db, collectionId);
+  const students = collectionChildren(db, collection, asOf);
+  const ids = students.map(({ id }) => id);
+  const ledgerOf = ledgersOf(db, collectionId, ids);
+  const nameOf = displayNamesInYear(db, collection.yearId, ids);
   const children = students.map((student) => {
     const entries = ledgerOf(student.id);
     return {
       studentId: student.id,
       goesBy: goesBy(student),
       lastName: student.last_name,
+      name: nameOf(student.id),
       balanceCents: balanceOf(entries),
       paidCents: collectedOf(entries),
       entries,

@@ -6,7 +6,7 @@ import { formatCents } from '#shared/text/money';
 import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
-import { studentNames } from '../roster';
+import { namesInYear, studentNames } from '../roster';
 import { stringSetting } from '../settings';
 import { requireCollection } from './collections';
 import { readDeposit } from './deposits';
@@ -39,11 +39,16 @@ export function collectionData(
   collectionId: string,
   { asOf, sectionId }: { asOf?: string; sectionId?: string } = {},
 ): DocumentData<'money-collection'> {
-  const { name, amountCents, dueDate } = requireCollection(db, collectionId);
+  const { yearId, name, amountCents, dueDate } = requireCollection(db, collectionId);
   const { standings, totals } = standingsAndTotals(db, collectionId, asOf);
+  const ids = standings.map(({ studentId }) => studentId);
+  const nameOf = namesInYear(db, yearId, ids);
   return {
     payload: {
-      ...namesOf(db, standings),
+      ...namesOf(
+        db,
+        ids.map((studentId) => ({ studentId, goesBy: nameOf(studentId) })),
+      ),
       MNY: {
         ...{ amountCents, dueDate },
         rows: standings.map(({ balanceCents, paidCents }) => ({

@@ -4,7 +4,7 @@ import { byUrgency, completionOf, isOutstanding, isOverdue, sortOwed } from '#sh
 import { goesBy, type StudentName } from '#shared/roster/names';
 import { type Owned, ownedBy } from '../db/rows';
 import { type Db, sql } from '../db/sql';
-import { resolveCanonical } from '../roster';
+import { displayNamesInYear, resolveCanonical } from '../roster';
 import { formsOfYear, requireForm } from './records';
 
 /**
@@ -46,16 +46,19 @@ function formList(db: Db, { id: formId }: Form, asOf?: string): ListedChild[] {
 export const owingList = (db: Db, form: Form, asOf?: string): ListedChild[] =>
   formList(db, form, asOf).filter(({ status }) => isOutstanding(status));
 
-const entryOf = ({ id, status, changedAt, ...name }: ListedChild): FormEntry => ({
-  ...{ studentId: id, goesBy: goesBy(name), lastName: name.last_name },
-  ...{ status, changedAt },
-});
-
-export const formRoster = (db: Db, formId: string, asOf?: string): FormEntry[] =>
-  formList(db, requireForm(db, formId), asOf).map(entryOf);
+export function formRoster(db: Db, formId: string, asOf?: string): FormEntry[] {
+  const form = requireForm(db, formId);
+  const children = formList(db, form, asOf);
+  const ids = children.map(({ id }) => id);
+  const nameOf = displayNamesInYear(db, form.yearId, ids);
+  return children.map(({ id, status, changedAt, ...child }) => ({
+    ...{ studentId: id, goesBy: goesBy(child), lastName: child.last_name, name: nameOf(id) },
+    ...{ status, changedAt },
+  }));
+}
 
 export const outstandingFor = (db: Db, formId: string, asOf?: string): FormEntry[] =>
-  owingList(db, requireForm(db, formId), asOf).map(entryOf);
+  formRoster(db, formId, asOf).filter(({ status }) => isOutstanding(status));
 
 /** The forms of a year, or those that went to one class. */
 export function listForms(db: Db, yearId: string, day: string, sectionId?: string): ListedForm[] {

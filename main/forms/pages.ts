@@ -6,7 +6,7 @@ import { formatCents } from '#shared/text/money';
 import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
-import { studentNames } from '../roster';
+import { namesInYear, studentNames } from '../roster';
 import { FormsError } from './error';
 import { owingList } from './lists';
 import { requireForm } from './records';
@@ -35,8 +35,13 @@ export function outstandingData(
 ): DocumentData<'form-outstanding'> {
   const form = requireForm(db, formId);
   const owing = owingList(db, form, asOf);
+  const ids = owing.map(({ id }) => id);
   return {
-    payload: { 'ID-GN': owing.map(goesBy), 'ID-LN': owing.map(legalName), FRM: printedForm(form) },
+    payload: {
+      'ID-GN': ids.map(namesInYear(db, form.yearId, ids)),
+      'ID-LN': owing.map(legalName),
+      FRM: printedForm(form),
+    },
     params: {
       sentDate: form.sentDate,
       asOf: asOf ?? form.dueDate,

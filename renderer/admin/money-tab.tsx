@@ -88,7 +88,8 @@ export function MoneyTab(desk: Desk) {
           {...desk}
           onClose={() => setStarting(false)}
           onStarted={async ({ id }) => {
-            choose(id);
+            // Unless she has turned to another one meanwhile.
+            choose((now) => (now === chosenId ? id : now));
             await reload();
           }}
         />

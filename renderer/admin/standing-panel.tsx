@@ -17,11 +17,10 @@ interface PanelProps extends StudentStanding {
 
 /** One child's money. What is typed into it stays through everything that happens to the others. */
 export function StudentStandingPanel({ collectionId, onChanged, onDone, ...standing }: PanelProps) {
-  const { studentId, goesBy, lastName, balanceCents, paidCents, entries } = standing;
+  const { studentId, name, balanceCents, paidCents, entries } = standing;
   const [isOpen, setOpen] = useState(false);
   const actions = usePress(onChanged);
   const draft = useEntryDraft(studentId);
-  const name = `${goesBy} ${lastName}`.trim();
   return (
     <RecordRow
       about={

@@ -8,6 +8,7 @@ import { invokeMain } from '../common/client';
 import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, CheckField, ChoiceField, DateField, LongTextField, TextField } from '../common/fields';
+import { unsentAgain } from '../common/half-typed';
 import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { usePress } from '../common/press';
@@ -88,7 +89,10 @@ export function BehaviorEntryEditor({
   const goBack = () => {
     const [report] = named?.reports ?? [];
     setNamed(null);
-    if (report) document.getElementById(field(DRAFT_NAMES[report.field]).id)?.focus();
+    const text = report && document.getElementById(field(DRAFT_NAMES[report.field]).id);
+    if (!text) return;
+    unsentAgain(text);
+    text.focus();
   };
 
   return (

@@ -36,6 +36,7 @@ export function PeerNamePrompt({ reports, nameOf, onConvert, onSaveAnyway }: Pee
         role="dialog"
         aria-modal="true"
         aria-label="Convert student names"
+        data-half-typed
         onKeyDown={(event) => {
           if (event.key !== 'Escape' || busy()) return;
           event.stopPropagation();

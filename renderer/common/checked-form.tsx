@@ -26,6 +26,8 @@ interface Checked {
   refusal: FormRefusal | null;
   /** She types the next thing while this one is sent. */
   goesOn: boolean;
+  /** How often it was sent. */
+  sendings: number;
   /** Says under each field what is wrong with it and goes to the first one. Whether there was any. */
   refuse: (look: (control: Control) => string | undefined) => boolean;
 }
@@ -34,6 +36,7 @@ const CheckedContext = createContext<Checked>({
   faults: NONE,
   refusal: null,
   goesOn: false,
+  sendings: 0,
   refuse: () => false,
 });
 
@@ -72,6 +75,7 @@ export function CheckedForm({
   const form = useRef<HTMLFormElement>(null);
   const [faults, setFaults] = useState(NONE);
   const [, lookAgain] = useReducer((looks: number) => looks + 1, 0);
+  const [sendings, countSending] = useReducer((times: number) => times + 1, 0);
   const typedSince = useRef(false);
   const pressedAt = useRef(Number.NEGATIVE_INFINITY);
   const waits = busy && !next;
@@ -110,12 +114,16 @@ export function CheckedForm({
     if ((next && isSecond && !isNew) || refuse(faultOf)) return;
     currentTarget.dataset.sent = '';
     typedSince.current = false;
+    countSending();
     const sending = onSend();
     if (next && sending instanceof Promise) void goOn(currentTarget, next, sending);
   };
 
   const goesOn = next !== undefined;
-  const checked = useMemo(() => ({ faults, refusal, goesOn, refuse }), [faults, refusal, goesOn, refuse]);
+  const checked = useMemo(
+    () => ({ faults, refusal, goesOn, sendings, refuse }),
+    [faults, refusal, goesOn, sendings, refuse],
+  );
   return (
     <CheckedContext value={checked}>
       <form
@@ -174,7 +182,10 @@ function wordsIn(field: Control): string {
 
 /** The button that sends the form around it. It carries the form's refusal. */
 export function SendButton(props: Omit<ReasonedButtonProps, 'type' | 'reason' | 'focusOnRefusal'>) {
-  const { faults, refusal, goesOn, refuse } = useContext(CheckedContext);
+  const { faults, refusal, goesOn, sendings, refuse } = useContext(CheckedContext);
+  // The sentence goes with any other press, and what was refused is as unsaved as before.
+  const [refused, setRefused] = useState<number | null>(null);
+  if (props.afterPress && refused !== sendings) setRefused(sendings);
   return (
     <ReasonedButton
       className="btn main"
@@ -184,7 +195,7 @@ export function SendButton(props: Omit<ReasonedButtonProps, 'type' | 'reason' | 
       afterPress={faults.size > 0 ? null : props.afterPress}
       type="submit"
       data-sends
-      data-refused={props.afterPress ? '' : undefined}
+      data-refused={refused === sendings ? '' : undefined}
       reason={refusal?.sentence ?? null}
       focusOnRefusal={refusal?.focus}
       // What is half typed is better explained than missed.

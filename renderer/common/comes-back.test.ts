@@ -27,6 +27,10 @@ test('what was left half typed comes back with its child, until it is sent; a pa
   await page.keyboard.press('Enter');
   await page.getByText('The disk is full.').waitFor();
   expect(await afterALook()).toBe('Reads to her brother');
+  // Another press takes the sentence away, and not what it was about.
+  await page.getByRole('button', { name: 'Pin' }).filter({ visible: true }).click();
+  await page.getByText('The disk is full.').waitFor({ state: 'detached' });
+  expect(await afterALook()).toBe('Reads to her brother');
 
   refusal = null;
   await page.keyboard.press('Enter');

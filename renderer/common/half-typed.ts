@@ -28,6 +28,9 @@ export function notTyped(field: Control): void {
 // Whoever types on in a form that was sent begins anew.
 document.addEventListener('input', ({ target }) => (target as Control).form?.removeAttribute('data-sent'));
 
+/** The form around it was sent, and holds words again that are on file nowhere. */
+export const unsentAgain = (place: Element | null) => place?.closest('form')?.removeAttribute('data-sent');
+
 /** Its form was sent and not refused, or it needs no sending: it counts as it stands, or is on file by now. */
 const isTakenCareOf = (field: Control) =>
   field.form?.matches('[data-sent]:not(:has([data-refused]))') ||

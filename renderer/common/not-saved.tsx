@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { ReasonedButton, ReasonLineToolbar } from './buttons';
 import type { Next } from './draft';
+import { unsentAgain } from './half-typed';
 import { Notice } from './notice';
 
 interface RefusedProps {
@@ -37,7 +38,10 @@ function NotSaved({ words, takeBack, drop, begun, afterPress }: NotSavedProps) {
             className="btn in-row"
             reason={begun ? 'Something else stands in the form. Send it or clear it first.' : null}
             waitsForPress
-            onClick={takeBack}
+            onClick={() => {
+              unsentAgain(place.current);
+              takeBack();
+            }}
           >
             Put it back into the form
           </ReasonedButton>

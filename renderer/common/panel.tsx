@@ -66,6 +66,7 @@ export function Panel(props: PanelProps) {
         role="dialog"
         aria-modal="true"
         aria-label={props.label}
+        data-half-typed={(changed && !running) || undefined}
         onKeyDown={(event) => {
           if (event.key !== 'Escape' || running || leaving) return;
           event.stopPropagation();

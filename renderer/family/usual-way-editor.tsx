@@ -116,7 +116,11 @@ export function DismissalPatternEditor({ studentId, yearId, date, pattern, actio
           next={actions.busy('save') ? undefined : KEEPS_WORDS}
           onKeyDown={closeByKey}
         >
-          <fieldset className="form" aria-label="The usual way home">
+          <fieldset
+            className="form"
+            aria-label="The usual way home"
+            data-half-typed={preview ? '' : undefined}
+          >
             <div className="field-row">
               <ChoiceField label="The same every week?" choose={CHOOSE} options={KINDS} {...field('kind')} />
               {kind === 'alternating' && (

@@ -7,6 +7,7 @@ import { useAskPanel } from '../common/ask-panel';
 import { AttachFile, type Attaching, chooseFiles } from '../common/attach-file';
 import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
+import { closing } from '../common/closing';
 import { EmptyState } from '../common/empty-state';
 import { ChoiceField, wordOptions } from '../common/fields';
 import { useLoad } from '../common/load';
@@ -196,7 +197,7 @@ export function FilesTab({ profile }: OpenProfile) {
                         file={file}
                         studentId={studentId}
                         tagsInUse={tags}
-                        onClose={() => setFiling(null)}
+                        onClose={() => setFiling(closing(file.id))}
                         onDone={async (sentence) => {
                           say(sentence);
                           await reload();

@@ -74,7 +74,7 @@ export function Checklist({
   return (
     <section className="card">
       <ul className="people">
-        {entries.map(({ studentId, goesBy, lastName, status, changedAt }) => {
+        {entries.map(({ studentId, name, status, changedAt }) => {
           const onKey = (event: KeyboardEvent) => {
             const wanted = BY_KEY.get(event.key.toLowerCase());
             // A key that is held down says it once.
@@ -94,9 +94,7 @@ export function Checklist({
                     detail < 2 && mark(studentId, status === 'returned' ? 'outstanding' : 'returned')
                   }
                 >
-                  <b>
-                    {goesBy} {lastName}
-                  </b>
+                  <b>{name}</b>
                   <span className={overdue && status === 'outstanding' ? 'tag warn' : 'tag'}>
                     {status === 'returned' && <Check className="icon" aria-hidden="true" />}
                     {status}

@@ -4,9 +4,7 @@ import { Disclosure } from '../common/disclosure';
 
 /** For the message to the families, or the note on the door. */
 export function OutstandingNames({ entries }: { entries: readonly FormEntry[] }) {
-  const names = entries
-    .filter(({ status }) => isOutstanding(status))
-    .map(({ goesBy, lastName }) => `${goesBy} ${lastName}`);
+  const names = entries.filter(({ status }) => isOutstanding(status)).map(({ name }) => name);
   if (names.length === 0) return <p>Everyone has returned this one.</p>;
   const title = `${names.length} still to come back — copy-ready`;
   return (

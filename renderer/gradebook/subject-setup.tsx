@@ -4,6 +4,7 @@ import { formatHundredths } from '#shared/grades/units';
 import { IPC } from '#shared/ipc/channels';
 import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
+import { closing } from '../common/closing';
 import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField } from '../common/fields';
@@ -50,7 +51,7 @@ export function SubjectSetup({ subjectId }: { subjectId: string }) {
           key={correcting.id}
           category={correcting}
           hidden={config.categories.every(({ id }) => id !== correcting.id)}
-          onClose={() => setCorrecting(null)}
+          onClose={() => setCorrecting(closing(correcting))}
           onSaved={reload}
         />
       )}

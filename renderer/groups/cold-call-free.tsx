@@ -4,6 +4,7 @@ import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
+import { closing } from '../common/closing';
 import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { DateField, TextField } from '../common/fields';
@@ -76,7 +77,7 @@ export function ColdCallFree({
             window={{ ...window, studentName: nameOf(window.studentId) ?? window.studentName }}
             actions={actions}
             correcting={correcting === window.id}
-            onCorrect={setCorrecting}
+            onCorrect={(opens) => setCorrecting(opens ? window.id : closing(window.id))}
           />
         ))}
       </ul>
@@ -88,7 +89,8 @@ interface WindowRowProps {
   window: ColdCallFreeWindow;
   actions: Press;
   correcting: boolean;
-  onCorrect: (windowId: string | null) => void;
+  /** Opens its correction, or closes it. */
+  onCorrect: (opens: boolean) => void;
 }
 
 function WindowRow({ window, actions, correcting, onCorrect }: WindowRowProps) {
@@ -102,13 +104,15 @@ function WindowRow({ window, actions, correcting, onCorrect }: WindowRowProps) {
           {note && <span className="hint"> · {note}</span>}
         </>
       }
-      instead={correcting && <Correction window={window} actions={actions} onLeave={() => onCorrect(null)} />}
+      instead={
+        correcting && <Correction window={window} actions={actions} onLeave={() => onCorrect(false)} />
+      }
     >
       <button
         type="button"
         className="btn in-row"
         aria-label={`Correct ${studentName}'s cold-call-free window…`}
-        onClick={() => onCorrect(id)}
+        onClick={() => onCorrect(true)}
       >
         Correct the dates…
       </button>

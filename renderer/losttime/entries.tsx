@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { LostTimeCategory, LostTimeEntry } from '#shared/losttime/replies';
 import { formatMinutes, UNCATEGORISED } from '#shared/losttime/totals';
+import { closing } from '../common/closing';
 import { EmptyState } from '../common/empty-state';
 import { RecordRow } from '../common/record-row';
 import { CorrectEntry, VoidEntry } from './entry-forms';
@@ -19,7 +20,6 @@ interface LostTimeEntriesProps {
 export function LostTimeEntries(props: LostTimeEntriesProps) {
   const { entries, categories, range, isWholeYear, onWiden, reload } = props;
   const [open, setOpen] = useState<{ id: string; form: 'correct' | 'void' } | null>(null);
-  const close = () => setOpen(null);
 
   if (entries.length === 0)
     return (
@@ -45,7 +45,7 @@ export function LostTimeEntries(props: LostTimeEntriesProps) {
           const toggle = (form: 'correct' | 'void') => () =>
             setOpen(opened === form ? null : { id: entry.id, form });
           const what = `the ${formatMinutes(entry.minutes)} on ${entry.date}`;
-          const form = { entry, onClose: close, reload };
+          const form = { entry, onClose: () => setOpen(closing(open)), reload };
           return (
             <RecordRow
               key={entry.id}

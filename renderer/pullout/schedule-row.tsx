@@ -16,8 +16,8 @@ import type { Editing } from './view';
 interface ScheduleRowProps extends Editing {
   schedule: PulloutSchedule;
   correcting: boolean;
-  /** Opens the correction of that schedule, or closes the open one. */
-  onCorrect: (scheduleId: string | null) => void;
+  /** Opens its correction, or closes it. */
+  onCorrect: (opens: boolean) => void;
 }
 
 export function ScheduleRow({ schedule, correcting, onCorrect, ...editing }: ScheduleRowProps) {
@@ -49,7 +49,7 @@ export function ScheduleRow({ schedule, correcting, onCorrect, ...editing }: Sch
         </>
       }
       instead={
-        correcting && <CorrectSchedule {...editing} schedule={schedule} onClose={() => onCorrect(null)} />
+        correcting && <CorrectSchedule {...editing} schedule={schedule} onClose={() => onCorrect(false)} />
       }
     >
       <ReasonedButton
@@ -68,7 +68,7 @@ export function ScheduleRow({ schedule, correcting, onCorrect, ...editing }: Sch
         aria-label={`Correct ${name}…`}
         onClick={() => {
           actions.say(`correct ${id}`, null);
-          onCorrect(id);
+          onCorrect(true);
         }}
       >
         Correct…

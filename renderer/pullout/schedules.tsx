@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { PulloutSchedule } from '#shared/pullout/replies';
 import { useAskPanel } from '../common/ask-panel';
+import { closing } from '../common/closing';
 import { EmptyState } from '../common/empty-state';
 import { usePress } from '../common/press';
 import { AddPullOut } from './add-pull-out';
@@ -34,7 +35,7 @@ export function Schedules({ schedules, onChanged, ...view }: SchedulesProps) {
               {...editing}
               schedule={schedule}
               correcting={correcting === schedule.id}
-              onCorrect={setCorrecting}
+              onCorrect={(opens) => setCorrecting(opens ? schedule.id : closing(schedule.id))}
             />
           ))}
         </ul>

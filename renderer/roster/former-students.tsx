@@ -8,6 +8,7 @@ import { endSentence } from '#shared/text/sentence';
 import { ReasonedButton } from '../common/buttons';
 import type { SchoolClass } from '../common/classes';
 import { invokeMain } from '../common/client';
+import { closing } from '../common/closing';
 import { Disclosure } from '../common/disclosure';
 import { EntryForm } from '../common/entry-form';
 import { ChoiceField, TextField } from '../common/fields';
@@ -48,7 +49,7 @@ export function FormerStudents({ students, yearId, classes, onBack }: FormerStud
                 yearId={yearId}
                 classes={classes}
                 onBack={onBack}
-                onClose={() => setReturning(null)}
+                onClose={() => setReturning(closing(student.id))}
               />
             )
           }

@@ -5,6 +5,7 @@ import type { DayTemplateRow } from '#shared/schedule/replies';
 import { ReasonedButton } from '../common/buttons';
 import type { SchoolClass } from '../common/classes';
 import { invokeMain } from '../common/client';
+import { closing } from '../common/closing';
 import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { ChoiceField, TextField } from '../common/fields';
@@ -70,7 +71,7 @@ export function Blocks({ template, adding, classes, actions }: BlocksProps) {
                   classes={classes}
                   actions={actions}
                   onSaved={reload}
-                  onClose={() => setCorrecting(null)}
+                  onClose={() => setCorrecting(closing(block.id))}
                 />
               )
             }

@@ -46,7 +46,7 @@ export function CalendarPreviewForm({
         label: 'What this will do',
       }}
     >
-      <p id="calendar-preview" tabIndex={-1}>
+      <p id="calendar-preview" tabIndex={-1} data-half-typed>
         {changing.length === 0 ? (
           'Those days are already marked that way. Nothing would change.'
         ) : (

@@ -4,6 +4,7 @@ import type { DayEvent } from '#shared/schedule/day';
 import type { EventKind } from '#shared/schedule/kinds';
 import type { SchoolClass } from '../common/classes';
 import { invokeMain } from '../common/client';
+import { closing } from '../common/closing';
 import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { EntryForm } from '../common/entry-form';
@@ -59,7 +60,11 @@ export function EventPanel({ events, range, ...setup }: EventPanelProps) {
             }
             instead={
               takingOff === event.id && (
-                <TakeOff event={event} actions={setup.actions} onClose={() => setTakingOff(null)} />
+                <TakeOff
+                  event={event}
+                  actions={setup.actions}
+                  onClose={() => setTakingOff(closing(event.id))}
+                />
               )
             }
           >

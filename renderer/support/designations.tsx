@@ -4,6 +4,7 @@ import { DESIGNATION_KINDS, type DesignationKind, RTI_TIERS } from '#shared/supp
 import type { SupportDesignation } from '#shared/support/replies';
 import { describeDesignation } from '#shared/support/rules';
 import { invokeMain } from '../common/client';
+import { closing } from '../common/closing';
 import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, ChoiceField, DateField, TextField, wordOptions } from '../common/fields';
@@ -57,7 +58,11 @@ export function Designations({
             about={<DesignationLine {...designation} />}
             instead={
               correcting === designation.id && (
-                <CorrectDesignation {...plan} stored={designation} onClose={() => setCorrecting(null)} />
+                <CorrectDesignation
+                  {...plan}
+                  stored={designation}
+                  onClose={() => setCorrecting(closing(designation.id))}
+                />
               )
             }
           >

@@ -25,16 +25,21 @@ export function Notes() {
 }
 
 function Note({ studentId }: { studentId: string }) {
-  const { press, answerFor, busy } = usePress<'add'>();
+  const { press, answerFor, busy } = usePress<'add' | 'pin'>();
   const { draft, field } = useDraft('note', { body: '', passphrase: '' });
   const add = () =>
     press('add', () =>
       invokeMain(IPC.noteAdd, { studentId, yearId: 'y', kind: 'private', body: draft.body }),
     );
   return (
-    <EntryForm confirm="Add" busy={busy()} afterPress={answerFor('add')} onSubmit={add}>
-      <TextField label="Note" {...field('body')} />
-      {draft.body === 'secret' && <TextField label="Passphrase" type="password" {...field('passphrase')} />}
-    </EntryForm>
+    <>
+      <EntryForm confirm="Add" busy={busy()} afterPress={answerFor('add')} onSubmit={add}>
+        <TextField label="Note" {...field('body')} />
+        {draft.body === 'secret' && <TextField label="Passphrase" type="password" {...field('passphrase')} />}
+      </EntryForm>
+      <button type="button" onClick={() => press('pin', async () => {})}>
+        Pin
+      </button>
+    </>
   );
 }

@@ -8,6 +8,7 @@ import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton } from '../common/buttons';
 import type { SchoolClass } from '../common/classes';
 import { invokeMain } from '../common/client';
+import { closing } from '../common/closing';
 import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField, TextField } from '../common/fields';
@@ -76,7 +77,11 @@ export function Classes({ year, classes, actions }: ClassesProps) {
             }
             instead={
               correcting === each.id && (
-                <CorrectClass stored={each} onClose={() => setCorrecting(null)} actions={actions} />
+                <CorrectClass
+                  stored={each}
+                  onClose={() => setCorrecting(closing(each.id))}
+                  actions={actions}
+                />
               )
             }
           >

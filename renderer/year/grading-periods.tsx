@@ -5,6 +5,7 @@ import { type DateSpan, type PeriodShape, toShape, validateGradingPeriod } from 
 import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
+import { closing } from '../common/closing';
 import { EmptyState } from '../common/empty-state';
 import { EntryForm } from '../common/entry-form';
 import { Notice } from '../common/notice';
@@ -78,7 +79,7 @@ export function GradingPeriods({ year, periods, gaps, actions }: GradingPeriodsP
                   stored={period}
                   year={toShape(year)}
                   others={periods.filter(({ id }) => id !== period.id).map(toShape)}
-                  onClose={() => setCorrecting(null)}
+                  onClose={() => setCorrecting(closing(period.id))}
                   actions={actions}
                 />
               )

@@ -5,6 +5,7 @@ import type { SchoolYear } from '#shared/year/replies';
 import { toShape, validateYearDates } from '#shared/year-rules';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
+import { closing } from '../common/closing';
 import { Consequence } from '../common/consequence';
 import { EntryForm } from '../common/entry-form';
 import { FIELD, leadingOn } from '../common/focus';
@@ -41,7 +42,11 @@ export function SchoolYears({ years, actions }: { years: SchoolYear[]; actions: 
             }
             instead={
               correcting === year.id && (
-                <CorrectYear stored={year} onClose={() => setCorrecting(null)} actions={actions} />
+                <CorrectYear
+                  stored={year}
+                  onClose={() => setCorrecting(closing(year.id))}
+                  actions={actions}
+                />
               )
             }
           >

@@ -76,6 +76,8 @@ interface NamedChild {
 /** Where one child stands in a collection. */
 export interface StudentStanding extends NamedChild {
   studentId: string;
+  /** Both names, told apart from every other child of that name. */
+  name: string;
   balanceCents: number;
   /** Payments less refunds. */
   paidCents: number;

@@ -22,6 +22,8 @@ export interface FormEntry {
   studentId: string;
   goesBy: string;
   lastName: string;
+  /** Both, told apart from every other child of that name. */
+  name: string;
   status: FormStatus;
   /** Null for a child who was never marked. */
   changedAt: string | null;

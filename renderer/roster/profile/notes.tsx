@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { NoteKind, StudentNote } from '#shared/roster/replies';
 import { invokeMain } from '../../common/client';
+import { closing } from '../../common/closing';
 import { DayBegun, dayBegun, notedWhenBegun } from '../../common/day-begun';
 import { useDraft } from '../../common/draft';
 import { EntryForm } from '../../common/entry-form';
@@ -14,7 +15,6 @@ import { RecordRow } from '../../common/record-row';
 export function Notes(open: OpenProfile) {
   const { notes } = open.profile;
   const [editing, setEditing] = useState<string | null>(null);
-  const close = () => setEditing(null);
   return (
     <section className="card">
       <h2>Notes</h2>
@@ -34,7 +34,13 @@ export function Notes(open: OpenProfile) {
               </>
             }
             instead={
-              note.id === editing && <EditNote note={note} onClose={close} onChanged={open.onChanged} />
+              note.id === editing && (
+                <EditNote
+                  note={note}
+                  onClose={() => setEditing(closing(note.id))}
+                  onChanged={open.onChanged}
+                />
+              )
             }
           >
             <span className="hint">{note.noted_on}</span>
