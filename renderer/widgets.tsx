@@ -201,6 +201,7 @@ function Entries({ id }: Ids) {
 const REFUSED: Next = {
   empty: () => nothing,
   begun: true,
+  hidden: false,
   refused: [{ id: 0, words: 'Room 9 · Grade 3', takeBack: nothing, drop: nothing }],
 };
 

@@ -25,10 +25,9 @@ export async function takeRegister(
     return { ...place, studentId, status, reason, excused, ...(tardy && { arrival: tardy.at }) };
   });
   await invokeMain(IPC.attendanceMarkMany, { marks });
-  for (const studentId of register.studentIds) {
-    const mark = entry.marks.get(studentId);
-    if (!mark) continue;
-    if (mark.left) {
+  for (const [studentId, mark] of entry.marks) {
+    // Whoever has left the register meanwhile has nothing to save, and must not count as unsaved for good.
+    if (mark.left && register.studentIds.includes(studentId)) {
       const { at: departure, reason, excused } = mark.left;
       await invokeMain(IPC.attendanceAddInterval, {
         studentId,

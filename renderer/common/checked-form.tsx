@@ -132,7 +132,7 @@ export function CheckedForm({
         noValidate
         {...heldWhile(waits)}
         // Whoever leaves before the answer is here finds it when she comes back.
-        data-half-typed={busy ? 'sending' : undefined}
+        data-half-typed={busy ? 'sending' : next?.hidden || undefined}
         onKeyDown={(event) => {
           onKeyDown?.(event);
           sendByControlEnter(event);

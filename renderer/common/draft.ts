@@ -7,12 +7,14 @@ export interface Next {
   empty: () => (words: string) => void;
   /** Something stands in the fields that the next press empties. */
   begun: boolean;
+  /** Something was typed, and not sent, about another class or child than the one on screen. */
+  hidden: boolean;
   /** What came back after she had begun the next one. */
   refused: readonly { id: number; words: string; takeBack: () => void; drop: () => void }[];
 }
 
 /** For a form that corrects in place: it keeps its words, and the next press sends what she changes meanwhile. */
-export const KEEPS_WORDS: Next = { empty: () => () => {}, begun: false, refused: [] };
+export const KEEPS_WORDS: Next = { empty: () => () => {}, begun: false, hidden: false, refused: [] };
 
 interface Typed<Draft> {
   typed: Partial<Draft>;
@@ -21,10 +23,12 @@ interface Typed<Draft> {
 }
 
 interface Held<Draft> extends Typed<Draft> {
+  /** What the last press left in the fields. */
+  left: Partial<Draft>;
   refused: readonly (Typed<Draft> & { id: number; words: string })[];
 }
 
-const NOTHING = { typed: {}, begins: undefined, refused: [] };
+const NOTHING = { typed: {}, begins: undefined, left: {}, refused: [] };
 let sendings = 0;
 
 /**
@@ -68,8 +72,11 @@ export function useDraft<Draft extends object>(form: string, start: Draft, about
     const next = nextBegins ? untouchedLeftOut({ ...typed, ...nextBegins }, start) : {};
     return {
       begun: !same(typed, next),
+      hidden: Object.entries(all).some(
+        ([of, held]) => of !== about && (held.refused.length > 0 || !same(held.typed, held.left)),
+      ),
       empty: () => {
-        hold(() => ({ typed: next, begins: undefined }));
+        hold(() => ({ typed: next, begins: undefined, left: next }));
         sendings += 1;
         const id = sendings;
         const sent = { typed, begins: begins ?? start };

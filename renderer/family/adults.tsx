@@ -183,7 +183,8 @@ function AddAdult({ studentId, actions: { press, answerFor, busy } }: FamilyCard
         event.currentTarget.requestSubmit();
       }}
     >
-      <div className="field-row">
+      {/* There is no button here that could say so. */}
+      <div className="field-row" data-refused={refused && needs ? '' : undefined}>
         <TextField
           label="Add an adult"
           hint="Press Enter to add them."

@@ -111,6 +111,11 @@ test('adds an adult and a number by keyboard, and changes nothing that was left 
   await field('Add an adult').fill('Ola Berg');
   await page.keyboard.press('Enter');
   await sees('This adult still needs whether they are a guardian or another adult.');
+  // She asks the office, and the name waits.
+  await button('Groups').press('Enter');
+  await button('Roster').press('Enter');
+  expect(await field('Add an adult').inputValue()).toBe('Ola Berg');
+  await field('Kind').focus();
   await page.keyboard.type('Other');
   await page.keyboard.press('Enter');
   await button('Edit Ola Berg…').press('Enter');

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { weekIndex } from '#shared/groups/jobs';
+import type { ClassJob } from '#shared/groups/replies';
 import { IPC } from '#shared/ipc/channels';
 import { counted } from '#shared/text/sentence';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
@@ -10,7 +11,7 @@ import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
 import { useLoad, useSteady } from '../common/load';
-import { Answer, Notice } from '../common/notice';
+import { Answer, Notice, useSaid } from '../common/notice';
 import { usePress } from '../common/press';
 import { ProjectorOverlay } from '../common/projector-overlay';
 import { StepButtons } from '../common/step-buttons';
@@ -38,7 +39,7 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
 
   const actions = usePress(() => Promise.all([loadedJobs.reload(), loadedWeek.reload()]));
   const { press, answerFor, busy } = actions;
-  const [notice, setNotice] = useState<string | null>(null);
+  const [notice, setNotice] = useSaid(`${sectionId} ${week}`);
   const [onTheWall, setOnTheWall] = useState(false);
   const { draft, field, emptied } = useDraft('new', { job: '' }, sectionId);
 
@@ -55,7 +56,8 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
       );
     });
   const add = () => press('add', () => invokeMain(IPC.jobsCreate, { sectionId, name: draft.job.trim() }));
-  const assign = async (jobId: string, studentId: string) => {
+  // In the class whose job it is: the list stays for a moment when another class is chosen.
+  const assign = async ({ id: jobId, sectionId }: ClassJob, studentId: string) => {
     await invokeMain(IPC.jobsSetAssignment, { sectionId, jobId, week, studentId });
     await loadedWeek.reload();
   };

@@ -29,7 +29,9 @@ export function ColdCallFree({
   const [correcting, setCorrecting] = useState<string | null>(null);
   const nobody = { studentId: '', from: todayIso(), until: '', note: '' };
   const { draft, field, emptied } = useDraft('spared', nobody, sectionId);
-  const { studentId, from, until, note } = draft;
+  const { from, until, note } = draft;
+  // A child whom the list does not show any more is not chosen.
+  const studentId = nameOf(draft.studentId) ? draft.studentId : '';
 
   const add = () =>
     press('add', () => {

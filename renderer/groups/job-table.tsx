@@ -10,7 +10,7 @@ interface JobTableProps extends Pick<ClassInView, 'roster'> {
   jobs: ClassJob[];
   assignments: JobAssignment[];
   actions: Press;
-  onAssign: (jobId: string, studentId: string) => Promise<unknown>;
+  onAssign: (job: ClassJob, studentId: string) => Promise<unknown>;
   onRetire: (jobId: string) => Promise<unknown>;
 }
 
@@ -38,13 +38,14 @@ export function JobTable({ jobs, ...row }: JobTableProps) {
 const STAYS_WITH_SOMEBODY = 'A job that was handed out stays with somebody. Choose who takes it over.';
 
 function JobRow({
-  job: { id: jobId, name },
+  job,
   roster,
   assignments,
   actions,
   onAssign,
   onRetire,
 }: Omit<JobTableProps, 'jobs'> & { job: ClassJob }) {
+  const { id: jobId, name } = job;
   const held = assignments.find((assignment) => assignment.jobId === jobId);
   const holder = held?.studentId ?? '';
   const left = held && !roster.some(({ id }) => id === holder);
@@ -58,7 +59,7 @@ function JobRow({
           none="— nobody —"
           options={[...studentOptions(roster), ...(left ? [{ value: holder, label: '—' }] : [])]}
           save={async (studentId) => {
-            if (studentId) await onAssign(jobId, studentId);
+            if (studentId) await onAssign(job, studentId);
             else if (held) throw new Error(STAYS_WITH_SOMEBODY);
           }}
         >

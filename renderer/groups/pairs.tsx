@@ -24,7 +24,10 @@ export function Pairs({ sectionId, roster, nameOf }: ClassInView) {
   const { data, error, reload } = useLoad(IPC.groupsConstraints, { sectionId });
   const { press, answerFor, busy } = usePress(reload);
   const { draft, field, emptied } = useDraft('pair', EMPTY, sectionId);
-  const { first, kind, second, note } = draft;
+  const { kind, note } = draft;
+  // A child whom the lists do not show any more is not chosen.
+  const first = nameOf(draft.first) ? draft.first : '';
+  const second = nameOf(draft.second) ? draft.second : '';
 
   const refusal = () => {
     if (!first || !second) return 'Choose two students — a rule is about a pair.';

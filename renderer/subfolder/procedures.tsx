@@ -37,7 +37,8 @@ export function Procedures({
     });
 
   return (
-    <section className="card">
+    // One that was taken out stands nowhere but in the form.
+    <section className="card" data-half-typed={Boolean(title.trim() || body.trim()) || undefined}>
       <h2>How the room runs</h2>
       {procedures?.length === 0 && (
         <EmptyState

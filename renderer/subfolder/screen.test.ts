@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
 import type { PacketResult } from '#shared/subfolder/replies';
-import { classroom, testDatabase } from '../../main/db/testing';
+import { classroom, insertRow, testDatabase } from '../../main/db/testing';
 import { readSetting } from '../../main/settings';
 import { getPlan } from '../../main/subfolder/plans';
 import { packetPreferences } from '../../main/subfolder/preferences';
@@ -150,7 +150,8 @@ test('names the day of the packet in the folder, also once it is over', async ()
 });
 
 test('keeps what is written about the room, by keyboard alone', async () => {
-  const { db, sectionId, page, press, field, sees } = await openFolder();
+  const { db, sectionId, yearId, page, press, field, sees } = await openFolder();
+  insertRow(db, 'section', { year_id: yearId, name: 'Room 14', grade_level: '4' });
   await sees('This procedure still needs a title and what to do.');
   await field('Title').fill('Bathroom');
   await field('What to do').fill('One at a time');
@@ -159,6 +160,18 @@ test('keeps what is written about the room, by keyboard alone', async () => {
   expect(listProcedures(db, sectionId)).toMatchObject([{ kind: 'arrival', title: 'Bathroom' }]);
   await press('Take the Bathroom procedure out of the packet');
   await sees('“Bathroom” is out of the packet.');
+  expect(await field('What to do').inputValue()).toBe('One at a time');
+  // Nowhere else by now, it waits for her, also behind another class.
+  const lookAtGroups = async () => {
+    await press('Groups');
+    await press('Sub folder');
+  };
+  await lookAtGroups();
+  expect(await field('What to do').inputValue()).toBe('One at a time');
+  await field('Class').selectOption('Room 14');
+  await lookAtGroups();
+  expect(await field('What to do').inputValue()).toBe('');
+  await field('Class').selectOption('Room 12');
   expect(await field('What to do').inputValue()).toBe('One at a time');
 
   await field('Room number').fill('12');
