@@ -3,7 +3,7 @@ import type { PeerRosterEntry } from '#shared/behavior/peer-refs';
 import type { BehaviorEntry, InvolvedStudent } from '#shared/behavior/replies';
 import { goesBy, type StudentName } from '#shared/roster/names';
 import { type Db, sql } from '../db/sql';
-import { aliasSetFor, listStudents } from '../roster';
+import { aliasSetFor, listStudents, withSections } from '../roster';
 import { BehaviorError } from './error';
 
 /** What is on file, each text as it reads now. Voided entries are always among them. */
@@ -115,9 +115,13 @@ const peerOf = (studentId: string, student: StudentName): PeerRosterEntry => ({
 
 /** Every child whom a text of that year can name, in the order of the class lists. */
 export function peerRoster(db: Db, yearId: string): PeerRosterEntry[] {
-  return listStudents(
+  const students = listStudents(
     db,
     'id IN (SELECT student_id FROM enrollment WHERE year_id = :yearId AND voided_at IS NULL)',
     { yearId },
-  ).map((student) => peerOf(student.id, student));
+  );
+  return withSections(db, students).map(({ section, ...student }) => ({
+    ...peerOf(student.id, student),
+    ...(section && { section }),
+  }));
 }

@@ -3,7 +3,14 @@ export { classListOn, classRoll, type ListedStudent, listStudents } from './clas
 export { studentSections } from './enrollment';
 export { healthFlagsOf } from './health';
 export { correctSection } from './homeroom';
-export { displayNamesInYear, goesByNames, namesInYear, studentNames } from './names';
+export {
+  displayNamesInYear,
+  goesByNames,
+  namesInClass,
+  namesInYear,
+  studentNames,
+  withSections,
+} from './names';
 export { exportableNotes } from './notes';
 export { studentPhotos } from './photos';
 export { getStudent, studentRecords } from './records';

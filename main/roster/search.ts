@@ -1,14 +1,15 @@
 import { isNamed } from '#shared/roster/name-comparison';
 import type { StudentName } from '#shared/roster/names';
-import type { Student } from '#shared/roster/replies';
+import type { FoundStudent } from '#shared/roster/replies';
 import { type Db, sql } from '../db/sql';
+import { withSections } from './names';
 import { studentRecords } from './records';
 
 /**
  * Children whose name contains the text, written as the school does or as the class does. The old name of a
  * merged-away record finds the record that survived, once.
  */
-export function searchStudents(db: Db, query: string, limit = 20): Student[] {
+export function searchStudents(db: Db, query: string, limit = 20): FoundStudent[] {
   const isMeant = isNamed(query);
   // The database could only compare letters as they are: "jose" would not find José.
   const found = sql<StudentName & { id: string }>(
@@ -24,5 +25,8 @@ export function searchStudents(db: Db, query: string, limit = 20): Student[] {
     .filter(isMeant);
   const ids = [...new Set(found.map(({ id }) => id))].slice(0, limit);
   const students = studentRecords(db, ids);
-  return ids.flatMap((id) => students.get(id) ?? []);
+  return withSections(
+    db,
+    ids.flatMap((id) => students.get(id) ?? []),
+  );
 }

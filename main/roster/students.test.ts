@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
+import { displayNames } from '#shared/roster/names';
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, testDatabase } from '../db/testing';
 import { createSection, createYear, sectionRollCounts, voidSection, voidYear } from '../db/year';
@@ -140,6 +141,15 @@ describe('a search', () => {
     ['  ', []],
   ])('for %j', (query, lastNames) => {
     expect(searchStudents(db, query).map((student) => student.last_name)).toEqual(lastNames);
+  });
+
+  it('says which class each of two namesakes is in', () => {
+    const { yearId } = room;
+    const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4', isHomeroom: true });
+    for (const sectionId of [room.sectionId, other.id])
+      addStudent(db, { first_name: 'Emma', last_name: 'Nguyen', sectionId, yearId });
+    const names = displayNames(searchStudents(db, 'emma'));
+    expect([...names.values()].sort()).toEqual(['Emma Nguyen (Room 12)', 'Emma Nguyen (Room 13)']);
   });
 });
 

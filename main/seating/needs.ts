@@ -4,7 +4,7 @@ import type { NeedRule, SeatNeedEntry } from '#shared/seating/replies';
 import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { assertClassYearOpen } from '../db/year';
-import { goesByNames, resolveCanonical } from '../roster';
+import { namesInClass, resolveCanonical } from '../roster';
 
 /** What single children need of their seat. Who sits with whom is a rule of the class's groups as well, and kept there. */
 
@@ -14,8 +14,9 @@ export function listNeeds(db: Db, sectionId: string): SeatNeedEntry[] {
     `SELECT id, student_id AS studentId, kind, note FROM seat_need
      WHERE section_id = ? ORDER BY kind, created_at, rowid`,
   ).all(sectionId);
-  const nameOf = goesByNames(
+  const nameOf = namesInClass(
     db,
+    sectionId,
     needs.map(({ studentId }) => studentId),
   );
   return needs.map((need) => ({ ...need, studentName: nameOf(need.studentId) }));

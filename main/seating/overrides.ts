@@ -4,7 +4,8 @@ import type { OverrideEntry } from '#shared/seating/replies';
 import { byText } from '#shared/text/order';
 import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
-import { goesByNames, resolveCanonical } from '../roster';
+import { namesInClass, resolveCanonical } from '../roster';
+import { requireChart } from './charts';
 import { SeatingStoreError } from './error';
 import { ruleKey } from './rules';
 
@@ -25,8 +26,9 @@ export const keptRules = (db: Db, chartId: string): Set<string> =>
 
 export function listOverrides(db: Db, chartId: string): OverrideEntry[] {
   const overrides = stored(db, chartId);
-  const nameOf = goesByNames(
+  const nameOf = namesInClass(
     db,
+    requireChart(db, chartId).sectionId,
     overrides.flatMap(({ studentA, studentB }) => [studentA, studentB ?? '']),
   );
   return overrides

@@ -4,7 +4,7 @@ import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertClassYearOpen } from '../db/year';
 import { constraintsFor, type RandomSource, systemRandom } from '../groups';
-import { classListOn, goesByNames, resolveCanonical } from '../roster';
+import { classListOn, namesInClass, resolveCanonical } from '../roster';
 import { createChart, type NewChart, requireChart } from './charts';
 import { diagnose } from './diagnosis';
 import { SeatingStoreError, Unsatisfiable } from './error';
@@ -32,7 +32,7 @@ export function withViolations(db: Db, chartId: string): ChartWithViolations {
     seating,
     seatFactsFor(db, chart.layoutId),
     rulesOf(db, chart.sectionId),
-    goesByNames(db, [...seating.keys()]),
+    namesInClass(db, chart.sectionId, [...seating.keys()]),
   );
   return { chart, violations: violations.filter(({ rule }) => !kept.has(keyOf(rule))) };
 }
@@ -82,7 +82,7 @@ export function autoArrange(
   };
   const { ok, seating, unseated } = arrangeSeats(request, rng);
   if (!ok) {
-    const nameOf = goesByNames(db, [...studentIds, ...pinned.keys()]);
+    const nameOf = namesInClass(db, sectionId, [...studentIds, ...pinned.keys()]);
     throw new Unsatisfiable(diagnose(request, rng, nameOf));
   }
 

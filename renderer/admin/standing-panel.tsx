@@ -4,6 +4,7 @@ import { IPC } from '#shared/ipc/channels';
 import { formatCents } from '#shared/text/money';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
+import { intoSight } from '../common/focus';
 import { type Press, usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
 import type { Desk } from './desk';
@@ -36,7 +37,7 @@ export function StudentStandingPanel({ collectionId, onChanged, onDone, ...stand
       }
       below={
         isOpen && (
-          <div className="ledger">
+          <div className="ledger" ref={intoSight}>
             <ul>
               {entries.map((entry) => (
                 <LedgerLine key={entry.id} entry={entry} actions={actions} onDone={onDone} />

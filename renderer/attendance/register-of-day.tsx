@@ -124,6 +124,8 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
         </div>
         <table
           ref={table}
+          // Whoever comes back to another day than she left goes on in its register.
+          id="register"
           className="register"
           // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: this table is typed into.
           role="grid"

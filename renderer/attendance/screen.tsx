@@ -91,7 +91,11 @@ function AttendanceOfYear({ yearId, where }: { yearId: string; where: YearAndCla
               label: 'Go to today',
               reason:
                 date === today
-                  ? 'This is today. Choose another class above, or add children to this one on the Roster screen.'
+                  ? `This is today. Choose another class above, or ${
+                      where.chosen?.is_homeroom
+                        ? 'add children to this one on the Roster screen'
+                        : 'make this one a homeroom on the “Year & classes” screen'
+                    }.`
                   : null,
               waitsForPress: true,
               onClick: () => setDate(today),

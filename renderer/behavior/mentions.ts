@@ -39,7 +39,7 @@ export function suggestedPeers(
 
 /** Full names, told apart as in every search for a child. */
 export function peerNames(roster: readonly PeerRosterEntry[]): ReadonlyMap<string, string> {
-  return displayNames(roster.map((peer) => ({ id: peer.studentId, ...nameOf(peer) })));
+  return displayNames(roster.map((peer) => ({ id: peer.studentId, section: peer.section, ...nameOf(peer) })));
 }
 
 /** "M.D. is Maria De La Cruz", once for each child whom a text refers to. */

@@ -1,5 +1,5 @@
 import { type ComponentProps, useCallback, useEffect, useLayoutEffect, useRef } from 'react';
-import { focusNear, onceDrawn } from './focus';
+import { asDrawnNow, focusNear, onceDrawn } from './focus';
 
 const CAN_HAVE_FOCUS =
   'button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), a[href], summary, [tabindex="0"]:not([data-edge])';
@@ -54,8 +54,9 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
     const cameFrom = before.current;
     const goOnNearby = focusNear(cameFrom);
     return onceDrawn(() => {
-      if (document.activeElement !== document.body || !(cameFrom instanceof HTMLElement)) return;
-      cameFrom.focus();
+      if (document.activeElement !== document.body || !cameFrom) return;
+      const back = asDrawnNow(cameFrom);
+      if (back instanceof HTMLElement) back.focus();
       // It has gone, or is at work on what was asked for here.
       if (document.activeElement === document.body) goOnNearby();
     });

@@ -64,6 +64,13 @@ export function focusHeading(before = document.activeElement, triesLeft = 120): 
     requestAnimationFrame(() => focusHeading(before, triesLeft - 1));
 }
 
+/** The `ref` of what opens under a button: that can be the last thing in sight. */
+export const intoSight = (opened: HTMLElement | null) => opened?.scrollIntoView({ block: 'nearest' });
+
+/** What had the focus, also when it was drawn anew meanwhile. */
+export const asDrawnNow = (control: Element): Element | null =>
+  control.isConnected ? control : document.getElementById(control.id);
+
 /** Where to go on when a control goes: asked while it is still there, and called once it is gone. */
 export function focusNear(control: Element | null | undefined): () => void {
   // A grid takes the keys of its cells, and knows where its cursor is.
@@ -109,7 +116,7 @@ export function useBorrowedFocus(id: string | undefined): void {
     const cameFrom = before.current;
     return onceDrawn(() => {
       if (!taken.current || document.activeElement !== document.body || !cameFrom) return;
-      const back = cameFrom.isConnected ? cameFrom : document.getElementById(cameFrom.id);
+      const back = asDrawnNow(cameFrom);
       if (back instanceof HTMLElement) back.focus();
     });
   }, []);

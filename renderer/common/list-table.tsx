@@ -1,4 +1,5 @@
 import { Fragment, type ReactNode, startTransition, useEffect, useState } from 'react';
+import { intoSight } from './focus';
 
 /** The heading (none over buttons), what stands below it in each row, and whether that is a number. */
 export type ListColumn<Row> = readonly [heading: string, cell: (row: Row) => ReactNode, kind?: 'figure'];
@@ -48,7 +49,7 @@ export function ListTable<Row>({ label, columns, rows, keyOf, isCurrent, below }
                 ))}
               </tr>
               {opened && (
-                <tr className="below">
+                <tr className="below" ref={intoSight}>
                   <td colSpan={columns.length}>{opened}</td>
                 </tr>
               )}

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { displayNames } from '#shared/roster/names';
-import type { Student } from '#shared/roster/replies';
+import type { FoundStudent, Student } from '#shared/roster/replies';
 import { Field } from './fields';
 import { useLoad } from './load';
 
@@ -44,7 +44,7 @@ export function StudentSearch({
   const query = text.trim().length < letters ? null : text;
   const { data, loading } = useLoad(IPC.studentSearch, query === null ? null : { query, limit: AT_MOST });
   // Those found stay until the next answer, also when that fails.
-  const kept = useRef<Student[]>([]);
+  const kept = useRef<FoundStudent[]>([]);
   if (query === null) kept.current = [];
   else if (data) kept.current = data.students;
   const found = kept.current.filter((student) => student.id !== without);

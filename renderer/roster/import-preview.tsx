@@ -70,7 +70,9 @@ function Candidate({ candidate }: { candidate: ImportCandidate }) {
     <li>
       <div>
         {/* Only the last name is bold, so that a name parted in the wrong place shows. */}
-        {last_name ? first_name : <b>{first_name}</b>} <b>{last_name}</b>
+        <bdi>
+          {last_name ? first_name : <b>{first_name}</b>} <b>{last_name}</b>
+        </bdi>
         {date_of_birth && ` · ${date_of_birth}`}
         {errors.map((error) => (
           <p className="wrong" key={error}>

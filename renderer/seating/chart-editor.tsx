@@ -85,6 +85,7 @@ export function ChartEditor({ shown, start, ...room }: ChartEditorProps) {
       return `${names} will be flagged again on this chart.`;
     });
 
+  const said = outcome ?? answerFor('back');
   const working = busy('auto') || busy('shuffle') || busy('apply');
   const paper = (what: string, templateId: string) => (
     <ChartPaper
@@ -104,8 +105,8 @@ export function ChartEditor({ shown, start, ...room }: ChartEditorProps) {
             {assignments.length} of {roster.length} seated · {layout.seats.length} seats
             {shown.chartId === null && ' · This chart is not in force until you change or apply it.'}
             {isOlder && ` · This chart began on ${fromDate}, and a change here counts from that day on.`}
-            <br />
-            <b>{outcome ?? answerFor('back')}</b>{' '}
+            {(said !== null || before.length > 0) && <br />}
+            <b>{said}</b>{' '}
             {before.length > 0 && (
               <button type="button" className="link" onClick={putBack}>
                 Put everyone back

@@ -13,6 +13,8 @@ export interface PeerRosterEntry {
   goesBy: string;
   legalFirst: string;
   legalLast: string;
+  /** The class of one who has a namesake in that year. */
+  section?: string;
 }
 
 export interface PeerMention {

@@ -35,3 +35,17 @@ it('numbers two children of one name alike in every list', () => {
   ];
   expect([...displayNames(listed).values()]).toEqual(['Emma Nguyen (2)', 'Ana Silva', 'Emma Nguyen (1)']);
 });
+
+it('tells namesakes of two classes apart by the class, and numbers those of one as its own list does', () => {
+  const emma = (id: string, section?: string) => ({ id, section, goesBy: 'Emma', fullName: 'Emma Nguyen' });
+  expect(toldApart([emma('a', 'Room 12'), emma('b', 'Room 14'), emma('c', 'Room 12'), emma('d')])).toEqual([
+    'Emma Nguyen (1, Room 12)',
+    'Emma Nguyen (Room 14)',
+    'Emma Nguyen (2, Room 12)',
+    'Emma Nguyen',
+  ]);
+  expect(toldApart([emma('b', 'Room 12'), emma('a', 'Room 12')])).toEqual([
+    'Emma Nguyen (2)',
+    'Emma Nguyen (1)',
+  ]);
+});

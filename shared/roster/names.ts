@@ -31,6 +31,8 @@ export interface ListedChild {
   id: string;
   goesBy: string;
   fullName: string;
+  /** Their class, where a list holds children of several. */
+  section?: string;
 }
 
 /**
@@ -50,9 +52,14 @@ export const toldApartInClass = (children: readonly ListedChild[]): string[] =>
   );
 
 /** What a list with last names calls each of its children, by their ids: "Jonah Weiss", "Emma Nguyen (2)". */
-export function displayNames(children: readonly (StudentName & { id: string })[]): Map<string, string> {
+export function displayNames(
+  children: readonly (StudentName & Pick<ListedChild, 'id' | 'section'>)[],
+): Map<string, string> {
   const names = toldApart(
-    children.map((child) => ({ id: child.id, goesBy: displayName(child), fullName: legalName(child) })),
+    children.map((child) => ({
+      ...{ id: child.id, section: child.section },
+      ...{ goesBy: displayName(child), fullName: legalName(child) },
+    })),
   );
   return new Map(children.map(({ id }, index) => [id, names[index] ?? '']));
 }
@@ -71,15 +78,24 @@ function longerForNamesakes(
   return numbered(children, names);
 }
 
-/** Two who share even the full name get a number each, by their ids: every class list has them in that order. */
+/**
+ * Two who share even the full name: of one class they get a number each, by their ids, as every list of that class has
+ * them; of two classes they have its name: "Emma Nguyen (2, Room 12)", "Emma Nguyen (Room 14)".
+ */
 function numbered(children: readonly ListedChild[], names: readonly string[]): string[] {
-  const called = new Map<string, Set<string>>();
-  for (const [index, { id }] of children.entries()) {
+  const called = new Map<string, Map<string, string | undefined>>();
+  for (const [index, { id, section }] of children.entries()) {
     const name = names[index] ?? '';
-    called.set(name, (called.get(name) ?? new Set()).add(id));
+    called.set(name, (called.get(name) ?? new Map()).set(id, section));
   }
-  return names.map((name, index) => {
-    const ids = [...(called.get(name) ?? [])].sort();
-    return ids.length > 1 ? `${name} (${ids.indexOf(children[index]?.id ?? '') + 1})` : name;
+  return children.map(({ id, section }, index) => {
+    const name = names[index] ?? '';
+    const all = [...(called.get(name) ?? [])];
+    const classmates = all.filter(([, theirs]) => theirs === section).map(([each]) => each);
+    const marks = [
+      ...(classmates.length > 1 ? [classmates.sort().indexOf(id) + 1] : []),
+      ...(section && classmates.length < all.length ? [section] : []),
+    ];
+    return marks.length > 0 ? `${name} (${marks.join(', ')})` : name;
   });
 }

@@ -14,6 +14,11 @@ export interface Student extends StudentName {
   active: 0 | 1;
 }
 
+export interface FoundStudent extends Student {
+  /** The class of one whose namesake was found as well. */
+  section?: string;
+}
+
 export type HealthSeverity = 'critical' | 'caution' | 'info';
 
 export interface RosterRow extends Student {
@@ -122,7 +127,7 @@ export interface RosterReplies {
   'student:create': Student;
   'student:update': Student | undefined;
   'student:void': Done;
-  'student:search': { students: Student[] };
+  'student:search': { students: FoundStudent[] };
   'student:enroll': Done;
   'student:former-list': { students: FormerStudent[] };
   'student:restore': Done;
