@@ -41,6 +41,8 @@ const contactFollowUps: Generator = (db, yearId) =>
     .all(yearId)
     .map(({ id, isConference, ...about }) => ({
       ...itemOf(isConference ? 'conference' : 'contact', id),
+      // What it was about may have been corrected since.
+      formerKeys: [`contact:${id}`, `conference:${id}`],
       ...about,
     }));
 
@@ -70,7 +72,7 @@ const listedFrom = (db: Db, source: GeneratedSource) =>
     'SELECT source_key AS key, due_date AS dueDate FROM todo WHERE source = ?',
   ).all(source);
 
-/** A review that moves by no more than this is the same one. Some plans are reviewed every month. */
+/** A review that moves by less than this is the same one. Some plans are reviewed every two weeks. */
 const SAME_REVIEW_DAYS = 14;
 
 /** A plan is reviewed again and again, so the date belongs to the key. */
@@ -89,7 +91,7 @@ const supportDates: Generator = (db, yearId) => {
         const dueDate = addDays(date, -lead);
         const isThisOne = (item: { key: string; dueDate: string }) =>
           item.key.startsWith(`support:${id}:${which}`) &&
-          Math.abs(daysBetween(item.dueDate, dueDate)) <= SAME_REVIEW_DAYS;
+          Math.abs(daysBetween(item.dueDate, dueDate)) < SAME_REVIEW_DAYS;
         return {
           ...itemOf('support', `${id}:${which}:${date}`),
           formerKeys: listed.filter(isThisOne).map(({ key }) => key),

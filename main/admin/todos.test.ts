@@ -196,6 +196,9 @@ describe('the sweep', () => {
       '2027-02-01 Support plan review coming up',
     ]);
     expect(swept()).toBe(0);
+    // What the call was about is corrected.
+    db.exec("UPDATE contact_entry_topic SET topic = iif(topic = 'conference', 'academic', 'conference')");
+    expect(swept()).toBe(0);
   });
 
   it('leaves alone what is done, and brings back what was only removed', () => {
@@ -243,6 +246,8 @@ describe('the sweep', () => {
     expect(swept()).toBe(0);
     updateDesignation(db, designationId, { reviewDate: '2026-11-06' });
     expect(swept()).toBe(0);
+    updateDesignation(db, designationId, { reviewDate: '2026-11-13' });
+    expect(swept()).toBe(1);
     updateDesignation(db, designationId, { reviewDate: '2027-03-05' });
     expect(swept()).toBe(1);
     expect(swept()).toBe(0);

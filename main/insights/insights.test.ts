@@ -6,12 +6,12 @@ import { createFromInsight, todosForInsights } from '../admin/insight-todos';
 import { markDays, takeAttendance } from '../attendance/register';
 import { createEntry } from '../behavior/store';
 import { type Db, sql } from '../db/sql';
-import { closeYear } from '../db/year';
+import { closeYear, createSection, listSubjects } from '../db/year';
 import { logContact } from '../family/contacts';
 import { buildGrid } from '../gradebook/compute';
-import { setScores } from '../gradebook/store';
+import { ensureSubjectConfig, setScores } from '../gradebook/store';
 import { mergedRecordOf, testGradebook } from '../gradebook/testing';
-import { addStudent } from '../roster/enrollment';
+import { addStudent, enrollStudent } from '../roster/enrollment';
 import { insightsForStudent, runDigest, weeklyReviewFor } from './digest';
 import { dismissInsight, restoreInsight, snoozeInsight } from './ledger';
 
@@ -190,6 +190,23 @@ it('missing work comes back when a "missing" was typed after the answer', () => 
   const assignmentId = sql(db, 'SELECT id FROM assignment WHERE due_date = ?').pluck().get(TODAY) as string;
   setScores(db, [{ assignmentId, studentId: benny, status: 'missing' }]);
   expect(cardOf(benny)).toBeDefined();
+});
+
+it('an answer about the missing work of one class leaves that of another', () => {
+  const { db, yearId, quarter, benny, cardOf, assign } = busyClass();
+  const science = createSection(db, { yearId, name: 'Science', gradeLevel: '7' }).id;
+  enrollStudent(db, { studentId: benny, sectionId: science, yearId, joinDate: '2026-09-01' });
+  const subjectId = listSubjects(db, science)[0]?.id ?? '';
+  ensureSubjectConfig(db, subjectId);
+  for (const days of [18, 15, 12, 5, 4]) {
+    const assignmentId = assign('Lab', 10, { subjectId, gradingPeriodId: quarter, assignedDate: ago(days) });
+    setScores(db, [
+      { assignmentId, studentId: benny, ...(days > 5 ? { earned: 900 } : { status: 'missing' }) },
+    ]);
+  }
+  const ofScience = () => runDigest(db, { sectionId: science, yearId, asOf: TODAY }).cards;
+  dismissInsight(db, cardOf(benny)?.key ?? '');
+  expect(ofScience()).toMatchObject([{ detector: 'missing-work', studentId: benny }]);
 });
 
 it.each([

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, test } from 'vitest';
+import { attendanceAuthority } from '../attendance/authority';
 import { savePrep } from '../conferences/prep';
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, insertRow, testDatabase } from '../db/testing';
@@ -85,26 +86,24 @@ describe('a merge', () => {
     });
   });
 
-  it('keeps the homeroom from the earlier start, as far back as no other class had the child', () => {
-    const { yearId } = room;
+  it('keeps the homeroom of the weeks before the record that stays began', () => {
+    const { yearId, sectionId } = room;
     const starts = (studentId: string, date: string) =>
       db.prepare('UPDATE homeroom_designation SET start_date = ? WHERE student_id = ?').run(date, studentId);
     const homerooms = (studentId: string) =>
-      rows(
-        `SELECT start_date FROM homeroom_designation WHERE student_id = '${studentId}' ORDER BY start_date`,
-      );
-    starts(ana, '2026-10-05');
-    mergeStudents(db, { survivorId: ana, mergedId: ben });
-    expect(homerooms(ana)).toEqual([['2026-09-01']]);
+      ['2026-09-01', '2026-10-04', '2026-10-05'].map((date) => attendanceAuthority(db, studentId, date));
+    const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4', isHomeroom: true }).id;
+    const moved = addStudent(db, { first_name: 'Ana', sectionId: other, yearId, joinDate: '2026-10-05' }).id;
+    mergeStudents(db, { survivorId: moved, mergedId: ana });
+    expect(homerooms(moved)).toEqual([sectionId, sectionId, other]);
 
     starts(chloe, '2026-10-05');
-    const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4', isHomeroom: true }).id;
     const [enrollment] = rows(`SELECT id FROM enrollment WHERE student_id = '${chloe}'`)[0] as string[];
     const dates = { start_date: '2026-09-01', end_date: '2026-10-04' };
     const place = { student_id: chloe, enrollment_id: enrollment ?? '', section_id: other, year_id: yearId };
     insert('homeroom_designation', { id: 'before', ...dates, ...place, ...STAMPS });
     mergeStudents(db, { survivorId: chloe, mergedId: dev });
-    expect(homerooms(chloe)).toEqual([['2026-09-01'], ['2026-10-05']]);
+    expect(homerooms(chloe)).toEqual([other, other, sectionId]);
   });
 
   it('keeps the homeroom that is still here', () => {

@@ -151,6 +151,23 @@ test('what is still in the fields is filed once, however often she presses Enter
   expect(windows()).toBe(before + 1);
 });
 
+test('a profile that cannot be read again keeps what is typed in it', async () => {
+  const { page, answers, press, button, openTab, field, sees } = await openProgram();
+  await button(/^Open /)
+    .first()
+    .click();
+  await press('Edit details…');
+  await field('Said').fill('YOO');
+  await openTab('Notes');
+  await field('New note').fill('Reads to his brother.');
+  answers['student:get'] = () => {
+    throw new Error('The disk did not answer.');
+  };
+  await press('Add note');
+  await sees('The disk did not answer.');
+  expect(await page.getByLabel('Said').inputValue()).toBe('YOO');
+});
+
 test('a form that closes when it is done takes no changes while it saves, and keeps the focus', async () => {
   const { page, answers, button, press, field } = await openProgram();
   const saving = late(answers, 'student:update');

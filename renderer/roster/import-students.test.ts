@@ -1,14 +1,16 @@
-import { afterAll, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { classroom, testDatabase } from '../../main/db/testing';
-import { closeBrowser, openScreen } from '../testing/page';
-import { answersFrom } from '../testing/program';
+import { type Answers, closeBrowser, openScreen } from '../testing/page';
+import { answersFrom, late } from '../testing/program';
 
 afterAll(closeBrowser);
 
-async function openImport() {
+async function openImport(change?: (answers: Answers) => void) {
   const db = testDatabase();
   classroom(db);
-  const { page } = await openScreen('roster/screen', 'Roster', answersFrom(db));
+  const answers = answersFrom(db);
+  change?.(answers);
+  const { page } = await openScreen('roster/screen', 'Roster', answers);
   await page.getByRole('button', { name: 'Import a list…' }).click();
   return page;
 }
@@ -38,4 +40,16 @@ test('the office’s table is led from the list of names to where its columns ar
   await page.locator('#import-text:focus').waitFor();
   await page.getByRole('button', { name: 'Add 2 students' }).click();
   await page.getByRole('button', { name: 'Open Mia Chen' }).waitFor();
+});
+
+test('nobody is added before it is known who is on file', async () => {
+  let known: ReturnType<typeof late> | undefined;
+  const page = await openImport((answers) => {
+    known = late(answers, 'import:existing');
+  });
+  await page.keyboard.insertText('Ana\tAlvarez');
+  await page.getByText('These lines have columns.').waitFor();
+  expect(await page.getByRole('button', { name: /^Add / }).count()).toBe(0);
+  known?.letGo();
+  await page.getByText('possible duplicate — Ana Alvarez already exists').waitFor();
 });

@@ -141,7 +141,8 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
         />
       )}
 
-      {list.summary.total > 0 && (
+      {/* A list that is read before it is known who is on file would add everybody again. */}
+      {(existing || known.error) && list.summary.total > 0 && (
         <section className="card form preview">
           <ImportPreview
             list={list}

@@ -13,7 +13,8 @@ test.each([
   ['first and last name exchanged', record('Kim', 'Lee'), record('Lee', 'Park'), false],
   ['only the goes-by name', record('Robert', 'Diaz', 'Bo'), record('Bo', 'Park'), false],
   ['nothing', record('Ana', ''), record('Ben', ''), true],
-  ['no letter a to z to compare', record('李', '娜'), record('李', '娜'), true],
+  ['a name in another script', record('محمد', 'علي'), record('محمد', 'حسن'), false],
+  ['no letter to compare', record('?', ''), record('?', ''), true],
 ])('what two records share: %s', (_case, one, other, nothing) => {
   expect(namesShareNothing(one, other)).toBe(nothing);
 });

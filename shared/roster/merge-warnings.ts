@@ -12,6 +12,6 @@ export function namesShareNothing(one: MaybeNamed, other: MaybeNamed): boolean {
 /** O'Neill, ONeill and O Neill are one name, and so are José and Jose. */
 function nameParts({ first_name, last_name, preferred_name }: MaybeNamed): string[] {
   return [first_name, last_name, preferred_name]
-    .map((name) => plainLetters(name ?? '').replace(/[^a-z]/g, ''))
+    .map((name) => plainLetters(name ?? '').replace(/[^\p{L}\p{M}]/gu, ''))
     .filter((part) => part !== '');
 }

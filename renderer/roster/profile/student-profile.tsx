@@ -40,8 +40,8 @@ export function StudentProfile({
   const [tab, setTab] = useState(startAt);
   useBorrowedFocus(profile && 'profile-back');
 
-  if (error) return <Notice kind="error">{error}</Notice>;
-  if (!profile) return <p className="waiting">Loading…</p>;
+  const notice = error && <Notice kind="error">{error}</Notice>;
+  if (!profile) return notice || <p className="waiting">Loading…</p>;
 
   const { student, name, healthBanner, duplicateEra, approximateTallyLabel } = profile;
   const open: OpenProfile = {
@@ -58,6 +58,7 @@ export function StudentProfile({
       <button type="button" className="link" id="profile-back" onClick={onBack}>
         {`← Back to ${back}`}
       </button>
+      {notice}
       <StudentDetailsPanel {...open} onRemoved={onBack}>
         <Initial name={goesBy(student)} />
         <div>
