@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
-import { chromium, type Page } from 'playwright-core';
+import { chromium, type Frame, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Program, startProgram } from './harness';
 import { installPrinter, ownDialog } from './printer';
@@ -245,6 +245,27 @@ async function tryFromPage(listener: string): Promise<void> {
     await new Promise((resolve) => setTimeout(resolve, 50));
   }
 }
+
+test('no frame apart can reach it, where files from outside are read', async () => {
+  const { page } = program;
+  await page.evaluate(() => {
+    const frame = Object.assign(document.createElement('iframe'), { srcdoc: 'apart' });
+    frame.sandbox.add('allow-scripts');
+    document.body.append(frame);
+  });
+  await expect.poll(() => page.frames().some((frame) => frame.url() === 'about:srcdoc')).toBe(true);
+  const frame = page.frames().find((frame) => frame.url() === 'about:srcdoc') as Frame;
+  await expect.poll(() => frame.evaluate('typeof RTCPeerConnection')).toBe('undefined');
+  expect(await frame.evaluate('[typeof pellwick, typeof orvaneBinding, origin]')).toEqual([
+    'undefined',
+    'undefined',
+    'null',
+  ]);
+  // Its last attempts are to go somewhere, and leave an empty frame.
+  await frame.evaluate(tryFromPage, `127.0.0.1:${listener.port}`).catch(() => undefined);
+  expect(await listener.arrivals()).toBe(hello);
+  expect(page.context().pages()).toHaveLength(1);
+});
 
 test('a page or a file dropped on the window does not load, and the program stays', async () => {
   const home = program.page.url();

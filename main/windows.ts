@@ -51,7 +51,14 @@ export function onMainWindowClosed(listener: () => void): void {
 }
 
 export function createMainWindow(): Window {
-  const window = openWindow({ kind: 'main', width: 1280, height: 860, minWidth: 1024, minHeight: 700 });
+  const window = openWindow({
+    kind: 'main',
+    width: 1280,
+    height: 860,
+    minWidth: 1024,
+    minHeight: 700,
+    scriptApart: () => builtScript('pdf.js'),
+  });
   lockNavigation(window, navigationPolicy());
   window.onReadyToShow(() => window.show());
   window.onClosed(() => {
@@ -107,10 +114,12 @@ export function createPresentationWindow(fills: WindowOptions['fills']): Window 
   return window;
 }
 
+const builtScript = (name: string) =>
+  readFileSync(join(requirePlatform().app.folder, 'dist', 'bridge', name), 'utf8');
+
 function openWindow(options: Omit<WindowOptions, 'bridge'>): Window {
   const platform = requirePlatform();
   // The projector's bridge only listens.
   const bridge = options.kind === 'projector' ? 'projector.js' : 'main.js';
-  const script = readFileSync(join(platform.app.folder, 'dist', 'bridge', bridge), 'utf8');
-  return platform.openWindow({ ...options, bridge: script });
+  return platform.openWindow({ ...options, bridge: builtScript(bridge) });
 }

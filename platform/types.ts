@@ -80,6 +80,11 @@ export interface WindowOptions {
    * the constant `wire` (see `Wire`) in its own scope; the page finds nothing but what the bridge exposes.
    */
   bridge: string;
+  /**
+   * The text of the script that runs in frames apart: those with `sandbox="allow-scripts"`, which reach neither the page
+   * nor this process. The browser gives them a process of their own and ends it with them, whatever it is doing.
+   */
+  scriptApart?: () => string;
 }
 
 /**

@@ -4,6 +4,7 @@ import { drawPdf } from './browser/pdf';
 import { placementOf } from './browser/placement';
 import { answerRequests, type RequestRules } from './browser/requests';
 import type { IdleReport } from './desktop/power';
+import { prepareFramesApart } from './page/apart';
 import { type FromPage, frameScript, type ToPage } from './page/frame';
 import { runOver } from './page/layer';
 import { talkWith } from './page/talk';
@@ -85,6 +86,7 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
       mayNavigate: (address) => address === ownAddress || mayNavigate(address),
       onFailure: failures.emit,
     });
+    prepareFramesApart(page, surroundings.rules, options.scriptApart);
     // Sent to its page any earlier, the browser can lose the window between that and the empty page.
     await Promise.all([
       page.send('Page.enable'),

@@ -1,6 +1,6 @@
 // Bundles the program into dist/: main.js, the bridges, and the pages with their styles and fonts.
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
-import { copyFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
@@ -56,6 +56,18 @@ async function buildPages(pages, outdir) {
   }
 }
 
+/** The library for PDF files asks for its decoder of JPEG 2000 by a name that it puts together, which no bundler follows. */
+const jpeg2000InPdf = {
+  name: 'jpeg-2000-in-pdf',
+  setup: ({ onLoad }) =>
+    onLoad({ filter: /pdf\.worker\.mjs$/ }, async ({ path }) => ({
+      contents: (await readFile(path, 'utf8')).replace(
+        /import\([^()]*\bpath\)/,
+        "import('../wasm/openjpeg_nowasm_fallback.js')",
+      ),
+    })),
+};
+
 export async function buildProgram() {
   // Built beside the last one and then put in its place, so that a program that runs meanwhile misses no file.
   const dist = join(root, `dist-${process.pid}`);
@@ -90,16 +102,20 @@ export async function buildProgram() {
     }),
     build({
       ...browser,
+      entryPoints: { pdf: 'renderer/files/pdf-reader.ts' },
+      outdir: join(dist, 'bridge'),
+      format: 'iife',
+      define: { ...browser.define, 'import.meta.url': '""' },
+      keepNames: false,
+      plugins: [jpeg2000InPdf],
+    }),
+    build({
+      ...browser,
       entryPoints: { dialog: 'platform/desktop/dialog.css' },
       outdir: join(dist, 'bridge'),
       loader: { '.woff2': 'dataurl' },
     }),
     buildPages(PAGES, join(dist, 'pages')),
-    // The decoder for JPEG 2000 in PDF files: their library asks for it by this name.
-    copyFile(
-      join(root, 'node_modules/pdfjs-dist/wasm/openjpeg_nowasm_fallback.js'),
-      join(dist, 'pages/openjpeg_nowasm_fallback.js'),
-    ),
     buildPages({ widgets: 'renderer/widgets' }, join(dist, 'widgets')),
   ]);
   // What is saved from now on is newer than this.

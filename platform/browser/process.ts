@@ -55,7 +55,9 @@ export function ownSwitches(): Switches {
     )
     // Two processes less to start: a page held in reserve, and one for a network that nothing here uses.
     .add('disable-features', 'SpareRendererForSitePerProcess')
-    .add('enable-features', 'NetworkServiceInProcess2');
+    .add('enable-features', 'NetworkServiceInProcess2')
+    // Or a frame that is busy for ever holds up the others of its kind, and does not end while one of them is there.
+    .add('enable-features', 'IsolateSandboxedIframes:grouping/per-document');
   // The browser refuses its sandbox to root, which only a container has a reason to be.
   if (process.getuid?.() === 0) switches.add('no-sandbox');
   return switches;

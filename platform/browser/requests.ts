@@ -34,7 +34,11 @@ const CONTENT_TYPES = new Map([
  * Answers every request of a page from the built pages, and nothing else of this computer. The browser would read the
  * files itself, but then without response headers, and any file that an address names.
  */
-export function answerRequests(page: Page, rules: RequestRules, window: WindowRules): void {
+export function answerRequests(
+  page: Pick<Page, 'send' | 'on' | 'targetId'>,
+  rules: RequestRules,
+  window: WindowRules,
+): void {
   async function answer({ requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent) {
     const address = request.url + (request.urlFragment ?? '');
     const refuse = () => page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });

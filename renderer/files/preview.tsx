@@ -1,9 +1,8 @@
-import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect, useRef, useState } from 'react';
 import { extensionOf } from '#shared/files/active-content';
-import { useAnswer } from '../common/load';
 import { Notice } from '../common/notice';
-import { drawPage, openPdf } from './pdf';
+import { type OpenPdf, openPdf } from './pdf';
+import type { Answer } from './pdf-reader';
 
 interface PreviewProps {
   name: string;
@@ -48,50 +47,82 @@ function Picture({ name, dataUri }: Omit<PreviewProps, 'onClose'>) {
   );
 }
 
+/** A small file can claim millions, more than a window can hold. */
+const MOST_PAGES = 2000;
+
 function PdfPages({ name, dataUri }: Omit<PreviewProps, 'onClose'>) {
-  const { data: open, error } = useAnswer(name, () => openPdf(bytesOf(dataUri)));
-  useEffect(() => open?.close, [open]);
-  if (error) return <Notice kind="warn">{error}</Notice>;
+  const [open, setOpen] = useState<(Answer & { pdf: OpenPdf }) | null>(null);
+  useEffect(() => {
+    const pdf = openPdf(dataUri);
+    void pdf.opened.then((answer) => setOpen({ ...answer, pdf }));
+    return pdf.close;
+  }, [dataUri]);
   if (!open) return <p className="waiting">Opening…</p>;
-  const { pdf } = open;
+  const { pdf, pages = 0, fault } = open;
+  if (fault) return <Notice kind="warn">{NOT_OPENED[fault]}</Notice>;
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, and does so from the keyboard as well.
     <section className="pages" aria-label={name} tabIndex={0} ref={show}>
-      {Array.from({ length: pdf.numPages }, (_, index) => (
+      {Array.from({ length: Math.min(pages, MOST_PAGES) }, (_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a page is its number.
-        <PdfPage key={index} pdf={pdf} number={index + 1} />
+        <PdfPage key={index} pdf={pdf} number={index + 1} of={pages} />
       ))}
+      {pages > MOST_PAGES && (
+        <Notice>
+          The preview ends here, after {MOST_PAGES} of {pages} pages. “Open” hands the document to your
+          computer’s own program.
+        </Notice>
+      )}
     </section>
   );
 }
 
-/** Drawn once it comes into sight: a long document would take minutes, and all the memory there is. */
-function PdfPage({ pdf, number }: { pdf: PDFDocumentProxy; number: number }) {
+/** Drawn once it is in sight, unless she scrolls on: a long document would take minutes, and all the memory there is. */
+function PdfPage({ pdf, number, of }: { pdf: OpenPdf; number: number; of: number }) {
   const place = useRef<HTMLCanvasElement>(null);
-  const [givenUp, setGivenUp] = useState(false);
+  const [fault, setFault] = useState<Answer['fault']>();
   useEffect(() => {
     const canvas = place.current;
     if (!canvas) return;
-    const seen = new IntersectionObserver(async ([entry]) => {
-      // Whoever comes back to the tab sees the earlier document until it is open again.
-      if (!entry?.isIntersecting || pdf.loadingTask.destroyed) return;
-      seen.disconnect();
-      setGivenUp(!(await drawPage(await pdf.getPage(number), canvas)));
+    let isSeen = false;
+    let isAsked = false;
+    const sight = new IntersectionObserver(async (changes) => {
+      isSeen = changes.at(-1)?.isIntersecting ?? false;
+      if (!isSeen || isAsked) return;
+      isAsked = true;
+      const width = canvas.clientWidth * devicePixelRatio;
+      const { picture, fault } = await pdf.draw(number, width, () => isSeen);
+      isAsked = false;
+      if (picture || fault) sight.disconnect();
+      if (picture) paint(canvas, picture);
+      setFault(fault);
     });
-    seen.observe(canvas);
-    return () => seen.disconnect();
+    sight.observe(canvas);
+    return () => sight.disconnect();
   }, [pdf, number]);
-  if (givenUp)
+  if (fault)
     return (
       <Notice kind="warn">
-        Page {number} takes too long to draw, so it has no preview. “Open” hands the document to your
-        computer’s own program.
+        Page {number} {fault === 'slow' ? 'takes too long to draw' : 'is damaged'}, so it has no preview.
+        “Open” hands the document to your computer’s own program.
       </Notice>
     );
-  return <canvas ref={place} aria-label={`Page ${number} of ${pdf.numPages}`} />;
+  return <canvas ref={place} aria-label={`Page ${number} of ${of}`} />;
 }
 
-function bytesOf(dataUri: string): Uint8Array {
-  const base64 = dataUri.slice(dataUri.indexOf(',') + 1);
-  return (Uint8Array as unknown as { fromBase64(text: string): Uint8Array }).fromBase64(base64);
+function paint(canvas: HTMLCanvasElement, picture: ImageBitmap): void {
+  const { width, height } = picture;
+  Object.assign(canvas, { width, height });
+  canvas.style.aspectRatio = `${width / height}`;
+  // In ordinary memory: what a graphics card holds can be gone once the computer has slept.
+  canvas.getContext('2d', { willReadFrequently: true })?.drawImage(picture, 0, 0);
+  picture.close();
 }
+
+const NOT_OPENED = {
+  locked:
+    'This PDF is locked with a password, so it has no preview. “Open” hands it to your computer’s own program, which asks for the password.',
+  broken:
+    'This PDF is damaged, or is something else with the name of a PDF, so it has no preview. “Open” hands it to your computer’s own program, which may still show it.',
+  slow: 'This PDF takes too long to read, so it has no preview. “Open” hands it to your computer’s own program.',
+};

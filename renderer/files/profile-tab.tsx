@@ -1,5 +1,6 @@
 import './files.css';
 import { useEffect, useRef, useState } from 'react';
+import { extensionOf } from '#shared/files/active-content';
 import type { Attachment, FilePreview, FileSource } from '#shared/files/replies';
 import { attached } from '#shared/files/sentences';
 import { IPC } from '#shared/ipc/channels';
@@ -17,6 +18,7 @@ import type { OpenProfile } from '../common/profile';
 import { DropTarget, fileDropped } from './dropping';
 import { FileRow } from './file-row';
 import { FilingForm } from './filing-form';
+import { expectPdfs } from './pdf';
 import { Preview } from './preview';
 import { destroyFile, removeFile, takeOffChild } from './questions';
 
@@ -94,6 +96,8 @@ export function FilesTab({ profile }: OpenProfile) {
   };
 
   const files = data?.attachments ?? [];
+  const hasPdf = files.some((file) => extensionOf(file.name) === '.pdf');
+  useEffect(() => (hasPdf ? expectPdfs() : undefined), [hasPdf]);
   const tags = [...new Set(files.flatMap((file) => file.tags))].sort();
   const shown = files.filter(
     (file) => (!tag || file.tags.includes(tag)) && (!source || file.source === source),

@@ -122,8 +122,6 @@ function bundle(source: string): Promise<Map<string, Uint8Array>> {
     target: 'chrome120',
     loader: { '.woff2': 'file' },
     assetNames: '[name]',
-    // As large as everything else together, and loaded only for a preview.
-    external: ['pdfjs-dist'],
     define: { 'process.env.NODE_ENV': '"production"' },
     logLevel: 'error',
   }).then(({ outputFiles }) => {
