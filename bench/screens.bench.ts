@@ -141,7 +141,7 @@ async function timePresses(): Promise<Figure[]> {
   return [...times].map(([screen, taken]) => ({
     what: `${screen}: from the press to the filled screen, 95th percentile`,
     value: taken.toSorted((a, b) => a - b)[Math.ceil(PRESSES * 0.95) - 1] ?? 0,
-    mark: { atMost: 100 },
+    mark: { atMost: 60 },
   }));
 }
 

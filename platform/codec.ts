@@ -20,6 +20,11 @@ export function makeCodec(): Codec {
   const LONGEST_TEXT = 256 * 1024;
   // An object with this key is one of ours. Foreign ones that have it travel inside one of ours.
   const TAG = '$';
+  /** From here on a list that repeats itself travels in a shorter form. */
+  const MANY = 8;
+
+  /** One letter outside ASCII, and the browser carries the whole text at twice its size. */
+  const escaped = (letter: string) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`;
 
   /** The value itself, unless something in it needs a tag. */
   function tag(value: unknown, parts: Uint8Array[]): unknown {
@@ -30,6 +35,8 @@ export function makeCodec(): Codec {
     if (value instanceof Uint8Array) return { [TAG]: 'bytes', part: parts.push(value) - 1 };
     if (value instanceof Map) return tag(Object.fromEntries(value), parts);
     if (Array.isArray(value)) {
+      const shorter = value.length < MANY ? null : (asTable(value, parts) ?? asFew(value, parts));
+      if (shorter) return shorter;
       const items = value.map((item) => tag(item, parts));
       return items.some((item, index) => item !== value[index]) ? items : value;
     }
@@ -44,26 +51,78 @@ export function makeCodec(): Codec {
     return Object.hasOwn(value, TAG) ? { [TAG]: 'record', record } : record;
   }
 
+  /** Like records by their columns, so that each key travels once. Between them can be gaps with null. */
+  function asTable(list: readonly unknown[], parts: Uint8Array[]): object | null {
+    const records = list.filter((item) => item !== null) as Record<string, unknown>[];
+    const keys = Object.keys(records[0] ?? {});
+    const isLike = (record: Record<string, unknown>) => {
+      if (typeof record !== 'object' || Object.getPrototypeOf(record) !== Object.prototype) return false;
+      const own = Object.keys(record);
+      // What is absent in one of them has to stay absent there.
+      return (
+        own.length === keys.length && keys.every((key, at) => key === own[at] && record[key] !== undefined)
+      );
+    };
+    if (records.length < MANY || keys.length === 0 || !records.every(isLike)) return null;
+    const columns = keys.map((key) =>
+      tag(
+        records.map((record) => record[key]),
+        parts,
+      ),
+    );
+    return { [TAG]: 'table', keys, columns, gaps: list.flatMap((item, at) => (item === null ? at : [])) };
+  }
+
+  /** A list that says the same few things again and again, such as ids, says each of them once. */
+  function asFew(list: readonly unknown[], parts: Uint8Array[]): object | null {
+    const places = new Map<unknown, number>();
+    for (const item of list) {
+      if (typeof item === 'object' && item !== null) return null;
+      if (!places.has(item)) places.set(item, places.size);
+    }
+    if (places.size * 2 > list.length) return null;
+    const few = [...places.keys()].map((item) => tag(item, parts));
+    return { [TAG]: 'few', few, at: list.map((item) => places.get(item)) };
+  }
+
+  function fromTable(keys: string[], columns: unknown[][], gaps: number[]): unknown[] {
+    const records: unknown[] = (columns[0] ?? []).map((_, row) =>
+      Object.fromEntries(keys.map((key, column) => [key, columns[column]?.[row]])),
+    );
+    for (const gap of gaps) records.splice(gap, 0, null);
+    return records;
+  }
+
   function untag(value: unknown, parts: Uint8Array[]): unknown {
     if (typeof value !== 'object' || value === null) return value;
     const { [TAG]: kind, part, record } = value as Record<string, unknown>;
     if (Object.hasOwn(value, TAG)) {
       if (kind === 'absent') return undefined;
       if (kind === 'bytes') return parts[part as number];
-      return untagEach(record as Record<string, unknown>, parts);
+      if (kind === 'table') {
+        const { keys, columns, gaps } = value as { keys: string[]; columns: unknown[]; gaps: number[] };
+        return fromTable(keys, untagEach(columns, parts) as unknown[][], gaps);
+      }
+      if (kind === 'few') {
+        const { few, at } = value as { few: unknown[]; at: number[] };
+        const things = untagEach(few, parts) as unknown[];
+        return at.map((place) => things[place]);
+      }
+      return untagEach(record as object, parts);
     }
-    return untagEach(value as Record<string, unknown>, parts);
+    return untagEach(value, parts);
   }
 
-  function untagEach(holder: Record<string, unknown>, parts: Uint8Array[]): unknown {
-    for (const key of Object.keys(holder)) holder[key] = untag(holder[key], parts);
-    return holder;
+  function untagEach(holder: object, parts: Uint8Array[]): unknown {
+    const held = holder as Record<string, unknown>;
+    for (const key of Object.keys(held)) held[key] = untag(held[key], parts);
+    return held;
   }
 
   return {
     pack(value) {
       const parts: Uint8Array[] = [];
-      const text = JSON.stringify(tag(value, parts));
+      const text = JSON.stringify(tag(value, parts)).replace(/[\u0080-\uffff]/g, escaped);
       if (text.length <= LONGEST_TEXT) return { text, parts };
       return { text: '', parts: [...parts, new TextEncoder().encode(text)] };
     },

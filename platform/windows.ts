@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { setTimeout } from 'node:timers/promises';
+import { setImmediate, setTimeout } from 'node:timers/promises';
 import { type Page, startPaperBrowser, startWallBrowser, startWindowBrowser } from './browser/pages';
 import type { Switches } from './browser/process';
 import type { RequestRules } from './browser/requests';
@@ -51,7 +51,10 @@ export function keepWindows(needs: WindowsNeeds) {
       onDisplaysChange: displaysChanged.emit,
       page: openPage(options),
       async answer(channel, payload) {
-        const answer = answerCall({ from: options.kind, window, channel, payload });
+        // Each goes out before the next question is looked at, however long that one takes.
+        const answer = setImmediate().then(() =>
+          answerCall({ from: options.kind, window, channel, payload }),
+        );
         calls.add(answer);
         return answer.finally(() => calls.delete(answer));
       },

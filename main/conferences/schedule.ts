@@ -10,7 +10,8 @@ import { requireRound, roundConfig } from './rounds';
 export function roundGrid(db: Db, roundId: string): BookedGrid {
   const config = roundConfig(requireRound(db, roundId));
   const slots = generateSlots(config);
-  const booked = listAppointments(db, roundId).filter(({ startsAt }) => startsAt !== null);
+  const all = listAppointments(db, roundId);
+  const booked = all.filter(({ startsAt }) => startsAt !== null);
   // A slot that was given to somebody else shows them, and not the one who cancelled.
   const live = booked.filter(({ status }) => status !== 'cancelled');
   const at = new Map([...booked, ...live].map((appointment) => [appointment.startsAt, appointment]));
@@ -24,6 +25,7 @@ export function roundGrid(db: Db, roundId: string): BookedGrid {
     offGrid: booked.filter(
       ({ startsAt }) => !isOnGrid(slots, startsAt?.slice(0, 10) ?? '', startsAt?.slice(11, 16) ?? ''),
     ),
+    withoutTime: all.filter(({ startsAt }) => startsAt === null),
   };
 }
 

@@ -75,7 +75,9 @@ export function seatAreas(layout: Layout & { items: readonly Fixture[] }) {
     return {
       ...areaOf({ col, row }),
       marginInline: `${percent(start - col)} ${percent(col + 1 - start - width)}`,
-    };
+      // How wide it is, for the name on it.
+      '--squares': width.toFixed(3),
+    } as CSSProperties;
   };
 }
 

@@ -7,7 +7,7 @@ interface EveningProps {
   /** It is over, and all of its conferences are closed out. */
   isDone: boolean;
   slotCount: number;
-  children: ReactNode;
+  children: () => ReactNode;
 }
 
 /** One day of the grid, folded when there is nothing left to do on it. */
@@ -35,7 +35,7 @@ export function Evening({ date, isDone, slotCount, children }: EveningProps) {
         <h2>{date}</h2>
         <span className="hint">{weekdayName(date)}</span>
       </div>
-      {children}
+      {children()}
     </section>
   );
 }

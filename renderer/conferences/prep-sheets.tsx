@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { Appointment, Prep } from '#shared/conferences/replies';
+import type { Prep } from '#shared/conferences/replies';
 import { IPC } from '#shared/ipc/channels';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
@@ -15,16 +15,20 @@ import { usePress } from '../common/press';
 import type { InRound } from './view';
 
 /** What the teacher wants to say, child by child. */
-export function PrepSheets({ appointments, ...view }: InRound & { appointments: Appointment[] }) {
-  const { round } = view;
+export function PrepSheets(view: InRound) {
+  const { id: roundId } = view.round;
   const [chosen, setChosen] = useState('');
-  const prep = useLoad(IPC.conferencePrep, chosen ? { roundId: round.id, studentId: chosen } : null);
+  const booked = useLoad(IPC.conferenceAppointments, { roundId });
+  const prep = useLoad(IPC.conferencePrep, chosen ? { roundId, studentId: chosen } : null);
+  const error = booked.error ?? prep.error;
+  const appointments = booked.data?.appointments;
+  if (!appointments) return error && <Notice kind="error">{error}</Notice>;
   if (appointments.length === 0) return <p>Book an appointment first.</p>;
 
   const children = new Map(appointments.map(({ studentId, studentName }) => [studentId, studentName]));
   return (
     <section className="card stack prep">
-      {prep.error && <Notice kind="error">{prep.error}</Notice>}
+      {error && <Notice kind="error">{error}</Notice>}
       <ChoiceField
         id="prep-student"
         label="Student"

@@ -26,7 +26,6 @@ import { type InRound, momentText } from './view';
 
 interface ScheduleProps extends InRound {
   grid: BookedGrid;
-  appointments: Appointment[];
   /** Undefined while it is not known. */
   notBooked: UnscheduledStudent[] | undefined;
   told: string | null;
@@ -46,7 +45,7 @@ const slotKey = ({ date, start }: BookedSlot) => `${date} ${start}`;
 
 /** Every slot with whoever is booked, and beside it the children who have none. */
 export function Schedule(props: ScheduleProps) {
-  const { grid, appointments, notBooked, told, onAddTimes, ...view } = props;
+  const { grid, notBooked, told, onAddTimes, ...view } = props;
   const { round, sectionId, tell, reload } = view;
   const [opened, setOpened] = useState<Opened | null>(null);
   /** What she has written about each conference. */
@@ -56,7 +55,12 @@ export function Schedule(props: ScheduleProps) {
   const { ask, panel } = useAskPanel(reload);
   const today = useToday();
 
-  const withoutTime = appointments.filter(({ startsAt }) => startsAt === null);
+  const { withoutTime } = grid;
+  const appointments = [
+    ...grid.slots.flatMap(({ appointment }) => appointment ?? []),
+    ...grid.offGrid,
+    ...withoutTime,
+  ];
   // One who cancelled is there without an appointment.
   const waiting = [
     ...withoutTime.map(({ studentId }) => studentId),
@@ -135,6 +139,22 @@ export function Schedule(props: ScheduleProps) {
   const now = momentText(nowIso());
   const isToCome = (slot: BookedSlot) => slotKey(slot) >= now;
   const busy = actions.busy();
+  const row = (slot: BookedSlot) => {
+    const at = slotKey(slot);
+    return slot.appointment ? (
+      bookedRow(slot.appointment, at, slot)
+    ) : (
+      <FreeRow
+        key={at}
+        slot={slot}
+        isToCome={isToCome(slot)}
+        moving={moving}
+        busy={busy}
+        answer={actions.answerFor(at)}
+        panel={panelAt(at)}
+      />
+    );
+  };
   const withoutSlot = panelAt(NO_SLOT);
   return (
     <>
@@ -179,25 +199,12 @@ export function Schedule(props: ScheduleProps) {
               isOver && slots.every(({ appointment }) => !appointment || isClosedOut(appointment));
             return (
               <Evening key={`${date} ${isOver}`} date={date} isDone={isDone} slotCount={slots.length}>
-                <DayPapers {...view} date={date} actions={actions} />
-                <ul className="rows">
-                  {slots.map((slot) => {
-                    const at = slotKey(slot);
-                    return slot.appointment ? (
-                      bookedRow(slot.appointment, at, slot)
-                    ) : (
-                      <FreeRow
-                        key={at}
-                        slot={slot}
-                        isToCome={isToCome(slot)}
-                        moving={moving}
-                        busy={busy}
-                        answer={actions.answerFor(at)}
-                        panel={panelAt(at)}
-                      />
-                    );
-                  })}
-                </ul>
+                {() => (
+                  <>
+                    <DayPapers {...view} date={date} actions={actions} />
+                    <ul className="rows">{slots.map(row)}</ul>
+                  </>
+                )}
               </Evening>
             );
           })}

@@ -134,11 +134,10 @@ function OpenRound({ tab, onTab, told, reloadRounds, ...inRound }: OpenRoundProp
   const { round, sectionId } = inRound;
   const roundId = round.id;
   const grid = useLoad(IPC.conferenceGrid, { roundId });
-  const appointments = useLoad(IPC.conferenceAppointments, { roundId });
   // Of the days of the round the nearest to today: who joined since it began is there, too.
   const asOf = [round.fromDate, todayIso(), round.toDate].sort()[1] ?? round.fromDate;
   const notBooked = useLoad(IPC.conferenceUnscheduled, sectionId ? { roundId, sectionId, asOf } : null);
-  const lists = [grid, appointments, notBooked];
+  const lists = [grid, notBooked];
   const reload = async () => {
     await Promise.all([reloadRounds(), ...lists.map((list) => list.reload())]);
   };
@@ -149,23 +148,15 @@ function OpenRound({ tab, onTab, told, reloadRounds, ...inRound }: OpenRoundProp
     flushSync(() => onTab('times'));
     focusById('round-times-day');
   };
-  const booked = appointments.data?.appointments;
   const students = useSteady(notBooked)?.students;
 
   const view = { ...inRound, reload };
   const shown = {
-    schedule: grid.data && booked && (
-      <Schedule
-        {...view}
-        grid={grid.data}
-        appointments={booked}
-        notBooked={students}
-        told={told}
-        onAddTimes={addTimes}
-      />
+    schedule: grid.data && (
+      <Schedule {...view} grid={grid.data} notBooked={students} told={told} onAddTimes={addTimes} />
     ),
     times: <RoundTimes {...view} />,
-    prep: booked && <PrepSheets {...view} appointments={booked} />,
+    prep: <PrepSheets {...view} />,
   };
   return (
     <>

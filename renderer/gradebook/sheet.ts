@@ -54,16 +54,14 @@ export type CellScore = CellId & Score;
 export const cellKey = ({ assignmentId, studentId }: CellId) => `${assignmentId} ${studentId}`;
 
 export function openSheet({ scale, config, students, assignments, cells }: GradeGridData): Sheet {
-  const stored = new Map(
-    cells.map(({ earned, status, late, ...id }) => [cellKey(id), { earned, status, late }]),
-  );
+  const stored = new Map(students.map(({ id }) => [id, new Map<string, Score>()]));
+  for (const { studentId, assignmentId, earned, status, late } of cells)
+    stored.get(studentId)?.set(assignmentId, { earned, status, late });
   const columns = assignments.map((assignment) => columnOf(assignment, scale));
   const blank: Sheet = { scale, config, columns, rows: [], averages: [] };
   const names = displayNames(students);
   const rows = students.map((student) => {
-    const scores = assignments.map(
-      ({ id }) => stored.get(cellKey({ assignmentId: id, studentId: student.id })) ?? BLANK_SCORE,
-    );
+    const scores = assignments.map(({ id }) => stored.get(student.id)?.get(id) ?? BLANK_SCORE);
     return { student, name: names.get(student.id) ?? '', scores, grade: gradeOf(scores, blank) };
   });
   return { ...blank, rows, averages: columns.map((_, column) => averageOf(column, { ...blank, rows })) };

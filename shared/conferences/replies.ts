@@ -63,6 +63,8 @@ export interface BookedGrid {
   slots: BookedSlot[];
   /** Booked for a time that is no slot any more. They stay where they are. */
   offGrid: Appointment[];
+  /** Taken out of their slots, or not in one yet. */
+  withoutTime: Appointment[];
 }
 
 export interface UnscheduledStudent {
