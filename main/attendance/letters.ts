@@ -2,7 +2,7 @@ import type { AttendanceDay, Occurrence } from '#shared/attendance/day';
 import { type AttendanceReason, REASON_LABELS } from '#shared/attendance/kinds';
 import { type AttendanceTally, attendanceRate, tally } from '#shared/attendance/tally';
 import type { DocumentData } from '#shared/print/templates';
-import { goesBy, legalName } from '#shared/roster/names';
+import { goesBy, legalName, legalNames } from '#shared/roster/names';
 import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
@@ -67,12 +67,14 @@ export function attendanceSummaryData(
   yearId: string,
   range: DateRange,
 ): DocumentData<'attendance-summary'> {
-  const rows = classHistory(db, sectionId, yearId, range).map(({ student, days }) => {
+  const history = classHistory(db, sectionId, yearId, range);
+  const nameOf = legalNames(history.map(({ student }) => student));
+  const rows = history.map(({ student, days }) => {
     const { tally, rate } = letterOf(student.id, days);
     const { outIntervals: _, ...totals } = tally;
     return {
       goesBy: goesBy(student),
-      legalName: legalName(student),
+      legalName: nameOf(student.id),
       schoolId: student.school_id ?? '',
       ...totals,
       rate,

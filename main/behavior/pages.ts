@@ -9,7 +9,7 @@ import type { BehaviorTotals } from '#shared/behavior/print';
 import type { BehaviorEntry } from '#shared/behavior/replies';
 import { namesOthers } from '#shared/behavior/texts';
 import type { DocumentData } from '#shared/print/templates';
-import { displayName, goesBy } from '#shared/roster/names';
+import { displayName, displayNames, goesBy } from '#shared/roster/names';
 import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
@@ -37,12 +37,14 @@ export function incidentReportData(db: Db, entryId: string): DocumentData<'incid
   const ids = entry.students.map(({ studentId }) => studentId);
   const records = studentRecords(db, ids);
   const students = ids.flatMap((id) => records.get(id) ?? []);
+  const names = displayNames(students);
+  const nameOf = (id: string) => names.get(id) ?? '';
   const sectionContext = entry.section_id === null ? UNASSIGNED_LABEL : sectionName(db, entry.section_id);
   const printed = gate.textsOf(entry);
   return {
     payload: {
       'ID-GN': students.map(goesBy),
-      'ID-LN': students.map(displayName),
+      'ID-LN': students.map(({ id }) => nameOf(id)),
       INC: {
         occurredAt: entry.occurred_at,
         recordedAt: entry.recorded_at,
@@ -55,14 +57,11 @@ export function incidentReportData(db: Db, entryId: string): DocumentData<'incid
         voidReason: gate.withoutNames(entry.void_reason, ids),
         narrative: printed(entry.narrative),
         actionTaken: printed(entry.actionTaken),
-        involvement: entry.students.map(({ studentId, involvementNote, parentContacted }) => {
-          const student = records.get(studentId);
-          return {
-            studentName: student ? displayName(student) : '',
-            note: printed(involvementNote),
-            parentContacted,
-          };
-        }),
+        involvement: entry.students.map(({ studentId, involvementNote, parentContacted }) => ({
+          studentName: nameOf(studentId),
+          note: printed(involvementNote),
+          parentContacted,
+        })),
       },
     },
     params: { generatedOn: todayIso(), sectionName: sectionContext },

@@ -1,5 +1,5 @@
 import type { DocumentData } from '#shared/print/templates';
-import { goesBy, legalName } from '#shared/roster/names';
+import { goesBy, legalNames } from '#shared/roster/names';
 import type { Student } from '#shared/roster/replies';
 import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
@@ -62,10 +62,10 @@ function recordsOf(db: Db, ids: string[]): Student[] {
 
 const called = (student: Student) => ({ goesBy: goesBy(student) });
 
-const bothNames = (children: Student[]) => ({
-  'ID-GN': children.map(called),
-  'ID-LN': children.map((student) => ({ legalName: legalName(student) })),
-});
+function bothNames(children: Student[]) {
+  const nameOf = legalNames(children);
+  return { 'ID-GN': children.map(called), 'ID-LN': children.map(({ id }) => ({ legalName: nameOf(id) })) };
+}
 
 /** The year of birth stays here. */
 const monthDayOf = (dateOfBirth: string | null): string | null =>

@@ -2,7 +2,7 @@ import { describeDismissal } from '#shared/family/dismissal';
 import type { EmergencyBlock } from '#shared/family/print';
 import type { AdultRecord } from '#shared/family/replies';
 import type { DocumentData } from '#shared/print/templates';
-import { goesBy, legalName } from '#shared/roster/names';
+import { goesBy, legalNames } from '#shared/roster/names';
 import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
@@ -72,6 +72,7 @@ function blocksFor(
   blobs: BlobStore | undefined,
 ): EmergencyBlock[] {
   const students = studentRecords(db, ids);
+  const nameOf = legalNames([...students.values()]);
   const photos = studentPhotos(db, ids, blobs);
   const adultsFor = adultsOf(db, ids);
   const pickupFor = pickupsForDocuments(db, ids, asOf);
@@ -90,7 +91,7 @@ function blocksFor(
     return {
       id,
       goesBy: goesBy(student),
-      fullName: legalName(student),
+      fullName: nameOf(id),
       photo: photos.get(id) ?? null,
       dateOfBirth: student.date_of_birth,
       guardians: [...guardians.filter((adult) => !barred.has(adult.id)), ...barredGuardians].map(

@@ -2,7 +2,7 @@ import type { StudentSubject } from '#shared/gradebook/print';
 import { periodGrade } from '#shared/grades/math';
 import { renderGrade } from '#shared/grades/scales';
 import type { DocumentData } from '#shared/print/templates';
-import { goesBy, legalName, type StudentName } from '#shared/roster/names';
+import { goesBy, legalNames, type StudentName } from '#shared/roster/names';
 import { todayIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { listSubjects, periodLabel, sectionName } from '../db/year';
@@ -26,12 +26,13 @@ export function gradebookPrintData(
     students.map((student) => student.id),
     gradingPeriodId,
   );
+  const nameOf = legalNames(students);
   const rows = students.map((student) => {
     const scores = scored.get(student.id) ?? [];
     const { percentText, label } = renderGrade(periodGrade(scores, config).grade, scale);
     return {
       goesBy: goesBy(student),
-      legalName: legalName(student),
+      legalName: nameOf(student.id),
       cells: scores.map(({ record, score: { earned, status } }) => ({
         assignmentId: record.id,
         earned,

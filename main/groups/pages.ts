@@ -3,7 +3,7 @@ import type { DocumentData } from '#shared/print/templates';
 import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
-import { goesByNames } from '../roster';
+import { goesByNames, listNumbersOn } from '../roster';
 import { GroupsError } from './error';
 import { weekAssignments } from './jobs';
 import { readGroupSet } from './sets';
@@ -14,13 +14,22 @@ const ofClass = (db: Db, sectionId: string) => ({
 });
 
 /** Who holds which job in a week, in the order of the jobs. */
-export function jobHoldersIn(db: Db, sectionId: string, week: number): JobHolder[] {
+export function jobHoldersIn(
+  db: Db,
+  sectionId: string,
+  week: number,
+  numberOf = listNumbersOn(db, sectionId, todayIso()),
+): JobHolder[] {
   const assignments = weekAssignments(db, sectionId, week);
   const nameOf = goesByNames(
     db,
     assignments.map(({ studentId }) => studentId),
   );
-  return assignments.map(({ jobName, studentId }) => ({ job: jobName, goesBy: nameOf(studentId) }));
+  return assignments.map(({ jobName, studentId }) => ({
+    job: jobName,
+    goesBy: nameOf(studentId),
+    listNumber: numberOf(studentId),
+  }));
 }
 
 export function jobBoardData(db: Db, sectionId: string, week: number): DocumentData<'job-board'> {
@@ -36,6 +45,7 @@ export function rotationPrintData(
   fromWeek: number,
   toWeek: number,
 ): DocumentData<'rotation-print'> {
+  const numberOf = listNumbersOn(db, sectionId, todayIso());
   const weeks = Array.from({ length: Math.max(toWeek - fromWeek + 1, 0) }, (_, index) => fromWeek + index);
   return {
     payload: {
@@ -43,7 +53,7 @@ export function rotationPrintData(
         weeks: weeks.map((week) => ({
           week,
           label: `Week ${week + 1}`,
-          jobs: jobHoldersIn(db, sectionId, week),
+          jobs: jobHoldersIn(db, sectionId, week, numberOf),
         })),
       },
     },
@@ -54,12 +64,14 @@ export function rotationPrintData(
 export function groupPrintData(db: Db, groupSetId: string): DocumentData<'group-print'> {
   const set = readGroupSet(db, groupSetId);
   if (!set) throw new GroupsError('That grouping no longer exists.');
+  const numberOf = listNumbersOn(db, set.sectionId, todayIso());
   return {
     payload: {
       'ID-GN': {
         groups: set.groups.map(({ label, members }) => ({
           label,
           members: members.map(({ goesBy }) => goesBy),
+          listNumbers: members.map(({ id }) => numberOf(id)),
         })),
       },
     },

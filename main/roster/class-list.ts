@@ -1,4 +1,5 @@
-import type { StudentName } from '#shared/roster/names';
+import { listNumbers } from '#shared/roster/list-number';
+import { goesBy, type StudentName } from '#shared/roster/names';
 import type { RosterRow } from '#shared/roster/replies';
 import { addDays, todayIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
@@ -42,6 +43,21 @@ export const classListOn = (db: Db, sectionId: string, date: string): ListedStud
               AND join_date <= :date AND (leave_date IS NULL OR leave_date >= :date))`,
     { sectionId, date },
   );
+
+/**
+ * Which of two Emmas: the place on the class list of that day of each child whose name another one there has as well.
+ * Papers for the first day are printed in August, when nobody is in the class yet.
+ */
+export function listNumbersOn(db: Db, sectionId: string, date: string): (studentId: string) => number | null {
+  const year = sql<{ start: string }>(
+    db,
+    'SELECT start_date AS start FROM school_year WHERE id = (SELECT year_id FROM section WHERE id = ?)',
+  ).get(sectionId);
+  const children = classListOn(db, sectionId, year && year.start > date ? year.start : date);
+  const numbers = listNumbers(children.map(goesBy));
+  const numberOf = new Map(children.map(({ id }, place) => [id, numbers[place]]));
+  return (studentId) => numberOf.get(studentId) ?? null;
+}
 
 /** The roll as the Roster screen shows it, in one query. */
 export function sectionRoster(db: Db, sectionId: string, today = todayIso()): RosterRow[] {

@@ -1,5 +1,5 @@
 export { aliasSetFor, aliasSetsFor, resolveCanonical, rowsByChild } from './aliases';
-export { classListOn, classRoll, type ListedStudent, listStudents } from './class-list';
+export { classListOn, classRoll, type ListedStudent, listNumbersOn, listStudents } from './class-list';
 export { studentSections } from './enrollment';
 export { healthFlagsOf } from './health';
 export { correctSection } from './homeroom';

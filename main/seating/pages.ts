@@ -4,7 +4,7 @@ import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
-import { goesByNames, healthFlagsOf, studentPhotos } from '../roster';
+import { goesByNames, healthFlagsOf, listNumbersOn, studentPhotos } from '../roster';
 import { readChart } from './charts';
 import { SeatingStoreError } from './error';
 import { readLayout } from './layouts';
@@ -17,14 +17,23 @@ export function seatingWallData(db: Db, chartId: string): DocumentData<'seating-
 }
 
 /** For somebody who knows nobody: with faces, and a sign where there is a health alert. */
-export function seatingSubData(db: Db, chartId: string, blobs?: BlobStore): DocumentData<'seating-sub'> {
-  const { seats, params, taken } = plan(db, chartId);
+export function seatingSubData(
+  db: Db,
+  chartId: string,
+  blobs?: BlobStore,
+  day = todayIso(),
+): DocumentData<'seating-sub'> {
+  const { seats, params, taken, sectionId } = plan(db, chartId);
+  const childOn = new Map(taken.map(({ seatId, studentId }) => [seatId, studentId]));
+  const numberOf = listNumbersOn(db, sectionId, day);
   const studentIds = taken.map(({ studentId }) => studentId);
   const photos = studentPhotos(db, studentIds, blobs);
   const flagsFor = healthFlagsOf(db, studentIds);
   return {
     payload: {
-      'ID-GN': { seats },
+      'ID-GN': {
+        seats: seats.map((seat) => ({ ...seat, listNumber: numberOf(childOn.get(seat.seatId) ?? '') })),
+      },
       'ID-P': {
         photos: taken.map(({ seatId, studentId }) => ({ seatId, dataUri: photos.get(studentId) ?? null })),
       },
@@ -53,6 +62,7 @@ interface Plan {
   /** Who sits where, in the order of the seats. */
   taken: { seatId: string; studentId: string }[];
   params: PrintedRoom;
+  sectionId: string;
 }
 
 function plan(db: Db, chartId: string): Plan {
@@ -73,6 +83,7 @@ function plan(db: Db, chartId: string): Plan {
       const studentId = childOn.get(seatId);
       return studentId === undefined ? [] : [{ seatId, studentId }];
     }),
+    sectionId: chart.sectionId,
     params: {
       sectionName: sectionName(db, chart.sectionId),
       layoutName: layout.name,

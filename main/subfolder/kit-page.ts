@@ -1,5 +1,6 @@
 import { describeDismissal } from '#shared/family/dismissal';
 import type { DocumentData } from '#shared/print/templates';
+import { legalNames } from '#shared/roster/names';
 import { nowTime } from '#shared/time';
 import { rallyRoster, sectionHistory } from '../attendance';
 import type { BlobStore } from '../blobs/store';
@@ -26,7 +27,9 @@ export function emergencyKitData(
       .filter(({ reason }) => reason !== 'no-record' && reason !== 'not-taken')
       .map(({ studentId }) => studentId),
   );
-  const children = classListOn(db, sectionId, targetDate).filter(({ id }) => !elsewhere.has(id));
+  const everybody = classListOn(db, sectionId, targetDate);
+  const nameOf = legalNames(everybody);
+  const children = everybody.filter(({ id }) => !elsewhere.has(id));
   const ids = children.map(({ id }) => id);
   const photos = studentPhotos(db, ids, blobs);
   const pickupFor = pickupsForDocuments(db, ids, targetDate);
@@ -37,6 +40,8 @@ export function emergencyKitData(
   return {
     payload: {
       ...namesOf(children),
+      // With the numbers that namesakes have in the list of those who are not expected.
+      'ID-LN': ids.map((id) => ({ legalName: nameOf(id) })),
       'ID-P': ids.map((id) => ({ photo: photos.get(id) ?? null })),
       'FAM-PD': ids.map((id) => ({ pickup: pickupFor(id).effective.map(printedPickup) })),
       'FAM-X': ids.map((id) => ({ custodyOnFile: custodyFor(id) })),

@@ -10,6 +10,7 @@ import { provenDocument } from '../print/testing/proof';
 import { addMember, removeMembership } from '../pullout/members';
 import { addGroup } from '../pullout/services';
 import { addHealthFlag } from '../roster/health';
+import { updateStudent } from '../roster/records';
 import { markCalendarDays } from '../schedule/calendar';
 import { writeSetting } from '../settings';
 import { buildEmergencyKit } from './kit';
@@ -78,6 +79,21 @@ it('lists who should be standing there, and everybody whom the register never re
     ],
   });
   expect(after.payload['ATT-T'][0]).toEqual({ status: 'present', arrival: '09:10' });
+});
+
+it('says by one number who of two with the same names is there and who is not', () => {
+  const { db, sectionId, yearId, studentIds, mark, take } = room;
+  const [ana, benny] = studentIds;
+  for (const id of [ana, benny])
+    updateStudent(db, id, { first_name: 'Emma', last_name: 'Nguyen', preferred_name: null });
+  mark(benny, FRIDAY, { status: 'absent', reason: 'illness' });
+  take(FRIDAY);
+  const { payload, params } = provenDocument(db, 'emergency-kit', { sectionId, yearId });
+  const here = payload['ID-LN'].map(({ legalName }) => legalName).filter((name) => name.startsWith('Emma'));
+  const elsewhere = params.notExpected.map(({ goesBy }) => goesBy);
+  // Their ids say who is the first, and are new each time.
+  expect([...here, ...elsewhere].sort()).toEqual(['Emma Nguyen (1)', 'Emma Nguyen (2)']);
+  expect(here).toHaveLength(1);
 });
 
 it('remembers only a whole kit on paper', async () => {

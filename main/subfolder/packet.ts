@@ -55,7 +55,7 @@ function seatingPage(
   blobs?: BlobStore,
 ): DocumentData<'seating-sub'> {
   const chart = chartOn(db, sectionId, targetDate);
-  return chart ? seatingSubData(db, chart.id, blobs) : noChartData(db, sectionId, targetDate);
+  return chart ? seatingSubData(db, chart.id, blobs, targetDate) : noChartData(db, sectionId, targetDate);
 }
 
 type Request = Payload<'sub:build-packet'>;

@@ -1,6 +1,6 @@
 import type { AdultRecord } from '#shared/family/replies';
 import type { DocumentData } from '#shared/print/templates';
-import { goesBy, legalName } from '#shared/roster/names';
+import { goesBy, legalNames } from '#shared/roster/names';
 import type { SupportCard, SupportContacts } from '#shared/support/print';
 import type { SupportDesignation } from '#shared/support/replies';
 import { describeDesignation, effectiveAccommodations } from '#shared/support/rules';
@@ -61,6 +61,7 @@ function cardsData(db: Db, studentIds: string[], options: CardOptions): Cards {
 
 function cardsFor(db: Db, studentIds: string[], asOf: string, blobs: BlobStore | undefined): SupportCard[] {
   const students = studentNames(db, studentIds);
+  const nameOf = legalNames([...students].map(([id, student]) => ({ id, ...student })));
   const photos = studentPhotos(db, studentIds, blobs);
   const designationsFor = designationsOf(db, studentIds);
   const accommodationsFor = accommodationsOf(db, studentIds);
@@ -77,7 +78,7 @@ function cardsFor(db: Db, studentIds: string[], asOf: string, blobs: BlobStore |
     return {
       id,
       goesBy: goesBy(student),
-      fullName: legalName(student),
+      fullName: nameOf(id),
       photo: photos.get(id) ?? null,
       designations: designations.map(describeDesignation),
       accommodations: effectiveAccommodations(accommodationsFor(id), asOf).map(

@@ -14,6 +14,9 @@ export const ChildName = ({ goesBy, legalName }: ChildProps) => (
 export const ListNumber = ({ number }: { number: number | null | undefined }) =>
   number && <small> · number {number} on the class list</small>;
 
+/** Below a paper on which there is room for the number alone. */
+export const LIST_NUMBERS = 'A number beside a name is the child’s place on the class list.';
+
 /** The photo, or the first letter of the name where there is none. */
 export function Photo({
   src,

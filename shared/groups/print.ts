@@ -3,6 +3,8 @@
 export interface JobHolder {
   job: string;
   goesBy: string;
+  /** The place on the class list, where two children of the class go by that name. */
+  listNumber: number | null;
 }
 
 export interface WeekOfJobs {
@@ -22,7 +24,7 @@ export interface GroupsDocuments {
     params: OfClass & { weekLabel: string };
   };
   'group-print': {
-    payload: { 'ID-GN': { groups: { label: string; members: string[] }[] } };
+    payload: { 'ID-GN': { groups: { label: string; members: string[]; listNumbers: (number | null)[] }[] } };
     params: OfClass & { setLabel: string };
   };
   'rotation-print': {

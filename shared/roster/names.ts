@@ -64,6 +64,15 @@ export function displayNames(
   return new Map(children.map(({ id }, index) => [id, names[index] ?? '']));
 }
 
+/** What a class on paper has beside the name it uses, by their ids: "Ifeoma Eze", "Emma Nguyen (2)". */
+export function legalNames(
+  children: readonly (StudentName & Pick<ListedChild, 'id'>)[],
+): (id: string) => string {
+  const names = numbered(children, children.map(legalName));
+  const nameOf = new Map(children.map(({ id }, index) => [id, names[index]]));
+  return (id) => nameOf.get(id) ?? '';
+}
+
 function longerForNamesakes(
   children: readonly ListedChild[],
   withOtherFirstName: (child: ListedChild) => string,
@@ -82,7 +91,10 @@ function longerForNamesakes(
  * Two who share even the full name: of one class they get a number each, by their ids, as every list of that class has
  * them; of two classes they have its name: "Emma Nguyen (2, Room 12)", "Emma Nguyen (Room 14)".
  */
-function numbered(children: readonly ListedChild[], names: readonly string[]): string[] {
+function numbered(
+  children: readonly Pick<ListedChild, 'id' | 'section'>[],
+  names: readonly string[],
+): string[] {
   const called = new Map<string, Map<string, string | undefined>>();
   for (const [index, { id, section }] of children.entries()) {
     const name = names[index] ?? '';

@@ -5,6 +5,8 @@ export interface PrintedSeat extends Cell {
   seatId: string;
   /** Null for an empty seat. */
   goesBy: string | null;
+  /** For the substitute: the place on the class list, where two children of the class go by that name. */
+  listNumber?: number | null;
 }
 
 export interface PrintedRoom {

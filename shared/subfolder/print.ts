@@ -1,6 +1,7 @@
 import type { NotExpectedEntry } from '../attendance/rally';
 import type { DismissalMethod } from '../family/kinds';
 import type { PrintedPickup } from '../family/print';
+import type { JobHolder } from '../groups/print';
 import type { HealthFlagType } from '../roster/kinds';
 import type { DayItem } from '../schedule/day';
 import type { EventKind } from '../schedule/kinds';
@@ -89,7 +90,7 @@ export interface SubfolderDocuments {
     { plan: string | null; missing: boolean; missingLabel: string }
   >;
   /** The holder of job i of the parameters is child i. */
-  'sub-packet-jobs': Page<Pick<Names, 'ID-GN'>, { jobs: { jobName: string }[] }>;
+  'sub-packet-jobs': Page<{ 'ID-GN': Omit<JobHolder, 'job'>[] }, { jobs: { jobName: string }[] }>;
   'sub-packet-attendance-grid': Page<Names>;
   'sub-return-sheet': Page<Names, { incidentGuidance: string }>;
   'emergency-kit': Page<

@@ -4,6 +4,7 @@ import { editFields } from '../../../main/behavior/corrections';
 import { behaviorSummaryData, incidentReportData } from '../../../main/behavior/pages';
 import { createEntry, voidEntry } from '../../../main/behavior/store';
 import { classroom, testDatabase } from '../../../main/db/testing';
+import { updateStudent } from '../../../main/roster/records';
 import { linesOf } from '../../testing/paper';
 import { BehaviorSummary, IncidentReport } from './behavior';
 
@@ -65,6 +66,11 @@ it('prints an incident in full, other children as initials, and withholds what n
   expect(page).toContain(`Location|${WITHHELD_TEXT}|`);
   expect(page).not.toContain('Dev');
   expect(() => incidentReportData(db, dev)).toThrow('That entry no longer exists.');
+
+  updateStudent(db, benny, { first_name: 'Ana', last_name: 'Alvarez', preferred_name: null });
+  expect(report(id).filter((line) => line.includes('|Hit first.|'))).toEqual([
+    expect.stringMatching(/^Ana Alvarez \([12]\)\|/),
+  ]);
 });
 
 it('prints a child’s own part of each entry and nothing that was shared, the last day included', () => {

@@ -35,8 +35,7 @@ export function ReportCard({ payload, params }: Printed<'report-card'>) {
         <Subjects rows={subjects} />
       )}
       <AttendanceLine counts={payload.ATT} />
-      <CommentBox comment={payload.CMT} />
-      <SignatureLine caption="Parent or guardian signature" />
+      <SignedComment comment={payload.CMT} />
     </Sheet>
   );
 }
@@ -123,8 +122,7 @@ export function ProgressReport({ payload, params }: Printed<'progress-report'>) 
           rows={missing}
         />
       )}
-      <CommentBox comment={payload.CMT} />
-      <SignatureLine caption="Parent or guardian signature" />
+      <SignedComment comment={payload.CMT} />
     </Sheet>
   );
 }
@@ -135,19 +133,20 @@ const ATTENDANCE: Column<Partial<AttendanceCountLine>>[] = [
   ['Present', ({ present = 0 }) => present],
   ['Absent', ({ absent = 0 }) => absent],
   ['Tardy', ({ tardy = 0 }) => tardy],
-  ['Rate', ({ rate }) => rate ?? EMPTY],
+  ['Rate', ({ rate }) => (rate ? `${rate}%` : EMPTY)],
 ];
 
 const AttendanceLine = ({ counts = {} }: { counts?: Partial<AttendanceCountLine> | undefined }) => (
   <Table className="counts" columns={ATTENDANCE} rows={[counts]} />
 );
 
-/** Empty where the teacher wrote nothing: it can be filled in by hand. */
-const CommentBox = ({ comment }: { comment: string | null | undefined }) => (
-  <>
+/** Empty where the teacher wrote nothing: it can be filled in by hand. Nobody signs a page with nothing else on it. */
+const SignedComment = ({ comment }: { comment: string | null | undefined }) => (
+  <section className="signed">
     <h2>Comment</h2>
     <p className="box room">{comment}</p>
-  </>
+    <SignatureLine caption="Parent or guardian signature" />
+  </section>
 );
 
 const SignatureLine = ({ caption }: { caption: string }) => <p className="signature">{caption}</p>;
@@ -222,7 +221,12 @@ export function StudentOnePager({ payload, params }: Printed<'student-one-pager'
 const guardianText = ({ name, relationship, phone, language }: GuardianLine) => (
   <>
     <bdi>{name}</bdi>
-    {relationship && <bdi> ({relationship})</bdi>}
+    {relationship && (
+      <>
+        {' '}
+        <bdi>({relationship})</bdi>
+      </>
+    )}
     <Unbroken>{phone}</Unbroken>
     {language && ` · ${language}`}
   </>

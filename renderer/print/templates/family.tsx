@@ -28,7 +28,7 @@ function EmergencyPage({ title, payload, params }: Page & { title: string }) {
     <Sheet
       title={title}
       meta={[params.sectionName, `in effect ${params.asOf}`, `printed ${params.generatedOn}`]}
-      foot={children.length === 1 ? children[0]?.fullName : undefined}
+      foot={children.length === 1 ? children[0]?.fullName : params.sectionName}
     >
       {children.map((child, index) => (
         <EmergencyChild key={index} {...child} />

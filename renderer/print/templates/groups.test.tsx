@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest';
 import type { TemplateId } from '#shared/print/templates';
 import { classroom, insertRow, testDatabase } from '../../../main/db/testing';
-import { assignWeek, createJob, updateJob } from '../../../main/groups/jobs';
+import { assignWeek, createJob, setJobAssignment, updateJob } from '../../../main/groups/jobs';
 import { createManualGroupSet, nameGroupSet } from '../../../main/groups/sets';
 import { provenDocument } from '../../../main/print/testing/proof';
+import { updateStudent } from '../../../main/roster/records';
 import { linesOf } from '../../testing/paper';
 import { groupsTemplates } from './groups';
 
@@ -46,6 +47,29 @@ it('hangs up who has which job, under the name that it has now', () => {
     'A blank week is one nobody has filled yet — not a week without jobs.',
   ]);
   expect(rotation('1')).toEqual(['Job rotation', 'No jobs have been assigned in this span of weeks yet.']);
+});
+
+it('says which of two with one name is meant', () => {
+  const db = testDatabase();
+  const { yearId, sectionId, studentIds } = classroom(db);
+  const [ana, benny, chloe] = studentIds;
+  updateStudent(db, chloe, { preferred_name: 'Ana' });
+  const { id: jobId } = createJob(db, sectionId, 'Leader');
+  setJobAssignment(db, { sectionId, jobId, studentId: chloe, week: 2 });
+  const groups = [[ana, benny], [chloe]];
+  const { id: groupSetId } = createManualGroupSet(db, { yearId, sectionId, date: '2026-10-05', groups });
+  const asked = { sectionId, groupSetId, week: '2' };
+  expect([
+    ...linesOf(<JobBoard {...provenDocument(db, 'job-board', asked)} />).slice(2),
+    ...linesOf(<RotationPrint {...provenDocument(db, 'rotation-print', asked)} />).slice(3),
+    ...linesOf(<GroupPrint {...provenDocument(db, 'group-print', asked)} />).slice(2),
+  ]).toEqual([
+    'LeaderAna · number 3 on the class list',
+    'Week 3|Ana 3|',
+    expect.stringMatching(/A number beside a name is the child’s place on the class list\.$/),
+    ...['Group 1', 'Ana · number 1 on the class list', 'Benny'],
+    ...['Group 2', 'Ana · number 3 on the class list'],
+  ]);
 });
 
 it('hangs up a grouping, an emptied group included', () => {

@@ -1,7 +1,8 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { classroom, insertRow, testDatabase } from '../../../main/db/testing';
 import { provenDocument } from '../../../main/print/testing/proof';
 import { mergeStudents } from '../../../main/roster/merge';
+import { updateStudent } from '../../../main/roster/records';
 import { createChart } from '../../../main/seating/charts';
 import { addItem, createLayout, requireLayout } from '../../../main/seating/layouts';
 import { noChartData } from '../../../main/seating/pages';
@@ -40,6 +41,25 @@ it('shows the room, with a sign for a health alert that was noted before two rec
   ]);
   expect(() => provenDocument(db, 'seating-wall', { chartId: 'gone' })).toThrow(
     'That seating chart no longer exists.',
+  );
+});
+
+it('tells a substitute which of two with one name sits where, also when it is printed in August', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-08-10T09:00:00') });
+  onTestFinished(() => void vi.useRealTimers());
+  const db = testDatabase();
+  const { sectionId, yearId, studentIds } = classroom(db);
+  const [ana, benny, chloe] = studentIds;
+  updateStudent(db, chloe, { preferred_name: 'Ana' });
+  const layoutId = createLayout(db, { sectionId, name: 'Tables' }).id;
+  addItem(db, layoutId, { kind: 'table', col: 2, row: 1 });
+  const { id: chartId } = createChart(db, { yearId, sectionId, layoutId, date: '2026-10-05' });
+  const seats = requireLayout(db, layoutId).seats.map(({ id }) => id);
+  for (const [place, studentId] of [chloe, benny, ana].entries())
+    assignSeat(db, { chartId, studentId, seatId: seats[place] ?? '' });
+  const [, , room] = linesOf(<SeatingSub {...provenDocument(db, 'seating-sub', { chartId })} />);
+  expect(room).toMatch(
+    /^AAna3BBennyAAna1Front .* A number beside a name is the child’s place on the class list\.$/,
   );
 });
 

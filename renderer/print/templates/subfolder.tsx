@@ -243,9 +243,10 @@ function SubPacketJobs({ payload, params }: Printed<'sub-packet-jobs'>) {
   return (
     <PacketSheet title="Class jobs" params={params}>
       {holders.length === 0 && <p>No jobs are assigned for this day.</p>}
-      {holders.map(({ goesBy }, index) => (
+      {holders.map(({ goesBy, listNumber }, index) => (
         <p key={index}>
           <b>{params.jobs?.[index]?.jobName}</b> — {goesBy}
+          <ListNumber number={listNumber} />
         </p>
       ))}
     </PacketSheet>

@@ -24,7 +24,7 @@ export function SupportCards({ payload, params }: Cards) {
       className="support-cards"
       title={cards.length === 1 ? 'Support card' : 'Support cards'}
       meta={[params.sectionName, `in effect ${params.asOf}`, `printed ${params.generatedOn}`]}
-      foot={cards.length === 1 ? cards[0]?.fullName : undefined}
+      foot={cards.length === 1 ? cards[0]?.fullName : params.sectionName}
       handling={params.handling}
     >
       {cards.map((card, index) => (
