@@ -17,6 +17,7 @@ import { useMoving } from './common/moving';
 import { Refused } from './common/not-saved';
 import { Answer, Notice } from './common/notice';
 import { CountField, MoneyField, NumberField } from './common/number-fields';
+import { useOpenRows } from './common/open-rows';
 import { Overlay } from './common/overlay';
 import { startPage } from './common/page';
 import { usePress } from './common/press';
@@ -119,19 +120,19 @@ function Buttons() {
 
 /** A list of things, each with its buttons, and the forms that add one and correct one. */
 function Entries({ id }: Ids) {
-  const [classes, setClasses] = useState(['Room 12']);
+  const [classes, setClasses] = useState([{ id: id('room'), name: 'Room 12' }]);
   const { draft, field, emptied } = useDraft(id('new'), { name: '' });
   const { name } = draft;
-  const [correcting, setCorrecting] = useState<string | null>(null);
+  const correcting = useOpenRows();
   const { press, answerFor, busy, outcome } = usePress();
   const add = () =>
     press('add', async () => {
-      setClasses((all) => [...all, name]);
+      setClasses((all) => [...all, { id: id(name), name }]);
       return `${name} was added.`;
     });
-  const remove = (each: string) =>
-    press(`remove ${each}`, async () => {
-      if (each === 'Room 12') await refuse('Room 12 has 26 children on its roll.');
+  const remove = (each: (typeof classes)[number]) =>
+    press(`remove ${each.id}`, async () => {
+      if (each.name === 'Room 12') await refuse('Room 12 has 26 children on its roll.');
       setClasses(classes.filter((other) => other !== each));
     });
 
@@ -143,35 +144,40 @@ function Entries({ id }: Ids) {
         <ul className="rows">
           {classes.map((each) => (
             <RecordRow
-              key={each}
-              about={<b>{each}</b>}
+              key={each.id}
+              about={<b>{each.name}</b>}
               instead={
-                correcting === each && (
+                correcting.has(each) && (
                   <EntryForm
                     inCard
                     confirm="Save the class"
                     busy={false}
                     afterPress={null}
-                    onSubmit={() => setCorrecting(null)}
+                    onSubmit={() => correcting.close(each)}
                     opened={{
-                      startAt: id('corrected'),
+                      startAt: `${each.id}-name`,
                       leave: 'Leave it unchanged',
-                      onLeave: () => setCorrecting(null),
+                      onLeave: () => correcting.close(each),
                     }}
                   >
-                    <TextField id={id('corrected')} label="Class name" value={each} onChange={nothing} />
+                    <TextField
+                      id={`${each.id}-name`}
+                      label="Class name"
+                      value={each.name}
+                      onChange={nothing}
+                    />
                   </EntryForm>
                 )
               }
             >
-              <button type="button" className="btn in-row" onClick={() => setCorrecting(each)}>
+              <button type="button" className="btn in-row" onClick={() => correcting.open(each)}>
                 Correct this class…
               </button>
               <ReasonedButton
                 className="btn in-row"
                 reason={null}
-                busy={busy(`remove ${each}`)}
-                afterPress={answerFor(`remove ${each}`)}
+                busy={busy(`remove ${each.id}`)}
+                afterPress={answerFor(`remove ${each.id}`)}
                 onClick={() => remove(each)}
               >
                 Remove class

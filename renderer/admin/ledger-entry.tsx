@@ -17,14 +17,18 @@ const KINDS = ['payment', 'adjustment', 'waiver', 'refund'] as const satisfies M
 /** The rest stays for the next line. */
 const CLEARED = { amount: '', reason: '', checkNumber: '' };
 
-export const useEntryDraft = (studentId: string) =>
-  useDraft(`entry-${studentId}`, {
-    ...CLEARED,
-    kind: '' as (typeof KINDS)[number] | '',
-    date: todayIso(),
-    method: '' as PaymentMethod | '',
-    refundsPaymentId: '',
-  });
+export const useEntryDraft = (studentId: string, collectionId: string) =>
+  useDraft(
+    `entry-${studentId}`,
+    {
+      ...CLEARED,
+      kind: '' as (typeof KINDS)[number] | '',
+      date: todayIso(),
+      method: '' as PaymentMethod | '',
+      refundsPaymentId: '',
+    },
+    collectionId,
+  );
 
 interface EntryFieldsProps {
   collectionId: string;
@@ -41,7 +45,7 @@ export function EntryFields({ collectionId, studentId, entries, draft: form, act
   const amountCents = dollarsToCents(amount);
   const isCheck = kind === 'payment' && method === 'check';
   const payments = entries.filter((entry) => entry.kind === 'payment' && !entry.voidedAt);
-  // What was chosen may have been voided since, or belong to another collection.
+  // What was chosen may have been voided since.
   const refunded = payments.some(({ id }) => id === refundsPaymentId) ? refundsPaymentId : '';
 
   const refusal = !kind
@@ -52,8 +56,9 @@ export function EntryFields({ collectionId, studentId, entries, draft: form, act
         ? 'Type the amount and this will record it.'
         : null;
 
+  const where = `record ${collectionId}`;
   const record = () =>
-    actions.press('record', async () => {
+    actions.press(where, async () => {
       if (!kind) return;
       await invokeMain(IPC.moneyAddEntry, {
         ...{ collectionId, studentId, kind, amountCents, date },
@@ -70,8 +75,8 @@ export function EntryFields({ collectionId, studentId, entries, draft: form, act
       refusal={refusal === null ? null : { sentence: refusal, focus: field('amount').id }}
       waitsForPress
       confirm="Record it"
-      busy={actions.busy('record')}
-      afterPress={actions.answerFor('record')}
+      busy={actions.busy(where)}
+      afterPress={actions.answerFor(where)}
       onSubmit={record}
       next={emptied(CLEARED)}
     >

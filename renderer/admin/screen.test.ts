@@ -165,6 +165,26 @@ test('a collection that has just started leaves her at the one she has turned to
   expect(await collection.locator('option:checked').innerText()).toBe('Books');
 });
 
+test('an amount that is half typed waits with its own collection', async () => {
+  const { db, yearId, sectionId, press, openTab, field } = await openAdmin();
+  for (const [name, dueDate] of [
+    ['Zoo', '2026-10-09'],
+    ['Books', '2026-10-08'],
+  ] as const)
+    createCollection(db, { yearId, name, dueDate, amountCents: 100, sectionIds: [sectionId] });
+  await openTab('Money');
+  await press('Ledger for Ana Alvarez');
+  const [collection, amount] = [field('Collection'), field('Amount')];
+  await amount.fill('12.50');
+  await collection.selectOption('Books');
+  await expect.poll(() => amount.inputValue()).toBe('');
+  // Also while she looks at another screen.
+  await press('Groups');
+  await press(/^Admin/);
+  await collection.selectOption('Zoo');
+  await expect.poll(() => amount.inputValue()).toBe('12.50');
+});
+
 test('the hours: logged, with a certificate, against what a license asks for', async () => {
   const { page, button, field, sees, choose, suitsEverybody } = await openAdmin('PD hours');
   await sees('No hours logged yet.');

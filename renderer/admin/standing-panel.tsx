@@ -16,12 +16,12 @@ interface PanelProps extends StudentStanding {
   onDone: Desk['onDone'];
 }
 
-/** One child's money. What is typed into it stays through everything that happens to the others. */
+/** One child's money. What is typed into it stays through everything that happens to the others, with its own collection. */
 export function StudentStandingPanel({ collectionId, onChanged, onDone, ...standing }: PanelProps) {
   const { studentId, name, balanceCents, paidCents, entries } = standing;
   const [isOpen, setOpen] = useState(false);
   const actions = usePress(onChanged);
-  const draft = useEntryDraft(studentId);
+  const draft = useEntryDraft(studentId, collectionId);
   return (
     <RecordRow
       about={

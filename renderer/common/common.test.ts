@@ -111,7 +111,7 @@ test('a panel without fields leaves the focus, Tab leads into it, and it may ask
 test('a form that opens gives the focus back, and a row that goes hands it on', async () => {
   const focused = () => page.evaluate(() => document.activeElement?.textContent);
   await button('Correct this class…').click();
-  expect(await focusedId()).toBe('light-corrected');
+  expect(await focusedId()).toBe('light-room-name');
   await page.keyboard.press('Enter');
   await expect.poll(focused).toBe('Correct this class…');
   await page.keyboard.press('Enter');
@@ -122,7 +122,7 @@ test('a form that opens gives the focus back, and a row that goes hands it on', 
   await page.keyboard.press('Escape');
   await light().getByText('Leave this without finishing?').waitFor();
   await page.keyboard.press('Escape');
-  await expect.poll(focusedId).toBe('light-corrected');
+  await expect.poll(focusedId).toBe('light-room-name');
   await page.keyboard.press('Escape');
   await page.keyboard.press('Tab');
   await page.keyboard.press('Enter');

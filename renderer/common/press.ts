@@ -1,4 +1,4 @@
-import { useCallback, useRef, useState } from 'react';
+import { useCallback, useId, useRef, useState } from 'react';
 
 /** What a failure says to the teacher: the sentence main sent, or the thing itself as text. */
 export function errorMessage(failure: unknown): string {
@@ -58,4 +58,24 @@ export function usePress<Where extends string = string>(reload?: () => Promise<u
     answerFor: (where) => (held?.where === where ? held.sentence : null),
     busy: (where) => (where === undefined ? running.length > 0 : running.includes(where)),
   };
+}
+
+/**
+ * For a form that is open beside others of its section. What it was refused stands in it until it is sent again or closed,
+ * whatever is pressed elsewhere; what it has done is told, and read again, by the section.
+ */
+export function useOwnPress(section: Press): Press {
+  const own = usePress();
+  const form = useId();
+  const press: Press['press'] = (where, operation) =>
+    own.press(where, async () => {
+      let sending: Promise<unknown> | undefined;
+      await section.press(form, () => {
+        sending = operation();
+        return sending;
+      });
+      // Refused, it is refused here as well.
+      await sending;
+    });
+  return { ...own, press };
 }

@@ -191,27 +191,41 @@ test('a form that closes when it is done takes no changes while it saves, and ke
   });
 });
 
-test('an answer closes its own form, and not the next one that she has opened meanwhile', async () => {
-  const { answers, button, press, openTab, field, sees } = await openProgram();
-  await press(/^Open Seun/);
-  await openTab('Notes');
-  for (const note of ['Likes maps', 'Sits in front']) {
-    await field('New note').fill(note);
-    await press('Add note');
-    await sees(note);
+test('a form that she opens takes neither the words nor the refusal of another one', async () => {
+  const { page, answers, button, press, sees } = await openProgram();
+  const update = answers['period:update'];
+  answers['period:update'] = ({ label }: { label: string }) => {
+    throw new Error(`The disk has no room for ${label}.`);
+  };
+  const saving = late(answers, 'period:update');
+  await press('Year & classes');
+  const forms = page.locator('form.opened');
+  const save = (at: number) => forms.nth(at).getByRole('button', { name: 'Save the grading period' }).click();
+  for (const at of [0, 1]) {
+    await button('Correct this period…').first().click();
+    await page.keyboard.type(' term');
+    await save(at);
+    await expect.poll(saving.count).toBe(at + 1);
   }
-  const saving = late(answers, 'note:edit');
-  const edit = button('Edit note…').first();
-  const edited = field(/^Edit note from/);
-  await edit.click();
-  await edited.fill('Likes old maps');
-  await press('Save note');
-  await expect.poll(saving.count).toBe(1);
-  await edit.click();
-  await edited.fill('Sits in fr');
+  await button('Correct this period…').first().click();
+  await page.keyboard.type(' ter');
   saving.letGo();
-  await sees('Note updated.');
-  expect(await edited.inputValue()).toBe('Sits in fr');
+  for (const at of [0, 1])
+    await forms
+      .nth(at)
+      .getByText(`The disk has no room for Q${at + 1} term.`)
+      .waitFor();
+
+  answers['period:update'] = update as never;
+  await save(1);
+  await sees('Q2 term');
+  await expect.poll(() => forms.count()).toBe(2);
+  await forms.first().getByText('The disk has no room for Q1 term.').waitFor();
+  const names = forms.getByLabel('Grading period name');
+  expect(await names.evaluateAll((all) => all.map((name) => (name as HTMLInputElement).value))).toEqual([
+    'Q1 term',
+    'Q3 ter',
+  ]);
 });
 
 test('a refusal waits for her on the screen that she has left', async () => {

@@ -8,6 +8,7 @@ import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { Chips } from '../common/chips';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
+import type { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField, wordOptions } from '../common/fields';
 import { KeptText } from '../common/kept-text';
@@ -29,6 +30,8 @@ interface AppointmentPanelProps extends Pick<InRound, 'tell' | 'reload'> {
   note: string;
   isFiled: boolean;
   onNote: (note: string) => void;
+  /** It outlives a look at another conference. */
+  removal: ReturnType<typeof useDraft<{ reason: string }>>;
   change: Change;
   ask: Ask;
   onClose: () => void;
@@ -36,7 +39,8 @@ interface AppointmentPanelProps extends Pick<InRound, 'tell' | 'reload'> {
 
 /** Who comes to one conference, how and where. */
 export function AppointmentPanel(props: AppointmentPanelProps) {
-  const { appointment, isWaiting, note, isFiled, onNote, change, ask, tell, reload, onClose } = props;
+  const { appointment, isWaiting, note, isFiled, onNote, removal, change, ask, tell, reload, onClose } =
+    props;
   const { id: appointmentId, studentId, studentName, startsAt, recipients } = appointment;
   const { interpreterState } = appointment;
   // The bans of every day, so that the conference can be moved without asking again.
@@ -52,8 +56,8 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
   // A text is sent because she presses something else, which must not be busy by then.
   const texts = usePress<'location' | 'language'>(reload);
   const [suggested, setSuggested] = useState<string | null>(null);
+  const { reason } = removal.draft;
   const [removing, setRemoving] = useState(false);
-  const [reason, setReason] = useState('');
   const panel = useRef<HTMLElement>(null);
   useEffect(() => {
     panel.current?.scrollIntoView({ block: 'nearest' });
@@ -110,7 +114,8 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
     press('remove', async () => {
       await invokeMain(IPC.conferenceVoidAppointment, { appointmentId, reason });
       tell('Appointment removed. The slot is free again.');
-      onClose();
+      // She may have opened another one since.
+      if (panel.current) onClose();
     });
 
   return (
@@ -280,11 +285,9 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
           }}
         >
           <TextField
-            id="removal-reason"
             label="Why is this being removed?"
             longest={limitsOf(IPC.conferenceVoidAppointment, 'reason').longest}
-            value={reason}
-            onChange={setReason}
+            {...removal.field('reason')}
           />
         </EntryForm>
       )}

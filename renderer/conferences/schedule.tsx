@@ -9,6 +9,7 @@ import { useAskPanel } from '../common/ask-panel';
 import { ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
+import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { focusNear } from '../common/focus';
 import { useToday } from '../common/minute';
@@ -50,6 +51,8 @@ export function Schedule(props: ScheduleProps) {
   const [opened, setOpened] = useState<Opened | null>(null);
   /** What she has written about each conference. */
   const [notes, setNotes] = useState<Readonly<Record<string, string>>>({});
+  /** Why each is being removed. */
+  const removal = useDraft('removal', { reason: '' }, opened?.appointmentId);
   const actions = usePress(reload);
   const { change, question } = useSlipQuestion(reload);
   const { ask, panel } = useAskPanel(reload);
@@ -118,6 +121,7 @@ export function Schedule(props: ScheduleProps) {
         isFiled={isFiled(appointment)}
         change={change}
         ask={ask}
+        removal={removal}
         onNote={(note) => setNotes((all) => ({ ...all, [id]: note }))}
         onClose={close}
       />

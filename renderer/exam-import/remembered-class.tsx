@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import type { RememberedClass, RememberedList, RememberedMatch } from '#shared/exam-import/replies';
 import {
   examClassHeading,
@@ -18,14 +19,13 @@ interface RememberedClassProps {
   openers: ReadonlyMap<string, string>;
   /** What the last retirement in this class came to. */
   notice: string | null;
-  /** The match whose form is open, in whichever class. */
-  retiring: string | null;
-  onRetiring: (linkId: string | null) => void;
+  /** The form of a match was opened. */
+  onRetiring: () => void;
   onDone: (sentence: string, now: RememberedList) => void;
 }
 
 export function RememberedClassMatches(props: RememberedClassProps) {
-  const { examClass, openers, notice, retiring, onRetiring, onDone } = props;
+  const { examClass, openers, notice, onRetiring, onDone } = props;
   const { name, term, className, live, retired, shared } = examClass;
   const heading = examClassHeading(name, term);
   return (
@@ -38,24 +38,11 @@ export function RememberedClassMatches(props: RememberedClassProps) {
       ))}
       <ul className="rows">
         {live.map((match) => (
-          <RecordRow
+          <LiveMatch
             key={match.linkId}
-            about={rememberedAs(match.fileName, match.studentName, match.matchedAt)}
-            instead={
-              retiring === match.linkId && (
-                <RetireForm
-                  match={match}
-                  examClass={heading}
-                  onKeep={() => onRetiring(null)}
-                  onDone={onDone}
-                />
-              )
-            }
-          >
-            <button type="button" className="link" onClick={() => onRetiring(match.linkId)}>
-              {openers.get(match.linkId)}
-            </button>
-          </RecordRow>
+            {...{ match, heading, onRetiring, onDone }}
+            opener={openers.get(match.linkId)}
+          />
         ))}
       </ul>
       {retired.length > 0 && (
@@ -69,6 +56,37 @@ export function RememberedClassMatches(props: RememberedClassProps) {
         </>
       )}
     </div>
+  );
+}
+
+interface LiveMatchProps extends Pick<RememberedClassProps, 'onRetiring' | 'onDone'> {
+  match: RememberedMatch;
+  heading: string;
+  opener: string | undefined;
+}
+
+function LiveMatch({ match, heading, opener, onRetiring, onDone }: LiveMatchProps) {
+  const [retiring, setRetiring] = useState(false);
+  return (
+    <RecordRow
+      about={rememberedAs(match.fileName, match.studentName, match.matchedAt)}
+      instead={
+        retiring && (
+          <RetireForm match={match} examClass={heading} onKeep={() => setRetiring(false)} onDone={onDone} />
+        )
+      }
+    >
+      <button
+        type="button"
+        className="link"
+        onClick={() => {
+          setRetiring(true);
+          onRetiring();
+        }}
+      >
+        {opener}
+      </button>
+    </RecordRow>
   );
 }
 

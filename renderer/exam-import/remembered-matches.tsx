@@ -19,7 +19,6 @@ import { retireOpeners } from './retire-openers';
 export function RememberedMatches({ onOpened }: Opening) {
   const { data, error } = useLoad(IPC.examRememberedList);
   const [newer, setNewer] = useState<RememberedList>();
-  const [retiring, setRetiring] = useState<string | null>(null);
   const [notice, setNotice] = useState<{ examClassId: string; sentence: string } | null>(null);
   const { open, ...button } = useExamImport(onOpened);
 
@@ -46,14 +45,9 @@ export function RememberedMatches({ onOpened }: Opening) {
           examClass={examClass}
           openers={openers}
           notice={notice?.examClassId === examClass.examClassId ? notice.sentence : null}
-          retiring={retiring}
-          onRetiring={(linkId) => {
-            setRetiring(linkId);
-            setNotice(null);
-          }}
+          onRetiring={() => setNotice(null)}
           onDone={(sentence, now) => {
             setNewer(now);
-            setRetiring(null);
             setNotice({ examClassId: examClass.examClassId, sentence });
           }}
         />

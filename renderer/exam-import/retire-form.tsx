@@ -26,6 +26,7 @@ export function RetireForm({ match, examClass, onKeep, onDone }: RetireFormProps
   const [reason, setReason] = useState('');
   const { press, answerFor, busy } = usePress<'retire'>();
   const refusal = reasonRefusal(reason);
+  const reasonId = `retire-${linkId}`;
   const stays = scoresStay(studentName, holding);
 
   const retire = async () => {
@@ -43,19 +44,19 @@ export function RetireForm({ match, examClass, onKeep, onDone }: RetireFormProps
   return (
     <EntryForm
       inCard
-      refusal={refusal === undefined ? null : { sentence: refusal, focus: 'retire-reason' }}
+      refusal={refusal === undefined ? null : { sentence: refusal, focus: reasonId }}
       confirm="Retire this match"
       busy={busy()}
       afterPress={answerFor('retire')}
       onSubmit={() => void press('retire', retire)}
-      opened={{ startAt: 'retire-reason', leave: 'Keep this match', onLeave: onKeep }}
+      opened={{ startAt: reasonId, leave: 'Keep this match', onLeave: onKeep }}
     >
       <div>
         <p>{retireExplained(fileName, studentName, examClass)}</p>
         <p className="hint">{stays}</p>
       </div>
       <TextField
-        id="retire-reason"
+        id={reasonId}
         label={RETIRE_REASON_LABEL}
         hint={RETIRE_REASON_EXAMPLE}
         value={reason}

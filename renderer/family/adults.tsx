@@ -10,6 +10,7 @@ import { CHOOSE, ChoiceField, TextField } from '../common/fields';
 import { focusById } from '../common/focus';
 import { limitsOf } from '../common/limits';
 import { type ListColumn, ListTable } from '../common/list-table';
+import { useOpenRows } from '../common/open-rows';
 import { stillNeeds } from '../common/refusal';
 import type { FamilyCard } from './card';
 import { EditAdult } from './edit-adult';
@@ -24,10 +25,9 @@ interface AdultsProps extends FamilyCard {
 
 export function Adults({ adults, bans, onRecorded, ...card }: AdultsProps) {
   const { studentId, ask, removals } = card;
-  const [editing, setEditing] = useState<string[]>([]);
-  // Another form opens beside it, so that a half-filled one is not lost.
-  const edit = (id: string) =>
-    editing.includes(id) ? focusById(`adult-${id}-name`) : setEditing([...editing, id]);
+  const editing = useOpenRows<AdultRecord>();
+  const edit = (adult: AdultRecord) =>
+    editing.has(adult) ? focusById(`adult-${adult.id}-name`) : editing.open(adult);
   const columns: ListColumn<AdultRecord>[] = [
     ['Name', (adult) => <AdultName {...adult} />],
     ['Contact', (adult) => <WaysToReach adult={adult} {...removals} />],
@@ -63,7 +63,7 @@ export function Adults({ adults, bans, onRecorded, ...card }: AdultsProps) {
             id={`edit-${adult.id}`}
             className="btn in-row"
             aria-label={`Edit ${adult.name}…`}
-            onClick={() => edit(adult.id)}
+            onClick={() => edit(adult)}
           >
             Edit…
           </button>
@@ -86,16 +86,9 @@ export function Adults({ adults, bans, onRecorded, ...card }: AdultsProps) {
         />
       )}
       <ListTable label="Adults" columns={columns} rows={adults} keyOf={({ id }) => id} />
-      {adults
-        .filter(({ id }) => editing.includes(id))
-        .map((adult) => (
-          <EditAdult
-            key={adult.id}
-            {...card}
-            adult={adult}
-            onClose={() => setEditing((all) => all.filter((id) => id !== adult.id))}
-          />
-        ))}
+      {adults.filter(editing.has).map((adult) => (
+        <EditAdult key={adult.id} {...card} adult={adult} onClose={() => editing.close(adult)} />
+      ))}
       <AddAdult {...card} />
     </section>
   );

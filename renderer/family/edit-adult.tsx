@@ -6,6 +6,7 @@ import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
+import { useOwnPress } from '../common/press';
 import type { FamilyCard } from './card';
 
 const NUMBER_LIMIT = limitsOf(IPC.familySetPhone, 'number').longest;
@@ -17,9 +18,9 @@ interface EditAdultProps extends Pick<FamilyCard, 'actions'> {
   onClose: () => void;
 }
 
-export function EditAdult({ adult, actions: { press, answerFor, busy }, onClose }: EditAdultProps) {
+export function EditAdult({ adult, actions, onClose }: EditAdultProps) {
   const adultId = adult.id;
-  const saving = `save adult ${adultId}`;
+  const { press, answerFor, busy } = useOwnPress(actions);
   const { draft, field } = useDraft(`adult-${adultId}`, {
     name: adult.name,
     relationship: adult.relationship ?? '',
@@ -34,7 +35,7 @@ export function EditAdult({ adult, actions: { press, answerFor, busy }, onClose 
     setTyped((all) => ({ ...all, [id]: { ...all[id], ...change } }));
 
   const save = () =>
-    press(saving, async () => {
+    press('save', async () => {
       const { name, relationship, email, newLabel, newNumber } = draft;
       if (DETAILS.some((detail) => draft[detail] !== (adult[detail] ?? ''))) {
         await invokeMain(IPC.familyUpdateAdult, {
@@ -65,8 +66,8 @@ export function EditAdult({ adult, actions: { press, answerFor, busy }, onClose 
       inCard
       quiet
       confirm="Save this adult"
-      busy={busy(saving)}
-      afterPress={answerFor(saving)}
+      busy={busy('save')}
+      afterPress={answerFor('save')}
       onSubmit={() => void save()}
       opened={{
         label: `Editing ${adult.name}`,

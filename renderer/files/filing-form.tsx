@@ -24,6 +24,7 @@ export function FilingForm({ file, studentId, tagsInUse, onClose, onDone }: Fili
   const [typed, setTyped] = useState(stored);
   const [child, setChild] = useState('');
   const tags = tagsIn(typed);
+  const id = `filing-${file.id}`;
   return (
     <EntryForm
       inCard
@@ -38,10 +39,10 @@ export function FilingForm({ file, studentId, tagsInUse, onClose, onDone }: Fili
           await onDone('Tags corrected.');
         })
       }
-      opened={{ startAt: 'file-tags', leave: 'Close', onLeave: onClose, label: `Filing for ${file.name}` }}
+      opened={{ startAt: `${id}-tags`, leave: 'Close', onLeave: onClose, label: `Filing for ${file.name}` }}
     >
       <TextField
-        id="file-tags"
+        id={`${id}-tags`}
         label="Tags"
         hint="Separated by commas. Clearing the box removes them all."
         fault={faultOf(tags)}
@@ -54,7 +55,7 @@ export function FilingForm({ file, studentId, tagsInUse, onClose, onDone }: Fili
         onPress={(tag) => setTyped([...tags, tag].join(', '))}
       />
       <StudentSearch
-        id="file-child"
+        id={`${id}-child`}
         label="Also file it under"
         placeholder="Start typing a name"
         hint="This adds a child; it does not move the file. If it was filed here by mistake, add the right child and then remove it from this one — two deliberate steps, because a file can belong to two children."

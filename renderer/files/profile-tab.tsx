@@ -8,11 +8,11 @@ import { useAskPanel } from '../common/ask-panel';
 import { AttachFile, type Attaching, chooseFiles } from '../common/attach-file';
 import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
-import { closing } from '../common/closing';
 import { EmptyState } from '../common/empty-state';
 import { ChoiceField, wordOptions } from '../common/fields';
 import { useLoad } from '../common/load';
 import { Answer, Notice } from '../common/notice';
+import { useOpenRows } from '../common/open-rows';
 import { usePress } from '../common/press';
 import type { OpenProfile } from '../common/profile';
 import { DropTarget, fileDropped } from './dropping';
@@ -37,7 +37,7 @@ export function FilesTab({ profile }: OpenProfile) {
   const [tag, setTag] = useState('');
   const [source, setSource] = useState<FileSource | ''>('');
   const [previewed, setPreviewed] = useState<(FilePreview & { id: string }) | null>(null);
-  const [filing, setFiling] = useState<string | null>(null);
+  const filing = useOpenRows<Attachment>();
   const askedFor = useRef('');
   const noteShown = useRef(false);
   // Whoever comes back to the tab is told again what becomes of a copy.
@@ -175,7 +175,7 @@ export function FilesTab({ profile }: OpenProfile) {
                     `open ${file.id}`,
                     () => void press(`open ${file.id}`, () => open(file, false)),
                   )}
-                  onFixFiling={() => setFiling(file.id)}
+                  onFixFiling={() => filing.open(file)}
                   onRemove={() =>
                     ask(
                       names.length > 0
@@ -196,12 +196,12 @@ export function FilesTab({ profile }: OpenProfile) {
                     )
                   }
                   filingForm={
-                    filing === file.id && (
+                    filing.has(file) && (
                       <FilingForm
                         file={file}
                         studentId={studentId}
                         tagsInUse={tags}
-                        onClose={() => setFiling(closing(file.id))}
+                        onClose={() => filing.close(file)}
                         onDone={async (sentence) => {
                           say(sentence);
                           await reload();

@@ -4,12 +4,13 @@ import { formatHundredths } from '#shared/grades/units';
 import { IPC } from '#shared/ipc/channels';
 import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
-import { closing } from '../common/closing';
 import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField } from '../common/fields';
+import { focusById } from '../common/focus';
 import { useLoad, useSteady } from '../common/load';
 import { Notice } from '../common/notice';
+import { useOpenRows } from '../common/open-rows';
 import { usePress } from '../common/press';
 import { Waiting } from '../common/waiting';
 import { CategoryFields, NEW_CATEGORY, readCategory, type TypedCategory } from './category-fields';
@@ -24,11 +25,13 @@ export function SubjectSetup({ subjectId }: { subjectId: string }) {
   const loaded = useLoad(IPC.gradeConfig, { subjectId });
   const { error, reload } = loaded;
   const data = useSteady(loaded);
-  const [correcting, setCorrecting] = useState<GradeCategory | null>(null);
+  const correcting = useOpenRows<GradeCategory>();
   const adding = useDraft('new-category', NEW_CATEGORY);
 
   if (!data) return error === null ? <Waiting>Loading…</Waiting> : <Notice kind="error">{error}</Notice>;
   const { config } = data;
+  const correct = (category: GradeCategory) =>
+    correcting.has(category) ? focusById(`category-${category.id}-name`) : correcting.open(category);
   return (
     <section className="card form">
       <h2>How this subject is graded</h2>
@@ -38,7 +41,7 @@ export function SubjectSetup({ subjectId }: { subjectId: string }) {
         <h3>Categories</h3>
         <ul className="rows">
           {config.categories.map((category) => (
-            <CategoryRow key={category.id} category={category} onCorrect={() => setCorrecting(category)} />
+            <CategoryRow key={category.id} category={category} onCorrect={() => correct(category)} />
           ))}
         </ul>
         <p className="hint">
@@ -46,15 +49,15 @@ export function SubjectSetup({ subjectId }: { subjectId: string }) {
           scores in it drops out of the calculation entirely.
         </p>
       </div>
-      {correcting && (
+      {correcting.rows.map((category) => (
         <CategoryCorrection
-          key={correcting.id}
-          category={correcting}
-          hidden={config.categories.every(({ id }) => id !== correcting.id)}
-          onClose={() => setCorrecting(closing(correcting))}
+          key={category.id}
+          category={category}
+          hidden={config.categories.every(({ id }) => id !== category.id)}
+          onClose={() => correcting.close(category)}
           onSaved={reload}
         />
-      )}
+      ))}
       <NewCategory subjectId={subjectId} adding={adding} onAdded={reload} />
     </section>
   );
@@ -146,6 +149,7 @@ function CategoryCorrection({
   onSaved: () => Promise<void>;
 }) {
   const { press, answerFor, busy } = usePress<'save'>();
+  const id = `category-${category.id}`;
   const [typed, setTyped] = useState<TypedCategory>({
     name: category.name,
     weight: formatHundredths(category.weight),
@@ -174,14 +178,14 @@ function CategoryCorrection({
     <div hidden={hidden}>
       <EntryForm
         inCard
-        refusal={problem === null ? null : { sentence: problem, focus: `correct-category-${problemField}` }}
+        refusal={problem === null ? null : { sentence: problem, focus: `${id}-${problemField}` }}
         confirm="Save this category"
         busy={busy()}
         afterPress={answerFor('save')}
         onSubmit={save}
         opened={{
           label: `Correcting the ${category.name} category`,
-          startAt: 'correct-category-name',
+          startAt: `${id}-name`,
           leave: 'Leave it as it is',
           onLeave: onClose,
         }}
@@ -191,12 +195,7 @@ function CategoryCorrection({
           <b>changes every grade in this subject already entered</b>, and every report card printed from now
           on.
         </p>
-        <CategoryFields
-          id="correct-category"
-          labels={['Name', 'Weight (%)']}
-          typed={typed}
-          onType={setTyped}
-        />
+        <CategoryFields id={id} labels={['Name', 'Weight (%)']} typed={typed} onType={setTyped} />
       </EntryForm>
     </div>
   );

@@ -4,14 +4,13 @@ import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
-import { closing } from '../common/closing';
 import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { DateField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
-import { type Press, usePress } from '../common/press';
+import { type Press, useOwnPress, usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
 import { StudentChoice } from '../common/student-choice';
 import type { ClassInView } from './view';
@@ -26,7 +25,6 @@ export function ColdCallFree({
   const { data, error, reload } = useLoad(IPC.coldCallList, { sectionId });
   const actions = usePress(() => Promise.all([reload(), onSpared()]));
   const { press, answerFor, busy } = actions;
-  const [correcting, setCorrecting] = useState<string | null>(null);
   const nobody = { studentId: '', from: todayIso(), until: '', note: '' };
   const { draft, field, emptied } = useDraft('spared', nobody, sectionId);
   const { from, until, note } = draft;
@@ -78,8 +76,6 @@ export function ColdCallFree({
             key={window.id}
             window={{ ...window, studentName: nameOf(window.studentId) ?? window.studentName }}
             actions={actions}
-            correcting={correcting === window.id}
-            onCorrect={(opens) => setCorrecting(opens ? window.id : closing(window.id))}
           />
         ))}
       </ul>
@@ -90,12 +86,10 @@ export function ColdCallFree({
 interface WindowRowProps {
   window: ColdCallFreeWindow;
   actions: Press;
-  correcting: boolean;
-  /** Opens its correction, or closes it. */
-  onCorrect: (opens: boolean) => void;
 }
 
-function WindowRow({ window, actions, correcting, onCorrect }: WindowRowProps) {
+function WindowRow({ window, actions }: WindowRowProps) {
+  const [correcting, setCorrecting] = useState(false);
   const { id, studentName, from, until, note } = window;
   const { press, answerFor, busy } = actions;
   return (
@@ -107,14 +101,14 @@ function WindowRow({ window, actions, correcting, onCorrect }: WindowRowProps) {
         </>
       }
       instead={
-        correcting && <Correction window={window} actions={actions} onLeave={() => onCorrect(false)} />
+        correcting && <Correction window={window} actions={actions} onLeave={() => setCorrecting(false)} />
       }
     >
       <button
         type="button"
         className="btn in-row"
         aria-label={`Correct ${studentName}'s cold-call-free window…`}
-        onClick={() => onCorrect(true)}
+        onClick={() => setCorrecting(true)}
       >
         Correct the dates…
       </button>
@@ -132,12 +126,13 @@ function WindowRow({ window, actions, correcting, onCorrect }: WindowRowProps) {
   );
 }
 
-type CorrectionProps = Pick<WindowRowProps, 'window' | 'actions'> & { onLeave: () => void };
+type CorrectionProps = WindowRowProps & { onLeave: () => void };
 
 function Correction({ window, actions, onLeave }: CorrectionProps) {
   const { id, studentName } = window;
+  const { press, answerFor, busy } = useOwnPress(actions);
   const stored = { from: window.from, until: window.until ?? '', note: window.note ?? '' };
-  const { draft, field } = useDraft('correct-window', stored);
+  const { draft, field } = useDraft(`window-${id}`, stored);
   const note = draft.note.trim();
   const changes = {
     ...(draft.from !== stored.from && { from: draft.from }),
@@ -147,7 +142,7 @@ function Correction({ window, actions, onLeave }: CorrectionProps) {
 
   const save = async () => {
     if (Object.keys(changes).length === 0) return onLeave();
-    const saved = await actions.press('correct', () => invokeMain(IPC.coldCallUpdate, { id, ...changes }));
+    const saved = await press('save', () => invokeMain(IPC.coldCallUpdate, { id, ...changes }));
     if (saved) onLeave();
   };
   return (
@@ -160,8 +155,8 @@ function Correction({ window, actions, onLeave }: CorrectionProps) {
         label: `Correcting ${studentName}'s window`,
       }}
       confirm="Save these dates"
-      busy={actions.busy('correct')}
-      afterPress={actions.answerFor('correct')}
+      busy={busy('save')}
+      afterPress={answerFor('save')}
       onSubmit={save}
     >
       <p className="hint">

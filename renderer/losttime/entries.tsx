@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import type { LostTimeCategory, LostTimeEntry } from '#shared/losttime/replies';
 import { formatMinutes, UNCATEGORISED } from '#shared/losttime/totals';
-import { closing } from '../common/closing';
 import { EmptyState } from '../common/empty-state';
 import { RecordRow } from '../common/record-row';
 import { CorrectEntry, VoidEntry } from './entry-forms';
@@ -19,7 +18,6 @@ interface LostTimeEntriesProps {
 
 export function LostTimeEntries(props: LostTimeEntriesProps) {
   const { entries, categories, range, isWholeYear, onWiden, reload } = props;
-  const [open, setOpen] = useState<{ id: string; form: 'correct' | 'void' } | null>(null);
 
   if (entries.length === 0)
     return (
@@ -40,43 +38,61 @@ export function LostTimeEntries(props: LostTimeEntriesProps) {
   return (
     <section className="card">
       <ul className="rows">
-        {entries.map((entry) => {
-          const opened = open?.id === entry.id ? open.form : null;
-          const toggle = (form: 'correct' | 'void') => () =>
-            setOpen(opened === form ? null : { id: entry.id, form });
-          const what = `the ${formatMinutes(entry.minutes)} on ${entry.date}`;
-          const form = { entry, onClose: () => setOpen(closing(open)), reload };
-          return (
-            <RecordRow
-              key={entry.id}
-              about={<About {...entry} />}
-              below={
-                (opened === 'correct' && <CorrectEntry {...form} categories={categories} />) ||
-                (opened === 'void' && <VoidEntry {...form} />)
-              }
-            >
-              <span>{formatMinutes(entry.minutes)}</span>
-              <button
-                type="button"
-                className="btn in-row"
-                aria-label={`Edit ${what}…`}
-                onClick={toggle('correct')}
-              >
-                Edit…
-              </button>
-              <button
-                type="button"
-                className="btn in-row"
-                aria-label={`Void ${what}…`}
-                onClick={toggle('void')}
-              >
-                Void…
-              </button>
-            </RecordRow>
-          );
-        })}
+        {entries.map((entry) => (
+          <EntryRow key={entry.id} {...{ entry, categories, reload }} />
+        ))}
       </ul>
     </section>
+  );
+}
+
+interface EntryRowProps extends Pick<LostTimeEntriesProps, 'categories' | 'reload'> {
+  entry: LostTimeEntry;
+}
+
+function EntryRow({ entry, categories, reload }: EntryRowProps) {
+  const [open, setOpen] = useState<'correction' | 'removal' | null>(null);
+  const length = formatMinutes(entry.minutes);
+  const what = `the ${length} on ${entry.date}`;
+  const about = <About {...entry} />;
+  const form = { entry, what, reload, onClose: () => setOpen(null) };
+  return (
+    <RecordRow
+      about={about}
+      instead={
+        open && (
+          <>
+            <div className="record-line">
+              <div>{about}</div>
+              <span>{length}</span>
+            </div>
+            {open === 'correction' ? (
+              <CorrectEntry {...form} categories={categories} />
+            ) : (
+              <VoidEntry {...form} />
+            )}
+          </>
+        )
+      }
+    >
+      <span>{length}</span>
+      <button
+        type="button"
+        className="btn in-row"
+        aria-label={`Edit ${what}…`}
+        onClick={() => setOpen('correction')}
+      >
+        Edit…
+      </button>
+      <button
+        type="button"
+        className="btn in-row"
+        aria-label={`Void ${what}…`}
+        onClick={() => setOpen('removal')}
+      >
+        Void…
+      </button>
+    </RecordRow>
   );
 }
 

@@ -11,12 +11,15 @@ import { usePress } from '../common/press';
 
 interface EntryFormProps {
   entry: LostTimeEntry;
+  /** Such as "the 10 min on 2026-10-11". */
+  what: string;
   onClose: () => void;
   reload: () => Promise<unknown>;
 }
 
 export function CorrectEntry({
   entry,
+  what,
   categories,
   onClose,
   reload,
@@ -44,11 +47,16 @@ export function CorrectEntry({
       busy={busy()}
       afterPress={answerFor('save')}
       onSubmit={save}
-      opened={{ startAt: 'entry-minutes', leave: 'Cancel', onLeave: onClose, label: 'Correct this entry' }}
+      opened={{
+        startAt: `minutes-${entry.id}`,
+        leave: 'Cancel',
+        onLeave: onClose,
+        label: `Correcting ${what}`,
+      }}
     >
       <div className="field-row">
         <NumberField
-          id="entry-minutes"
+          id={`minutes-${entry.id}`}
           label="Minutes"
           required
           fault={minutes && isChanged ? minutesFault(Number(minutes)) : null}
@@ -56,7 +64,7 @@ export function CorrectEntry({
           onChange={setMinutes}
         />
         <ChoiceField
-          id="entry-category"
+          id={`category-${entry.id}`}
           label="Category"
           {...(!entry.categoryId && { choose: CHOOSE })}
           value={categoryId}
@@ -70,7 +78,7 @@ export function CorrectEntry({
   );
 }
 
-export function VoidEntry({ entry, onClose, reload }: EntryFormProps) {
+export function VoidEntry({ entry, what, onClose, reload }: EntryFormProps) {
   const { press, busy, answerFor } = usePress(reload);
   const [reason, setReason] = useState('');
   const remove = () =>
@@ -85,10 +93,10 @@ export function VoidEntry({ entry, onClose, reload }: EntryFormProps) {
       busy={busy()}
       afterPress={answerFor('void')}
       onSubmit={remove}
-      opened={{ startAt: 'void-reason', leave: 'Cancel', onLeave: onClose, label: 'Void this entry' }}
+      opened={{ startAt: `reason-${entry.id}`, leave: 'Cancel', onLeave: onClose, label: `Voiding ${what}` }}
     >
       <TextField
-        id="void-reason"
+        id={`reason-${entry.id}`}
         label="Why is this being removed?"
         {...limitsOf(IPC.lostTimeVoid, 'reason')}
         required="Say why it is being voided. The entry stays on the record with your reason beside it."

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { PulloutException, PulloutSchedule } from '#shared/pullout/replies';
 import { ReasonedButton } from '../common/buttons';
@@ -6,6 +7,7 @@ import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
+import { useOwnPress } from '../common/press';
 import { RecordRow, useNeighbourTakesFocus } from '../common/record-row';
 import { FromUntil } from '../common/time-fields';
 import { Members } from './members';
@@ -13,17 +15,11 @@ import { endService, removeSchedule } from './questions';
 import { cancelRefusal, describeSchedule, nameWithChild } from './sentences';
 import type { Editing } from './view';
 
-interface ScheduleRowProps extends Editing {
-  schedule: PulloutSchedule;
-  correcting: boolean;
-  /** Opens its correction, or closes it. */
-  onCorrect: (opens: boolean) => void;
-}
-
-export function ScheduleRow({ schedule, correcting, onCorrect, ...editing }: ScheduleRowProps) {
+export function ScheduleRow({ schedule, ...editing }: Editing & { schedule: PulloutSchedule }) {
   const { yearId, date, actions, ask } = editing;
   const { id, scope, exceptions } = schedule;
   const name = nameWithChild(schedule);
+  const [correcting, setCorrecting] = useState(false);
   const cancelling = `cancel ${id} on ${date}`;
   const cancel = () =>
     actions.press(cancelling, () =>
@@ -49,7 +45,9 @@ export function ScheduleRow({ schedule, correcting, onCorrect, ...editing }: Sch
         </>
       }
       instead={
-        correcting && <CorrectSchedule {...editing} schedule={schedule} onClose={() => onCorrect(false)} />
+        correcting && (
+          <CorrectSchedule {...editing} schedule={schedule} onClose={() => setCorrecting(false)} />
+        )
       }
     >
       <ReasonedButton
@@ -66,10 +64,7 @@ export function ScheduleRow({ schedule, correcting, onCorrect, ...editing }: Sch
         type="button"
         className="btn in-row"
         aria-label={`Correct ${name}…`}
-        onClick={() => {
-          actions.say(`correct ${id}`, null);
-          onCorrect(true);
-        }}
+        onClick={() => setCorrecting(true)}
       >
         Correct…
       </button>
@@ -130,14 +125,15 @@ function CorrectSchedule({
 }: Editing & { schedule: PulloutSchedule; onClose: () => void }) {
   const { id, scope, start, end } = schedule;
   const name = nameWithChild(schedule);
-  const { draft, field } = useDraft('correction', {
+  const { press, answerFor, busy } = useOwnPress(actions);
+  const { draft, field } = useDraft(`correction-${id}`, {
     start,
     end,
     provider: schedule.provider ?? '',
     location: schedule.location ?? '',
   });
   const save = () =>
-    actions.press(`correct ${id}`, async () => {
+    press('save', async () => {
       const changes = {
         ...draft,
         provider: draft.provider.trim() || null,
@@ -152,8 +148,8 @@ function CorrectSchedule({
     <EntryForm
       inCard
       confirm="Save the correction"
-      busy={actions.busy(`correct ${id}`)}
-      afterPress={actions.answerFor(`correct ${id}`)}
+      busy={busy('save')}
+      afterPress={answerFor('save')}
       onSubmit={save}
       opened={{
         label: `Correcting ${name}`,

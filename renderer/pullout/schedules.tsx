@@ -1,7 +1,5 @@
-import { useState } from 'react';
 import type { PulloutSchedule } from '#shared/pullout/replies';
 import { useAskPanel } from '../common/ask-panel';
-import { closing } from '../common/closing';
 import { EmptyState } from '../common/empty-state';
 import { usePress } from '../common/press';
 import { AddPullOut } from './add-pull-out';
@@ -17,7 +15,6 @@ interface SchedulesProps extends InView {
 export function Schedules({ schedules, onChanged, ...view }: SchedulesProps) {
   const { ask, panel } = useAskPanel(onChanged);
   const editing: Editing = { ...view, actions: usePress(onChanged), ask };
-  const [correcting, setCorrecting] = useState<string | null>(null);
   return (
     <>
       <section className="card schedules">
@@ -30,13 +27,7 @@ export function Schedules({ schedules, onChanged, ...view }: SchedulesProps) {
         )}
         <ul className="rows wordy">
           {schedules?.map((schedule) => (
-            <ScheduleRow
-              key={schedule.id}
-              {...editing}
-              schedule={schedule}
-              correcting={correcting === schedule.id}
-              onCorrect={(opens) => setCorrecting(opens ? schedule.id : closing(schedule.id))}
-            />
+            <ScheduleRow key={schedule.id} {...editing} schedule={schedule} />
           ))}
         </ul>
       </section>

@@ -8,11 +8,11 @@ import { endSentence } from '#shared/text/sentence';
 import { ReasonedButton } from '../common/buttons';
 import type { SchoolClass } from '../common/classes';
 import { invokeMain } from '../common/client';
-import { closing } from '../common/closing';
 import { Disclosure } from '../common/disclosure';
 import { EntryForm } from '../common/entry-form';
 import { ChoiceField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
+import { useOpenRows } from '../common/open-rows';
 import { usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
 import type { FormRefusal } from '../common/refusal';
@@ -26,7 +26,7 @@ interface FormerStudentsProps {
 }
 
 export function FormerStudents({ students, yearId, classes, onBack }: FormerStudentsProps) {
-  const [returning, setReturning] = useState<string | null>(null);
+  const returning = useOpenRows<FormerStudent>();
   const thisYear = students.filter(({ year_id }) => year_id === yearId);
   const earlier = students
     .filter(({ year_id }) => year_id !== yearId)
@@ -43,13 +43,13 @@ export function FormerStudents({ students, yearId, classes, onBack }: FormerStud
             </>
           }
           instead={
-            returning === student.id && (
+            returning.has(student) && (
               <BringBack
                 student={student}
                 yearId={yearId}
                 classes={classes}
                 onBack={onBack}
-                onClose={() => setReturning(closing(student.id))}
+                onClose={() => returning.close(student)}
               />
             )
           }
@@ -63,7 +63,7 @@ export function FormerStudents({ students, yearId, classes, onBack }: FormerStud
                 ? 'Add a class on the Year & classes screen first — a child comes back into a class that is still here.'
                 : null
             }
-            onClick={() => setReturning(student.id)}
+            onClick={() => returning.open(student)}
           >
             Bring back…
           </ReasonedButton>
@@ -102,6 +102,8 @@ interface BringBackProps extends Omit<FormerStudentsProps, 'students'> {
   onClose: () => void;
 }
 
+const fieldId = ({ id }: FormerStudent, name: 'section' | 'reason') => `bring-back-${id}-${name}`;
+
 function BringBack({ student, yearId, classes, onBack, onClose }: BringBackProps) {
   const { press, answerFor, busy } = usePress<'bring-back'>();
   const [sectionId, setSectionId] = useState(student.section_live ? student.section_id : '');
@@ -128,7 +130,7 @@ function BringBack({ student, yearId, classes, onBack, onClose }: BringBackProps
       busy={busy('bring-back')}
       afterPress={answerFor('bring-back')}
       onSubmit={bringBack}
-      opened={{ startAt: 'bring-back-section', leave: 'Leave them off', onLeave: onClose }}
+      opened={{ startAt: fieldId(student, 'section'), leave: 'Leave them off', onLeave: onClose }}
     >
       <p className="hint">
         Everything on their record is still there. They go back on the class list and back into the screens
@@ -136,7 +138,7 @@ function BringBack({ student, yearId, classes, onBack, onClose }: BringBackProps
         came back.
       </p>
       <ChoiceField
-        id="bring-back-section"
+        id={fieldId(student, 'section')}
         label="Goes back into"
         choose="Which class…"
         options={classes.map(({ id, name }) => ({
@@ -150,7 +152,7 @@ function BringBack({ student, yearId, classes, onBack, onClose }: BringBackProps
         onChange={setSectionId}
       />
       <TextField
-        id="bring-back-reason"
+        id={fieldId(student, 'reason')}
         label="Why are they coming back?"
         {...limitsOf(IPC.studentRestore, 'reason')}
         hint="Example: back from the other school"
@@ -173,12 +175,12 @@ function bringBackRefusal(student: FormerStudent, sectionId: string, reason: str
       sentence: student.section_live
         ? 'Choose the class they go back into.'
         : `${student.section_name || 'Their old class'} has been removed, so choose a class that is still here for them to go back into.`,
-      focus: 'bring-back-section',
+      focus: fieldId(student, 'section'),
     };
   if (reason.trim() === '')
     return {
       sentence: 'Say why they are coming back. It is kept on the record beside the reason they came off.',
-      focus: 'bring-back-reason',
+      focus: fieldId(student, 'reason'),
     };
   return null;
 }

@@ -1,17 +1,17 @@
-import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { DayItem } from '#shared/schedule/day';
 import type { DayTemplateRow } from '#shared/schedule/replies';
 import { ReasonedButton } from '../common/buttons';
 import type { SchoolClass } from '../common/classes';
 import { invokeMain } from '../common/client';
-import { closing } from '../common/closing';
 import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { ChoiceField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
+import { useOpenRows } from '../common/open-rows';
+import { useOwnPress } from '../common/press';
 import { RecordRow } from '../common/record-row';
 import type { FormRefusal } from '../common/refusal';
 import { FromUntil } from '../common/time-fields';
@@ -28,7 +28,7 @@ export function Blocks({ template, adding, classes, actions }: BlocksProps) {
   const { press, answerFor, busy } = actions;
   const templateId = template.id;
   const { data, error, reload } = useLoad(IPC.scheduleBlocks, { templateId });
-  const [correcting, setCorrecting] = useState<string | null>(null);
+  const correcting = useOpenRows<DayItem>();
 
   const add = () =>
     press('add block', async () => {
@@ -65,13 +65,13 @@ export function Blocks({ template, adding, classes, actions }: BlocksProps) {
               </>
             }
             instead={
-              correcting === block.id && (
+              correcting.has(block) && (
                 <CorrectBlock
                   block={block}
                   classes={classes}
                   actions={actions}
                   onSaved={reload}
-                  onClose={() => setCorrecting(closing(block.id))}
+                  onClose={() => correcting.close(block)}
                 />
               )
             }
@@ -80,7 +80,7 @@ export function Blocks({ template, adding, classes, actions }: BlocksProps) {
               type="button"
               className="btn in-row"
               aria-label={`Correct ${block.label} on ${template.name}…`}
-              onClick={() => setCorrecting(block.id)}
+              onClick={() => correcting.open(block)}
             >
               correct…
             </button>
@@ -97,20 +97,18 @@ export function Blocks({ template, adding, classes, actions }: BlocksProps) {
           </RecordRow>
         ))}
       </ul>
-      {!correcting && (
-        <EntryForm
-          inCard
-          refusal={adding.refusal}
-          waitsForPress
-          confirm="Add this block"
-          busy={busy('add block')}
-          afterPress={answerFor('add block')}
-          onSubmit={add}
-          next={adding.emptied({ label: '' })}
-        >
-          <BlockFields {...adding} classes={classes} />
-        </EntryForm>
-      )}
+      <EntryForm
+        inCard
+        refusal={adding.refusal}
+        waitsForPress
+        confirm="Add this block"
+        busy={busy('add block')}
+        afterPress={answerFor('add block')}
+        onSubmit={add}
+        next={adding.emptied({ label: '' })}
+      >
+        <BlockFields {...adding} classes={classes} />
+      </EntryForm>
     </div>
   );
 }
@@ -122,10 +120,10 @@ interface CorrectBlockProps extends Pick<Setup, 'classes' | 'actions'> {
 }
 
 function CorrectBlock({ block, classes, actions, onSaved, onClose }: CorrectBlockProps) {
-  const { press, answerFor, busy } = actions;
+  const { press, answerFor, busy } = useOwnPress(actions);
   const typed = useBlockDraft(block);
   const save = () =>
-    press('save block', async () => {
+    press('save', async () => {
       const changed = typed.block();
       await invokeMain(IPC.scheduleUpdateBlock, {
         ...changed,
@@ -143,8 +141,8 @@ function CorrectBlock({ block, classes, actions, onSaved, onClose }: CorrectBloc
       refusal={typed.refusal}
       waitsForPress
       confirm="Save this block"
-      busy={busy('save block')}
-      afterPress={answerFor('save block')}
+      busy={busy('save')}
+      afterPress={answerFor('save')}
       onSubmit={() => void save()}
       opened={{ startAt: typed.field('label').id, leave: 'Leave it as it was', onLeave: onClose }}
     >
@@ -157,18 +155,18 @@ function CorrectBlock({ block, classes, actions, onSaved, onClose }: CorrectBloc
   );
 }
 
-type Stored = Pick<DayItem, 'label' | 'start' | 'end' | 'sectionId' | 'location'>;
+type Stored = Pick<DayItem, 'id' | 'label' | 'start' | 'end' | 'sectionId' | 'location'>;
 
 export const NEW_BLOCK: Stored = {
-  ...{ label: '', start: '09:00', end: '10:00' },
+  ...{ id: 'new', label: '', start: '09:00', end: '10:00' },
   ...{ sectionId: null, location: null },
 };
 
 type BlockDraft = ReturnType<typeof useBlockDraft>;
 
 /** What is typed for a block, why it cannot be sent yet, and the block as it is sent. */
-export function useBlockDraft({ label, start, end, sectionId, location }: Stored) {
-  const typed = useDraft('block', {
+export function useBlockDraft({ id, label, start, end, sectionId, location }: Stored) {
+  const typed = useDraft(`block-${id}`, {
     ...{ label, start, end },
     sectionId: sectionId ?? '',
     location: location ?? '',

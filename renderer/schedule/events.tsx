@@ -4,13 +4,14 @@ import type { DayEvent } from '#shared/schedule/day';
 import type { EventKind } from '#shared/schedule/kinds';
 import type { SchoolClass } from '../common/classes';
 import { invokeMain } from '../common/client';
-import { closing } from '../common/closing';
 import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, CheckField, ChoiceField, DateField, type Option, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
 import { useToday } from '../common/minute';
+import { useOpenRows } from '../common/open-rows';
+import { useOwnPress } from '../common/press';
 import { RecordRow } from '../common/record-row';
 import { stillNeeds } from '../common/refusal';
 import { FromUntil } from '../common/time-fields';
@@ -33,7 +34,7 @@ interface EventPanelProps extends Setup {
 
 /** What happens to the days that the screen shows. */
 export function EventPanel({ events, range, ...setup }: EventPanelProps) {
-  const [takingOff, setTakingOff] = useState<string | null>(null);
+  const takingOff = useOpenRows<DayEvent>();
   return (
     <section className="card" aria-label="Events">
       <h2>Events</h2>
@@ -59,12 +60,8 @@ export function EventPanel({ events, range, ...setup }: EventPanelProps) {
               </>
             }
             instead={
-              takingOff === event.id && (
-                <TakeOff
-                  event={event}
-                  actions={setup.actions}
-                  onClose={() => setTakingOff(closing(event.id))}
-                />
+              takingOff.has(event) && (
+                <TakeOff event={event} actions={setup.actions} onClose={() => takingOff.close(event)} />
               )
             }
           >
@@ -72,7 +69,7 @@ export function EventPanel({ events, range, ...setup }: EventPanelProps) {
               type="button"
               className="link"
               aria-label={`Take ${event.title} off ${event.date}…`}
-              onClick={() => setTakingOff(event.id)}
+              onClick={() => takingOff.open(event)}
             >
               take off…
             </button>
@@ -89,10 +86,12 @@ interface TakeOffProps extends Pick<Setup, 'actions'> {
   onClose: () => void;
 }
 
-function TakeOff({ event, actions: { press, answerFor, busy }, onClose }: TakeOffProps) {
+function TakeOff({ event, actions, onClose }: TakeOffProps) {
+  const { press, answerFor, busy } = useOwnPress(actions);
+  const reasonId = `event-off-${event.id}`;
   const [reason, setReason] = useState('');
   const takeOff = () =>
-    press('take off event', async () => {
+    press('take off', async () => {
       await invokeMain(IPC.scheduleVoidEvent, { eventId: event.id, reason: reason.trim() });
       onClose();
       return `${event.title} is off the calendar.`;
@@ -107,16 +106,16 @@ function TakeOff({ event, actions: { press, answerFor, busy }, onClose }: TakeOf
           : {
               sentence:
                 'Say why it is coming off. It stays in the record with your reason, so a printed schedule that carried it can still be explained.',
-              focus: 'event-off-reason',
+              focus: reasonId,
             }
       }
       waitsForPress
       confirm="Take it off"
-      busy={busy('take off event')}
-      afterPress={answerFor('take off event')}
+      busy={busy('take off')}
+      afterPress={answerFor('take off')}
       onSubmit={() => void takeOff()}
       opened={{
-        startAt: 'event-off-reason',
+        startAt: reasonId,
         leave: 'Leave it on',
         onLeave: onClose,
         label: `Taking ${event.title} off the calendar`,
@@ -127,7 +126,7 @@ function TakeOff({ event, actions: { press, answerFor, busy }, onClose }: TakeOf
         it can still be explained.
       </p>
       <TextField
-        id="event-off-reason"
+        id={reasonId}
         label="Why is it off?"
         value={reason}
         onChange={setReason}

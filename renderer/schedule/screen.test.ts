@@ -53,7 +53,7 @@ test('a new year gets its timetable from nothing', async () => {
   await today.getByText('Now: Math').waitFor();
 
   await button('Correct Math on Regular day…').click();
-  await field('Ends').fill('10:15');
+  await field('Ends').first().fill('10:15');
   await button('Save this block').click();
   await sees('Math is now 09:00–10:15.');
   await field('New special on Red').fill('Art');

@@ -6,13 +6,14 @@ import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { ChoiceField, DateField } from '../common/fields';
 import { Notice } from '../common/notice';
-import type { Press } from '../common/press';
+import { type Press, useOwnPress } from '../common/press';
 
 /** The field that says from when a change counts. */
 export const EFFECTIVE = 'rotation-changes-on';
 
 interface TakeOutProps {
-  day: { id: string };
+  /** Of the day. */
+  id: string;
   preview: CycleDayRemovalPreview;
   asOf: string;
   actions: Press;
@@ -20,8 +21,9 @@ interface TakeOutProps {
 }
 
 /** What happens to the pull-outs of a day before it leaves the rotation. */
-export function TakeOut({ day, preview, asOf, actions: { press, answerFor, busy }, onClose }: TakeOutProps) {
-  const { draft, field, change } = useDraft('take-out', { moveTo: '', endOn: '' });
+export function TakeOut({ id, preview, asOf, actions, onClose }: TakeOutProps) {
+  const { press, answerFor, busy } = useOwnPress(actions);
+  const { draft, field, change } = useDraft(`take-out-${id}`, { moveTo: '', endOn: '' });
   const { label, uses, otherDays, refusal, keeps, changes } = preview;
   if (refusal)
     return (
@@ -37,7 +39,7 @@ export function TakeOut({ day, preview, asOf, actions: { press, answerFor, busy 
   const takeOut = () =>
     press('take out', async () => {
       const plan = draft.moveTo ? { remapTo: draft.moveTo } : draft.endOn ? { endOn: draft.endOn } : {};
-      await invokeMain(IPC.scheduleRemoveCycleDay, { cycleDayId: day.id, asOf, ...plan });
+      await invokeMain(IPC.scheduleRemoveCycleDay, { cycleDayId: id, asOf, ...plan });
       onClose();
       return `${label} is out of the rotation — dates now fall on different days, past weeks included.`;
     });
@@ -63,7 +65,7 @@ export function TakeOut({ day, preview, asOf, actions: { press, answerFor, busy 
       afterPress={answerFor('take out')}
       onSubmit={() => void takeOut()}
       opened={{
-        startAt: uses.length > 0 ? field('moveTo').id : 'take-out-keeps',
+        startAt: uses.length > 0 ? field('moveTo').id : `take-out-${id}-keeps`,
         leave: 'Keep this day',
         onLeave: onClose,
         label: `Taking ${label} out of the rotation`,
@@ -75,7 +77,7 @@ export function TakeOut({ day, preview, asOf, actions: { press, answerFor, busy 
           {students.length > 0 ? `${students.join(', ')} would lose a slot.` : 'nobody is in it.'}
         </p>
       ))}
-      <Consequence id="take-out-keeps" keeps={keeps} changes={changes} />
+      <Consequence id={`take-out-${id}-keeps`} keeps={keeps} changes={changes} />
       {uses.length > 0 && (
         <>
           <ChoiceField

@@ -1,14 +1,14 @@
-import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { DESIGNATION_KINDS, type DesignationKind, RTI_TIERS } from '#shared/support/kinds';
 import type { SupportDesignation } from '#shared/support/replies';
 import { describeDesignation } from '#shared/support/rules';
 import { invokeMain } from '../common/client';
-import { closing } from '../common/closing';
 import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, ChoiceField, DateField, TextField, wordOptions } from '../common/fields';
 import { limitsOf } from '../common/limits';
+import { useOpenRows } from '../common/open-rows';
+import { useOwnPress } from '../common/press';
 import { RecordRow } from '../common/record-row';
 import type { FormRefusal } from '../common/refusal';
 import type { SupportPlan } from './plan';
@@ -27,7 +27,7 @@ export function Designations({
   designations,
   ...plan
 }: SupportPlan & { designations: SupportDesignation[] }) {
-  const [correcting, setCorrecting] = useState<string | null>(null);
+  const correcting = useOpenRows<SupportDesignation>();
   const remove = ({ id }: SupportDesignation) =>
     plan.ask({
       aria: 'Removing a support designation',
@@ -57,11 +57,11 @@ export function Designations({
             key={designation.id}
             about={<DesignationLine {...designation} />}
             instead={
-              correcting === designation.id && (
+              correcting.has(designation) && (
                 <CorrectDesignation
                   {...plan}
                   stored={designation}
-                  onClose={() => setCorrecting(closing(designation.id))}
+                  onClose={() => correcting.close(designation)}
                 />
               )
             }
@@ -70,10 +70,7 @@ export function Designations({
               type="button"
               className="btn in-row"
               aria-label={`Correct the ${describeDesignation(designation)} designation…`}
-              onClick={() => {
-                plan.actions.say(`correct ${designation.id}`, null);
-                setCorrecting(designation.id);
-              }}
+              onClick={() => correcting.open(designation)}
             >
               Correct…
             </button>
@@ -106,21 +103,21 @@ const CORRECTABLE = ['caseManager', 'provider', 'reviewDate', 'renewalDate'] as 
 function CorrectDesignation({
   stored,
   onClose,
-  actions: { press, answerFor, busy },
+  actions,
 }: SupportPlan & { stored: SupportDesignation; onClose: () => void }) {
-  const { draft, field } = useDraft('correct-designation', {
+  const { press, answerFor, busy } = useOwnPress(actions);
+  const { draft, field } = useDraft(`designation-${stored.id}`, {
     caseManager: stored.caseManager ?? '',
     provider: stored.provider ?? '',
     reviewDate: stored.reviewDate ?? '',
     renewalDate: stored.renewalDate ?? '',
   });
-  const where = `correct ${stored.id}`;
   const save = () => {
     const changes = CORRECTABLE.map((name) => [name, draft[name].trim() || null] as const).filter(
       ([name, value]) => value !== stored[name],
     );
     if (changes.length === 0) return onClose();
-    void press(where, async () => {
+    void press('save', async () => {
       await invokeMain(IPC.supportUpdateDesignation, {
         designationId: stored.id,
         ...Object.fromEntries(changes),
@@ -133,8 +130,8 @@ function CorrectDesignation({
     <EntryForm
       inCard
       confirm="Save the designation"
-      busy={busy(where)}
-      afterPress={answerFor(where)}
+      busy={busy('save')}
+      afterPress={answerFor('save')}
       onSubmit={save}
       opened={{
         label: `Correcting the ${describeDesignation(stored)} designation`,

@@ -8,13 +8,13 @@ import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton } from '../common/buttons';
 import type { SchoolClass } from '../common/classes';
 import { invokeMain } from '../common/client';
-import { closing } from '../common/closing';
 import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField, TextField } from '../common/fields';
 import { FIELD } from '../common/focus';
 import { limitsOf } from '../common/limits';
-import type { Press } from '../common/press';
+import { useOpenRows } from '../common/open-rows';
+import { type Press, useOwnPress } from '../common/press';
 import { RecordRow } from '../common/record-row';
 import { classFormRefusal } from './sentences';
 
@@ -32,7 +32,7 @@ interface ClassesProps {
 export function Classes({ year, classes, actions }: ClassesProps) {
   const { press, answerFor } = actions;
   const { ask, panel } = useAskPanel();
-  const [correcting, setCorrecting] = useState<string | null>(null);
+  const correcting = useOpenRows<SchoolClass>();
 
   const remove = ({ id, name, removed_filed }: SchoolClass) =>
     ask({
@@ -76,16 +76,12 @@ export function Classes({ year, classes, actions }: ClassesProps) {
               </>
             }
             instead={
-              correcting === each.id && (
-                <CorrectClass
-                  stored={each}
-                  onClose={() => setCorrecting(closing(each.id))}
-                  actions={actions}
-                />
+              correcting.has(each) && (
+                <CorrectClass stored={each} onClose={() => correcting.close(each)} actions={actions} />
               )
             }
           >
-            <button type="button" className="btn in-row" onClick={() => setCorrecting(each.id)}>
+            <button type="button" className="btn in-row" onClick={() => correcting.open(each)}>
               Correct this class…
             </button>
             <ReasonedButton
@@ -111,13 +107,14 @@ interface CorrectClassProps {
   actions: Press;
 }
 
-function CorrectClass({ stored, onClose, actions: { press, answerFor, busy } }: CorrectClassProps) {
+function CorrectClass({ stored, onClose, actions }: CorrectClassProps) {
+  const { press, answerFor, busy } = useOwnPress(actions);
   const [name, setName] = useState(stored.name);
   const [gradeLevel, setGradeLevel] = useState(stored.grade_level);
   const [isHomeroom, setHomeroom] = useState(stored.is_homeroom === 1);
-  const where = `save ${stored.id}`;
+  const fieldId = (field: 'name' | 'grade') => `class-${stored.id}-${field}`;
   const save = () =>
-    press(where, async () => {
+    press('save', async () => {
       await invokeMain(IPC.sectionUpdate, { sectionId: stored.id, name, gradeLevel, isHomeroom });
       onClose();
     });
@@ -126,13 +123,13 @@ function CorrectClass({ stored, onClose, actions: { press, answerFor, busy } }: 
       inCard
       title={`Correct ${name}`}
       confirm="Save the class"
-      busy={busy(where)}
-      afterPress={answerFor(where)}
+      busy={busy('save')}
+      afterPress={answerFor('save')}
       onSubmit={save}
-      opened={{ startAt: 'correct-class-name', leave: 'Leave the class unchanged', onLeave: onClose }}
+      opened={{ startAt: fieldId('name'), leave: 'Leave the class unchanged', onLeave: onClose }}
     >
       <TextField
-        id="correct-class-name"
+        id={fieldId('name')}
         label="Class name"
         required="A class needs a name."
         {...limitsOf(IPC.sectionUpdate, 'name')}
@@ -140,7 +137,7 @@ function CorrectClass({ stored, onClose, actions: { press, answerFor, busy } }: 
         onChange={setName}
       />
       <ChoiceField
-        id="correct-class-grade"
+        id={fieldId('grade')}
         label="Grade level"
         value={gradeLevel}
         options={GRADE_CHOICES}

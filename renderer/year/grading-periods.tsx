@@ -5,11 +5,11 @@ import { type DateSpan, type PeriodShape, toShape, validateGradingPeriod } from 
 import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
-import { closing } from '../common/closing';
 import { EmptyState } from '../common/empty-state';
 import { EntryForm } from '../common/entry-form';
 import { Notice } from '../common/notice';
-import type { Press } from '../common/press';
+import { useOpenRows } from '../common/open-rows';
+import { type Press, useOwnPress } from '../common/press';
 import { RecordRow } from '../common/record-row';
 import { addPeriodRefusal, changedDate } from './sentences';
 import { EMPTY_SPAN, SpanFields } from './span-fields';
@@ -25,7 +25,7 @@ interface GradingPeriodsProps {
 export function GradingPeriods({ year, periods, gaps, actions }: GradingPeriodsProps) {
   const { press, answerFor } = actions;
   const { ask, panel } = useAskPanel();
-  const [correcting, setCorrecting] = useState<string | null>(null);
+  const correcting = useOpenRows<GradingPeriod>();
   const [adding, setAdding] = useState(false);
   const add = { id: 'add-period', onClick: () => setAdding(true) };
 
@@ -74,18 +74,18 @@ export function GradingPeriods({ year, periods, gaps, actions }: GradingPeriodsP
               </>
             }
             instead={
-              correcting === period.id && (
+              correcting.has(period) && (
                 <CorrectPeriod
                   stored={period}
                   year={toShape(year)}
                   others={periods.filter(({ id }) => id !== period.id).map(toShape)}
-                  onClose={() => setCorrecting(closing(period.id))}
+                  onClose={() => correcting.close(period)}
                   actions={actions}
                 />
               )
             }
           >
-            <button type="button" className="btn in-row" onClick={() => setCorrecting(period.id)}>
+            <button type="button" className="btn in-row" onClick={() => correcting.open(period)}>
               Correct this period…
             </button>
             <ReasonedButton
@@ -151,12 +151,12 @@ interface CorrectPeriodProps extends PeriodFormProps {
 }
 
 function CorrectPeriod({ stored, year, others, onClose, actions }: CorrectPeriodProps) {
-  const { press, answerFor, busy } = actions;
+  const { press, answerFor, busy } = useOwnPress(actions);
   const [period, setPeriod] = useState(() => toShape(stored));
   const wrong = validateGradingPeriod(period, year, others);
-  const where = `save ${stored.id}`;
+  const fields = `period-${stored.id}-`;
   const save = () =>
-    press(where, async () => {
+    press('save', async () => {
       await invokeMain(IPC.periodUpdate, { periodId: stored.id, ...period });
       onClose();
     });
@@ -164,25 +164,18 @@ function CorrectPeriod({ stored, year, others, onClose, actions }: CorrectPeriod
     <EntryForm
       inCard
       title={`Correct ${period.label}`}
-      refusal={
-        wrong ? { sentence: wrong, focus: `correct-period-${changedDate(period, toShape(stored))}` } : null
-      }
+      refusal={wrong ? { sentence: wrong, focus: `${fields}${changedDate(period, toShape(stored))}` } : null}
       confirm="Save the grading period"
-      busy={busy(where)}
-      afterPress={answerFor(where)}
+      busy={busy('save')}
+      afterPress={answerFor('save')}
       onSubmit={save}
       opened={{
-        startAt: 'correct-period-label',
+        startAt: `${fields}label`,
         leave: 'Leave the grading period unchanged',
         onLeave: onClose,
       }}
     >
-      <SpanFields
-        prefix="correct-period-"
-        nameLabel="Grading period name"
-        value={period}
-        onChange={setPeriod}
-      />
+      <SpanFields prefix={fields} nameLabel="Grading period name" value={period} onChange={setPeriod} />
     </EntryForm>
   );
 }

@@ -5,18 +5,18 @@ import type { SchoolYear } from '#shared/year/replies';
 import { toShape, validateYearDates } from '#shared/year-rules';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
-import { closing } from '../common/closing';
 import { Consequence } from '../common/consequence';
 import { EntryForm } from '../common/entry-form';
 import { FIELD, leadingOn } from '../common/focus';
-import type { Press } from '../common/press';
+import { useOpenRows } from '../common/open-rows';
+import { type Press, useOwnPress } from '../common/press';
 import { RecordRow } from '../common/record-row';
 import { addYearRefusal, changedDate, yearCorrected } from './sentences';
 import { EMPTY_SPAN, SpanFields } from './span-fields';
 
 export function SchoolYears({ years, actions }: { years: SchoolYear[]; actions: Press }) {
   const { press, answerFor, busy } = actions;
-  const [correcting, setCorrecting] = useState<string | null>(null);
+  const correcting = useOpenRows<SchoolYear>();
 
   const remove = ({ id, label }: SchoolYear) =>
     press(`remove ${id}`, async () => {
@@ -41,16 +41,12 @@ export function SchoolYears({ years, actions }: { years: SchoolYear[]; actions: 
               </>
             }
             instead={
-              correcting === year.id && (
-                <CorrectYear
-                  stored={year}
-                  onClose={() => setCorrecting(closing(year.id))}
-                  actions={actions}
-                />
+              correcting.has(year) && (
+                <CorrectYear stored={year} onClose={() => correcting.close(year)} actions={actions} />
               )
             }
           >
-            <button type="button" className="btn in-row" onClick={() => setCorrecting(year.id)}>
+            <button type="button" className="btn in-row" onClick={() => correcting.open(year)}>
               Correct this year…
             </button>
             <ReasonedButton
@@ -75,12 +71,13 @@ interface CorrectYearProps {
   actions: Press;
 }
 
-function CorrectYear({ stored, onClose, actions: { press, answerFor, busy } }: CorrectYearProps) {
+function CorrectYear({ stored, onClose, actions }: CorrectYearProps) {
+  const { press, answerFor, busy } = useOwnPress(actions);
   const [year, setYear] = useState(() => toShape(stored));
   const wrong = validateYearDates(year.startDate, year.endDate);
-  const where = `save ${stored.id}`;
+  const fields = `year-${stored.id}-`;
   const save = () =>
-    press(where, async () => {
+    press('save', async () => {
       const result = await invokeMain(IPC.yearUpdate, { yearId: stored.id, ...year });
       onClose();
       return yearCorrected(result);
@@ -89,16 +86,14 @@ function CorrectYear({ stored, onClose, actions: { press, answerFor, busy } }: C
     <EntryForm
       inCard
       title={`Correct ${year.label}`}
-      refusal={
-        wrong ? { sentence: wrong, focus: `correct-year-${changedDate(year, toShape(stored))}` } : null
-      }
+      refusal={wrong ? { sentence: wrong, focus: `${fields}${changedDate(year, toShape(stored))}` } : null}
       confirm="Save the year"
-      busy={busy(where)}
-      afterPress={answerFor(where)}
+      busy={busy('save')}
+      afterPress={answerFor('save')}
       onSubmit={save}
-      opened={{ startAt: 'correct-year-label', leave: 'Leave the year unchanged', onLeave: onClose }}
+      opened={{ startAt: `${fields}label`, leave: 'Leave the year unchanged', onLeave: onClose }}
     >
-      <SpanFields prefix="correct-year-" nameLabel="Label" value={year} onChange={setYear} />
+      <SpanFields prefix={fields} nameLabel="Label" value={year} onChange={setYear} />
       <Consequence
         changes={[
           'The scores and records of this year move along with its dates. To begin the next school year, remove this one and add another.',

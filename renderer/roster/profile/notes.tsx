@@ -2,19 +2,19 @@ import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { NoteKind, StudentNote } from '#shared/roster/replies';
 import { invokeMain } from '../../common/client';
-import { closing } from '../../common/closing';
 import { DayBegun, dayBegun, notedWhenBegun } from '../../common/day-begun';
 import { useDraft } from '../../common/draft';
 import { EntryForm } from '../../common/entry-form';
 import { LongTextField, PickOne } from '../../common/fields';
 import { limitsOf } from '../../common/limits';
+import { useOpenRows } from '../../common/open-rows';
 import { usePress } from '../../common/press';
 import type { OpenProfile } from '../../common/profile';
 import { RecordRow } from '../../common/record-row';
 
 export function Notes(open: OpenProfile) {
   const { notes } = open.profile;
-  const [editing, setEditing] = useState<string | null>(null);
+  const editing = useOpenRows<StudentNote>();
   return (
     <section className="card">
       <h2>Notes</h2>
@@ -34,17 +34,13 @@ export function Notes(open: OpenProfile) {
               </>
             }
             instead={
-              note.id === editing && (
-                <EditNote
-                  note={note}
-                  onClose={() => setEditing(closing(note.id))}
-                  onChanged={open.onChanged}
-                />
+              editing.has(note) && (
+                <EditNote note={note} onClose={() => editing.close(note)} onChanged={open.onChanged} />
               )
             }
           >
             <span className="hint">{note.noted_on}</span>
-            <button type="button" className="btn in-row" onClick={() => setEditing(note.id)}>
+            <button type="button" className="btn in-row" onClick={() => editing.open(note)}>
               Edit note…
             </button>
           </RecordRow>
@@ -115,6 +111,7 @@ interface EditNoteProps {
 function EditNote({ note, onClose, onChanged }: EditNoteProps) {
   const { press, answerFor, busy } = usePress<'save'>();
   const [body, setBody] = useState(note.body);
+  const id = `note-${note.id}`;
   const save = () =>
     press('save', async () => {
       await invokeMain(IPC.noteEdit, { noteId: note.id, body });
@@ -124,20 +121,16 @@ function EditNote({ note, onClose, onChanged }: EditNoteProps) {
   return (
     <EntryForm
       inCard
-      refusal={
-        body.trim() === ''
-          ? { sentence: 'Write the note and this will save it.', focus: 'edited-note' }
-          : null
-      }
+      refusal={body.trim() === '' ? { sentence: 'Write the note and this will save it.', focus: id } : null}
       confirm="Save note"
       busy={busy()}
       afterPress={answerFor('save')}
       onSubmit={save}
-      opened={{ startAt: 'edited-note', leave: 'Cancel', onLeave: onClose }}
+      opened={{ startAt: id, leave: 'Cancel', onLeave: onClose }}
     >
       <div className="wide-text">
         <LongTextField
-          id="edited-note"
+          id={id}
           label={`Edit note from ${note.noted_on}`}
           {...limitsOf(IPC.noteEdit, 'body')}
           value={body}
