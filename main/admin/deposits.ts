@@ -67,7 +67,7 @@ export function markDeposited(
 function findDeposits(db: Db, condition: string, value: string): Deposit[] {
   const deposits = sql<Omit<Deposit, 'items'>>(
     db,
-    `SELECT id, deposited_on AS depositedOn, note, total_cents AS totalCents
+    `SELECT id, year_id AS yearId, deposited_on AS depositedOn, note, total_cents AS totalCents
      FROM money_deposit WHERE ${condition} ORDER BY deposited_on DESC, rowid DESC`,
   ).all(value);
   const items = sql<Owned<DepositItem>>(

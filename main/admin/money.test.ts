@@ -22,6 +22,7 @@ import {
   voidEntry,
 } from './ledger';
 import { chargeStudents, createCollection } from './opening-charges';
+import { depositData } from './pages';
 
 const DUE = '2026-10-20';
 
@@ -206,6 +207,18 @@ it('lists the payments of one day by name', () => {
   const { collectionId, deposit } = ledgerOf(ana);
   for (const studentId of room.studentIds.toReversed()) ledgerOf(studentId, collectionId).cash(100);
   expect(deposit()?.items.map(({ goesBy }) => goesBy)).toEqual(['Ana', 'Benny', 'Chloe', 'Dev']);
+});
+
+it('says on its record which of two children of one name has paid, also when the other has not', () => {
+  const { yearId, sectionId } = room;
+  const emma = { first_name: 'Emma', last_name: 'Nguyen', yearId, sectionId, joinDate: '2026-09-01' };
+  addStudent(db, emma);
+  const { cash, deposit } = ledgerOf(addStudent(db, emma).id);
+  cash(500);
+  cash(1000);
+  const [first, second] = depositData(db, deposit()?.id ?? '').payload['ID-GN'] ?? [];
+  expect(first).toMatch(/^Emma Nguyen \([12]\)$/);
+  expect(second).toBe(first);
 });
 
 /** What each thing does to what is owed, in the words of the sheet on the fridge. */

@@ -20,14 +20,12 @@ const labelled = <Name extends string>(name: Name, cents: number) =>
   ({ [`${name}Cents`]: cents, [`${name}Label`]: formatCents(cents) }) as Labelled<Name>;
 
 /** Each child by both names, in the order of the lines. */
-function namesOf(db: Db, lines: { studentId: string; goesBy: string }[]) {
-  const students = studentNames(
-    db,
-    lines.map(({ studentId }) => studentId),
-  );
+function namesOf(db: Db, yearId: string, lines: { studentId: string }[]) {
+  const ids = lines.map(({ studentId }) => studentId);
+  const students = studentNames(db, ids);
   return {
-    'ID-GN': lines.map(({ goesBy }) => goesBy),
-    'ID-LN': lines.map(({ studentId }) => {
+    'ID-GN': ids.map(namesInYear(db, yearId, ids)),
+    'ID-LN': ids.map((studentId) => {
       const student = students.get(studentId);
       return student ? legalName(student) : '';
     }),
@@ -41,14 +39,9 @@ export function collectionData(
 ): DocumentData<'money-collection'> {
   const { yearId, name, amountCents, dueDate } = requireCollection(db, collectionId);
   const { standings, totals } = standingsAndTotals(db, collectionId, asOf);
-  const ids = standings.map(({ studentId }) => studentId);
-  const nameOf = namesInYear(db, yearId, ids);
   return {
     payload: {
-      ...namesOf(
-        db,
-        ids.map((studentId) => ({ studentId, goesBy: nameOf(studentId) })),
-      ),
+      ...namesOf(db, yearId, standings),
       MNY: {
         ...{ amountCents, dueDate },
         rows: standings.map(({ balanceCents, paidCents }) => ({
@@ -78,7 +71,7 @@ export function collectionData(
 export function depositData(db: Db, depositId: string): DocumentData<'deposit-record'> {
   const deposit = readDeposit(db, depositId);
   if (!deposit) throw new MoneyError('That deposit record no longer exists.');
-  const { depositedOn, totalCents, note, items } = deposit;
+  const { yearId, depositedOn, totalCents, note, items } = deposit;
   const payments = items.filter(({ role }) => role === 'payment');
   const lines = payments.map(({ entryId, netCents: gross, method, checkNumber, date }) => {
     const refunded = items.reduce(
@@ -96,7 +89,7 @@ export function depositData(db: Db, depositId: string): DocumentData<'deposit-re
   const countOf = (wanted: string) => payments.filter(({ method }) => method === wanted).length;
   return {
     payload: {
-      ...namesOf(db, payments),
+      ...namesOf(db, yearId, payments),
       MNY: {
         ...{ depositedOn, lines },
         ...labelled('total', totalCents),

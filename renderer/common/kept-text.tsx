@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { RefusalHint } from './buttons';
 import { typedFault } from './field-check';
 import { Field } from './fields';
@@ -15,7 +15,11 @@ interface Keeping {
    * `putBack` drops what was typed.
    */
   keep: (text: string, fault: string | undefined, putBack: () => void) => Promise<unknown>;
+  /** She may write in it for half an hour, so each pause keeps it too: an empty battery leaves no box. */
+  isLong?: boolean;
 }
+
+const PAUSE_MS = 2000;
 
 /** It is sent as its place is left, and may be refused. */
 const SOON = 'soon';
@@ -23,7 +27,7 @@ const SOON = 'soon';
 const sameText = (one: string | undefined, other: string | undefined) => one?.trim() === other?.trim();
 
 /** For a text that needs no button: it is kept as soon as its box is left, its screen or the program with it. */
-export function useKeptText({ place = '', stored, keep }: Keeping) {
+export function useKeptText({ place = '', stored, keep, isLong = false }: Keeping) {
   const [typed, setTyped] = useState<Readonly<Record<string, string | undefined>>>({});
   const box = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const onItsWay = useRef<string | undefined>(undefined);
@@ -55,6 +59,12 @@ export function useKeptText({ place = '', stored, keep }: Keeping) {
     onItsWay.current = undefined;
   };
   useWhenLeft(leave, place);
+  const keepMeanwhile = useEffectEvent(leave);
+  useEffect(() => {
+    if (!isLong || text === undefined) return;
+    const pause = setTimeout(() => void keepMeanwhile(), PAUSE_MS);
+    return () => clearTimeout(pause);
+  }, [isLong, text]);
 
   const pending = text !== undefined && !sameText(text, stored);
   return {

@@ -28,6 +28,7 @@ export function ReportComments({
   const { justKept, attributes } = useKeptText({
     place: JSON.stringify(about),
     stored: data && (data.comment?.body ?? ''),
+    isLong: true,
     keep: (body, fault) =>
       press('comment', async () => {
         if (!about) return;

@@ -120,6 +120,15 @@ test('a comment stays with the child it was typed for, however late an answer co
   ]);
 });
 
+test('a comment is on file at the first pause, while she is still in its box', async () => {
+  const { box, saved, studentIds } = await openDocuments();
+  await box.fill('About Ana');
+  await expect.poll(saved, { timeout: 10_000 }).toEqual([[studentIds[0], 'About Ana']]);
+  await box.press('End');
+  await box.pressSequentially(', who reads');
+  expect(await box.inputValue()).toBe('About Ana, who reads');
+});
+
 test('asks where a class set goes, and sends what was chosen', async () => {
   const { answers, page, push, field, press, sees, sent, ...room } = await openDocuments();
   const { yearId, sectionId, periodId } = room;

@@ -16,6 +16,7 @@ export function DayPlan({ yearId, sectionId, date, press: { press, say, answerFo
   const { justKept, attributes } = useKeptText({
     place,
     stored,
+    isLong: true,
     keep: async (body, fault) => {
       if (fault) return say(place, fault);
       if (sectionId === undefined) return;

@@ -122,6 +122,7 @@ export interface DepositItem {
 /** An envelope that went to the office. It never changes. */
 export interface Deposit {
   id: string;
+  yearId: string;
   depositedOn: string;
   note: string | null;
   totalCents: number;
