@@ -193,7 +193,8 @@ function useTableReadyToType(day: object, place: Omit<Entry, 'marks'>) {
 }
 
 function focusUnlessElsewhere(table: HTMLTableElement | null): void {
-  const elsewhere = document.activeElement?.closest('.page :is(button, input, select)');
+  // In the sidebar or a quick note as well: the next letter would mark a child.
+  const elsewhere = document.activeElement?.closest('button, input, select, textarea, [aria-modal="true"]');
   // The button that saves gets its focus back by itself.
   if (!elsewhere && !document.querySelector('.page [aria-busy]')) table?.focus({ preventScroll: true });
 }

@@ -71,6 +71,23 @@ test('takes the register from the keyboard, and corrects it', async () => {
   await expect.poll(() => grid.evaluate((table) => table === document.activeElement)).toBe(true);
 });
 
+test('a register that arrives late takes no letter from a note that was begun meanwhile', async () => {
+  const { db } = testRegister();
+  const { page, answers, button, keys, sees } = await openAt('Roster', db, { now: `${TUESDAY}T09:10:00` });
+  const day = late(answers, 'attendance:day');
+  await button('Attendance').click();
+  await expect.poll(day.count).toBe(1);
+  await keys('Control+k');
+  const note = page.getByRole('dialog').locator('input:focus');
+  await note.waitFor();
+  await keys('E', 'm');
+  day.letGo();
+  await sees('not taken yet');
+  await keys('m', 'a');
+  expect(await note.inputValue()).toBe('Emma');
+  await sees('4 present · 0 absent');
+});
+
 test('keeps what was typed through a refusal, another day and another screen, and adds no departure twice', async () => {
   const { keys, button, sees, stored, answers, field, grid } = await openAttendance();
   const take = answers['attendance:take'];

@@ -13,6 +13,7 @@ import { NewAssignmentDialog } from './new-assignment';
 import { RemoveAssignmentDialog } from './remove-assignment';
 import { type OverMaximum, overMaximumSentence, putBackLabel } from './score-sentences';
 import { ScoreTable } from './score-table';
+import { useUnclaimedKeys } from './unclaimed-keys';
 
 interface GradeGridProps {
   subjectId: string;
@@ -36,6 +37,7 @@ export function GradeGrid(place: GradeGridProps) {
   const [grid] = useState(openOnMain);
   const state = useSyncExternalStore(grid.subscribe, grid.get);
   const [{ table, focusTable }] = useState(tableFocus);
+  useUnclaimedKeys(grid, focusTable);
 
   useLayoutEffect(() => {
     if (awaitsSubject) grid.fallBehind();

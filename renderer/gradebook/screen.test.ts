@@ -73,6 +73,39 @@ test('a look into a cell changes nothing, a typed score is kept wherever the cli
   expect(await grid.evaluate((table) => table.contains(document.activeElement))).toBe(false);
 });
 
+test('a score typed on arrival begins in the first cell, and no key that was meant for something else does', async () => {
+  const { page, button, cell, keys, sent, push, focused } = await openGradebook();
+  const heading = page.getByRole('heading', { name: 'Gradebook' });
+  await cell(0, 0).waitFor();
+  // Her finger is still on the key that pressed the button in the sidebar.
+  await keys('Enter', 'Delete', '7', '.', '5', 'Enter');
+  expect(await cell(0, 0).innerText()).toBe('7.5');
+  expect(await focused()).toBe('Score entry grid');
+
+  await button('Roster').click();
+  await button('Gradebook').click();
+  await cell(0, 0).waitFor();
+  await button('Attendance').focus();
+  await keys('m');
+  await heading.click();
+  await keys('Control+k', 'm', 'Control+a', 'Delete', 'Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await push('privacy:conceal-changed', { concealed: true });
+  await page.getByRole('dialog').waitFor();
+  await keys('m', 'Control+n');
+  await push('privacy:conceal-changed', { concealed: false });
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+
+  await page.setViewportSize({ width: 1280, height: 300 });
+  await heading.click();
+  await button('Save CSV…').scrollIntoViewIfNeeded();
+  await keys('m');
+  await heading.click();
+  await keys('8', 'Enter');
+  const scores = () => sent('grade:set-scores').map((write) => (write as { scores: object[] }).scores);
+  await expect.poll(scores).toMatchObject([[{ earned: 750 }], [{ earned: 800 }]]);
+});
+
 test('a refused score is spoken of above the grid, and moves nothing under it', async () => {
   const { page, grid, button, sees } = await openGradebook();
   const below = button('Save CSV…');
@@ -112,6 +145,21 @@ test('a new assignment takes the cursor to its column, and is never left by acci
   await page.keyboard.press('Enter');
   expect(await cell(0, 2).innerText()).toBe('6');
   expect(sent('grade:create-assignment').at(-1)).toMatchObject({ name: 'Fractions', pointsPossible: 800 });
+});
+
+test('the first assignment of a period is made from the keyboard, right after the period was chosen', async () => {
+  const { page, cell, keys, sees, focused } = await openGradebook();
+  await page.getByLabel('Grading period').selectOption('Q2');
+  await page.getByLabel('Grading period').focus();
+  await sees('No assignments yet in this grading period.');
+  await keys('Control+n');
+  await expect.poll(focused).toBe('assignment-name');
+  await page.keyboard.type('Map');
+  await page.getByLabel('Points possible').fill('10');
+  await keys('Enter');
+  await cell(0, 0).waitFor();
+  await keys('9', 'Enter');
+  expect(await cell(0, 0).innerText()).toBe('9');
 });
 
 test('a correction sends what was changed and nothing else', async () => {
