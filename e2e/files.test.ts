@@ -162,6 +162,19 @@ test('shows scans of every kind, and says why there is nothing to show', async (
   }
 });
 
+test('holds only the pages near her, however long the document', async () => {
+  const sheet = (page: number) => program.page.getByLabel(`Page ${page} of 2001`);
+  const isDrawn = (page: number) => sheet(page).evaluate((canvas: HTMLCanvasElement) => canvas.width > 300);
+  for (const [here, away] of [
+    [1, 1000],
+    [1000, 1],
+    [1, 1000],
+  ] as const) {
+    await sheet(here).scrollIntoViewIfNeeded();
+    await expect.poll(() => Promise.all([here, away].map(isDrawn))).toEqual([true, false]);
+  }
+});
+
 test('gives up a page that takes too long, and answers her meanwhile', async () => {
   const { page } = program;
   // The test decides when the patience with a page ends.

@@ -89,8 +89,11 @@ export function makeCodec(): Codec {
     const records: unknown[] = (columns[0] ?? []).map((_, row) =>
       Object.fromEntries(keys.map((key, column) => [key, columns[column]?.[row]])),
     );
-    for (const gap of gaps) records.splice(gap, 0, null);
-    return records;
+    const next = records.values();
+    const isGap = new Set(gaps);
+    return Array.from({ length: records.length + gaps.length }, (_, at) =>
+      isGap.has(at) ? null : next.next().value,
+    );
   }
 
   function untag(value: unknown, parts: Uint8Array[]): unknown {

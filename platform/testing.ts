@@ -15,6 +15,12 @@ const BRIDGE = `
     wire.call('ran', { id, result });
   });`;
 
+/** Frames apart hand the page one end of a channel, as the readers of files do. */
+const APART = `
+  const { port1, port2 } = new MessageChannel();
+  globalThis.port = port1;
+  parent.postMessage('ready', '*', [port2]);`;
+
 /** Real windows in a browser that nobody sees, on pages of the test's own. */
 export async function openTestWindows(pages: Record<string, string>, switches: Record<string, string> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'orvane-windows-'));
@@ -61,7 +67,7 @@ export async function openTestWindows(pages: Record<string, string>, switches: R
     folder,
     address: (page: string) => pathToFileURL(join(pagesFolder, page)).href,
     openWindow: (kind: WindowKind = 'main', height = 860, fills?: WindowOptions['fills']) =>
-      windows.openWindow({ kind, width: 1280, height, fills, bridge: BRIDGE }),
+      windows.openWindow({ kind, width: 1280, height, fills, bridge: BRIDGE, scriptApart: () => APART }),
     answerCalls(answers: typeof answer) {
       answer = answers;
     },

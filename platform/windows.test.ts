@@ -201,6 +201,23 @@ describe('a page', () => {
     await own.close();
   });
 
+  test('hears at once when the process of a frame apart has died', async () => {
+    const earlier = processesNaming(windows.folder, '--type=renderer');
+    await windows.run(
+      main,
+      `const frame = Object.assign(document.createElement('iframe'), { srcdoc: 'apart' });
+       frame.sandbox.add('allow-scripts');
+       const ready = new Promise((got) => addEventListener('message', got, { once: true }));
+       document.body.append(frame);
+       const { ports: [port] } = await ready;
+       globalThis.death = new Promise((seen) => port.addEventListener('close', () => seen('died')));
+       port.start();`,
+    );
+    for (const id of processesNaming(windows.folder, '--type=renderer'))
+      if (!earlier.includes(id)) process.kill(id, 'SIGKILL');
+    expect(await windows.run(main, 'return death')).toBe('died');
+  });
+
   test('cannot be a file outside the pages, nor go or open anything on its own', async () => {
     const window = windows.openWindow();
     await expect(window.load('file:///etc/hostname')).rejects.toThrow('could not be loaded');

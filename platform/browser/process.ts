@@ -57,7 +57,9 @@ export function ownSwitches(): Switches {
     .add('disable-features', 'SpareRendererForSitePerProcess')
     .add('enable-features', 'NetworkServiceInProcess2')
     // Or a frame that is busy for ever holds up the others of its kind, and does not end while one of them is there.
-    .add('enable-features', 'IsolateSandboxedIframes:grouping/per-document');
+    .add('enable-features', 'IsolateSandboxedIframes:grouping/per-document')
+    // Or nobody hears that the process of such a frame has died.
+    .add('enable-blink-features', 'MessagePortCloseEvent');
   // The browser refuses its sandbox to root, which only a container has a reason to be.
   if (process.getuid?.() === 0) switches.add('no-sandbox');
   return switches;

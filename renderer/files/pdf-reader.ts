@@ -3,16 +3,13 @@ import 'pdfjs-dist/build/pdf.worker.mjs';
 
 /** Reads one PDF and draws its pages, in a frame that has a process of its own: `pdf.ts` starts it and talks with it. */
 
-export type Request = { open: string } | { page: number; width: number };
+export type Request = { open: string } | { page: number; width: number; longestSide: number };
 
 export interface Answer {
   pages?: number;
   picture?: ImageBitmap;
   fault?: 'locked' | 'broken' | 'slow';
 }
-
-/** A sheet on the largest display needs less; a strip of many meters would take all the memory there is. */
-const LONGEST_SIDE = 8192;
 
 // The browser gives a hidden frame no turns to draw in, and here nothing waits for one.
 window.requestAnimationFrame = (go) => {
@@ -29,10 +26,10 @@ async function open(base64: string): Promise<Answer> {
   return { pages: pdf.numPages };
 }
 
-async function draw(number: number, sheetWidth: number): Promise<Answer> {
-  const page = await pdf.getPage(number);
+async function draw(request: Exclude<Request, { open: string }>): Promise<Answer> {
+  const page = await pdf.getPage(request.page);
   const { width, height } = page.getViewport({ scale: 1 });
-  const scale = Math.min(sheetWidth / width, LONGEST_SIDE / Math.max(width, height));
+  const scale = Math.min(request.width / width, request.longestSide / Math.max(width, height));
   const viewport = page.getViewport({ scale });
   const canvas = document.createElement('canvas');
   canvas.width = Math.max(Math.round(viewport.width), 1);
@@ -43,7 +40,7 @@ async function draw(number: number, sheetWidth: number): Promise<Answer> {
 
 const { port1: port, port2: pagesPort } = new MessageChannel();
 port.onmessage = async ({ data }: MessageEvent<Request>) => {
-  const work = 'open' in data ? open(data.open) : draw(data.page, data.width);
+  const work = 'open' in data ? open(data.open) : draw(data);
   const answer = await work.catch(
     ({ name }: Error): Answer => ({ fault: name === 'PasswordException' ? 'locked' : 'broken' }),
   );

@@ -24,7 +24,7 @@ export function expectPdfs(): () => void {
 }
 
 function takeReader(): Reader {
-  const reader = next ?? startReader();
+  const reader = next && !next.hasEnded() ? next : startReader();
   next = undefined;
   return reader;
 }
@@ -60,7 +60,7 @@ export function openPdf(dataUri: string): OpenPdf {
 
   return {
     opened: askInTurn(open),
-    draw: (page, width, isWanted) => askInTurn({ page, width }, isWanted),
+    draw: (page, width, isWanted) => askInTurn({ page, width, longestSide: LONGEST_SIDE }, isWanted),
     close() {
       isClosed = true;
       reader?.end();
@@ -73,10 +73,21 @@ const never = () => new Promise<Answer>(() => {});
 /** By then a floor plan of some hundred thousand lines is drawn, on a slow computer as well. */
 const PATIENCE_MS = 30_000;
 
+/** A sheet on the largest display needs less; a strip of many meters would take all the memory there is. */
+const LONGEST_SIDE = 8192;
+
+/** What a reader says, as far as it can be an answer: a PDF may have found a way to speak in its place. */
+function answerIn(message: unknown): Answer {
+  const { pages, picture, fault } = Object(message);
+  if (picture instanceof ImageBitmap && Math.max(picture.width, picture.height) <= LONGEST_SIDE)
+    return { picture };
+  return Number.isSafeInteger(pages) ? { pages } : { fault: fault === 'locked' ? fault : 'broken' };
+}
+
 interface Reader {
   ask(request: Request): Promise<Answer>;
   end(): void;
-  /** As when it took too long. */
+  /** As when it took too long, or the computer ran out of memory. */
   hasEnded(): boolean;
 }
 
@@ -97,7 +108,11 @@ function startReader(): Reader {
   );
   const ready = new Promise<MessagePort>((resolve) => {
     const hear = ({ source, ports: [port] }: MessageEvent) => {
-      if (port && source === frame.contentWindow) resolve(port);
+      if (!port || source !== frame.contentWindow) return;
+      // Its process has died.
+      port.addEventListener('close', end);
+      port.start();
+      resolve(port);
     };
     addEventListener('message', hear, { signal: life.signal });
   });
@@ -108,7 +123,7 @@ function startReader(): Reader {
       const answer = ready.then(
         (port) =>
           new Promise<Answer>((resolve) => {
-            port.onmessage = ({ data }: MessageEvent<Answer>) => resolve(data);
+            port.onmessage = ({ data }) => resolve(answerIn(data));
             port.postMessage(request);
           }),
       );

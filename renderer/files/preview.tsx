@@ -77,34 +77,37 @@ function PdfPages({ name, dataUri }: Omit<PreviewProps, 'onClose'>) {
   );
 }
 
-/** Drawn once it is in sight, unless she scrolls on: a long document would take minutes, and all the memory there is. */
+/** Drawn only while it is near: all of a long document would take minutes, and all the memory there is. */
 function PdfPage({ pdf, number, of }: { pdf: OpenPdf; number: number; of: number }) {
   const place = useRef<HTMLCanvasElement>(null);
   const [fault, setFault] = useState<Answer['fault']>();
   useEffect(() => {
     const canvas = place.current;
     if (!canvas) return;
-    let isSeen = false;
+    let isNear = false;
     let isAsked = false;
-    const sight = new IntersectionObserver(async (changes) => {
-      isSeen = changes.at(-1)?.isIntersecting ?? false;
-      if (!isSeen || isAsked) return;
+    const draw = async (changes: IntersectionObserverEntry[]) => {
+      isNear = changes.at(-1)?.isIntersecting ?? false;
+      if (!isNear) canvas.width = 0;
+      if (!isNear || isAsked) return;
       isAsked = true;
       const width = canvas.clientWidth * devicePixelRatio;
-      const { picture, fault } = await pdf.draw(number, width, () => isSeen);
+      const { picture, fault } = await pdf.draw(number, width, () => isNear);
       isAsked = false;
-      if (picture || fault) sight.disconnect();
-      if (picture) paint(canvas, picture);
+      if (fault) sight.disconnect();
+      if (picture && isNear) paint(canvas, picture);
+      else picture?.close();
       setFault(fault);
-    });
+    };
+    const sight = new IntersectionObserver(draw, { scrollMargin: '100%' } as IntersectionObserverInit);
     sight.observe(canvas);
     return () => sight.disconnect();
   }, [pdf, number]);
   if (fault)
     return (
       <Notice kind="warn">
-        Page {number} {fault === 'slow' ? 'takes too long to draw' : 'is damaged'}, so it has no preview.
-        “Open” hands the document to your computer’s own program.
+        Page {number} {fault === 'slow' ? 'takes too long to draw, or too much memory' : 'is damaged'}, so it
+        has no preview. “Open” hands the document to your computer’s own program.
       </Notice>
     );
   return <canvas ref={place} aria-label={`Page ${number} of ${of}`} />;
@@ -124,5 +127,5 @@ const NOT_OPENED = {
     'This PDF is locked with a password, so it has no preview. “Open” hands it to your computer’s own program, which asks for the password.',
   broken:
     'This PDF is damaged, or is something else with the name of a PDF, so it has no preview. “Open” hands it to your computer’s own program, which may still show it.',
-  slow: 'This PDF takes too long to read, so it has no preview. “Open” hands it to your computer’s own program.',
+  slow: 'This PDF takes too long to read, or too much memory, so it has no preview. “Open” hands it to your computer’s own program.',
 };
