@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import type { Collection } from '#shared/admin/replies';
 import type { Payload } from '#shared/ipc/contract';
-import { displayName } from '#shared/roster/names';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
+import { displayNamesInYear } from '../roster';
 import { collectionRoster, requireCollection } from './collections';
 import { MoneyError } from './error';
 import { writeEntry } from './ledger';
@@ -59,6 +59,7 @@ export function chargeStudents(
     const due = collectionRoster(db, collection, asOf).filter(({ id }) => !counts.get(id));
     for (const { id: studentId } of due)
       writeEntry(db, { collectionId, studentId, kind: 'charge', amountCents, date });
-    return { created: due.length, again: due.filter(({ id }) => counts.has(id)).map(displayName) };
+    const again = due.filter(({ id }) => counts.has(id)).map(({ id }) => id);
+    return { created: due.length, again: again.map(displayNamesInYear(db, collection.yearId, again)) };
   });
 }

@@ -1,13 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import type { InterpreterState, Modality } from '#shared/conferences/kinds';
 import type { Appointment, Round } from '#shared/conferences/replies';
-import { goesBy, type StudentName } from '#shared/roster/names';
 import { minutesOf, toTime } from '#shared/schedule/day';
 import { nowIso } from '#shared/time';
 import { withChanges } from '../db/rows';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { displayNamesInYear, resolveCanonical } from '../roster';
+import { displayNamesInYear, namesInYear, resolveCanonical } from '../roster';
 import { ConferenceError } from './error';
 import { requireRound } from './rounds';
 import { type SlipFacts, slipConsequenceOf } from './slips';
@@ -79,16 +78,17 @@ function slotTimes({ slotMinutes }: Round, date: string, start: string) {
 
 /** One conference at a time. One that was cancelled or removed is in nobody's way. */
 export function assertSlotFree(db: Db, roundId: string, startsAt: string, exceptId = ''): void {
-  const there = sql<StudentName>(
+  const there = sql<{ studentId: string; yearId: string }>(
     db,
-    `SELECT first_name, last_name, preferred_name
-     FROM conference_appointment AS appointment JOIN student ON student.id = student_id
+    `SELECT student_id AS studentId, (SELECT year_id FROM conference_round WHERE id = round_id) AS yearId
+     FROM conference_appointment AS appointment
      WHERE ${LIVE} AND starts_at = ? AND status <> 'cancelled' AND appointment.id <> ?`,
   ).get(roundId, startsAt, exceptId);
-  if (there)
-    throw new ConferenceError(
-      `${startsAt.slice(11, 16)} on ${startsAt.slice(0, 10)} already holds ${goesBy(there)}'s conference. Move that one first, or choose another slot.`,
-    );
+  if (!there) return;
+  const name = namesInYear(db, there.yearId, [there.studentId])(there.studentId);
+  throw new ConferenceError(
+    `${startsAt.slice(11, 16)} on ${startsAt.slice(0, 10)} already holds ${name}'s conference. Move that one first, or choose another slot.`,
+  );
 }
 
 export interface NewAppointment {

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { listContactEntries } from '../family/contacts';
 import { mergeStudents } from '../roster/merge';
+import { updateStudent } from '../roster/records';
 import { state } from '../state';
 import {
   interpreterSuggestion,
@@ -113,6 +114,20 @@ describe('a booking', () => {
       ...['Benny Brooks', 'Ana Alvarez', 'Benny Brooks', 'Chloe Chen'],
     ]);
   });
+});
+
+it('says which of two with one full name has no time yet, and which one has it', () => {
+  updateStudent(room.db, benny ?? '', { first_name: 'Ana', last_name: 'Alvarez', preferred_name: null });
+  const names = unscheduledStudents(room.db, room.roundId, room.sectionId).map(({ name }) => name);
+  expect(names).toEqual(['Ana Alvarez (1)', 'Ana Alvarez (2)', 'Chloe Chen', 'Dev Desai']);
+  const { studentName } = room.book('15:30');
+  // The other one stands alone by now, and is called the same.
+  expect(unscheduledStudents(room.db, room.roundId, room.sectionId)[0]?.name).toBe(
+    names.find((name) => name.startsWith('Ana') && name !== studentName),
+  );
+  expect(() => room.book('15:30', { studentId: chloe })).toThrow(
+    `already holds ${studentName}'s conference.`,
+  );
 });
 
 it('keeps the language of an interpreter only while one is wanted, and suggests it', () => {

@@ -7,7 +7,7 @@ import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
 import { namesOf } from '../documents';
-import { goesByNames } from '../roster';
+import { goesByNames, listPlacesInYear } from '../roster';
 import { listAppointments, requireAppointment } from './appointments';
 import { requireStudent } from './prep-pages';
 import { readRound, requireRound, roundConfig } from './rounds';
@@ -68,13 +68,12 @@ export function dayScheduleData(
 ): DocumentData<'conference-day-schedule'> {
   const params = contextOf(db, scope);
   const meetings = listAppointments(db, scope.roundId, date).filter(({ status }) => status !== 'cancelled');
-  const goesBy = goesByNames(
-    db,
-    meetings.map(({ studentId }) => studentId),
-  );
+  const ids = meetings.map(({ studentId }) => studentId);
+  const goesBy = goesByNames(db, ids);
+  const listPlace = listPlacesInYear(db, requireRound(db, scope.roundId).yearId, date);
   return {
     payload: {
-      'ID-GN': meetings.map(({ studentId }) => goesBy(studentId)),
+      'ID-GN': ids.map((id) => ({ goesBy: goesBy(id), listPlace: listPlace(id) })),
       RCP: meetings.map(recipientNames),
       SLOT: meetings.map(slotFields),
     },

@@ -8,18 +8,17 @@ import { sectionName } from '../db/year';
 import {
   attendanceCounts,
   behaviorCounts,
-  namesOf,
   openFollowUps,
   type StudentIdentityRow,
   studentRow,
   subjectStandings,
 } from '../documents';
 import { recentContacts } from '../family';
-import { aliasSetFor, studentPhotos } from '../roster';
+import { aliasSetFor, legalNamesInYear, listPlacesInYear, studentPhotos } from '../roster';
 import { effectiveFor, listDesignations } from '../support';
 import { ConferenceError } from './error';
 import { getPrep } from './prep';
-import { readRound } from './rounds';
+import { readRound, requireRound } from './rounds';
 
 /** What the teacher has before her in a conference. No family gets these pages. */
 
@@ -50,7 +49,8 @@ export function prepData(
   const { strengths, concerns, goals, discussionPoints } = getPrep(db, roundId, studentId);
   return {
     payload: {
-      ...namesOf(student),
+      'ID-GN': goesBy(student),
+      'ID-LN': legalNamesInYear(db, yearId, [student.id])(student.id),
       'ID-P': studentPhotos(db, [studentId], blobs).get(studentId) ?? null,
       GRD: { subjects: subjectStandings(db, scope) },
       ATT: attendanceCounts(db, studentId, yearId, gradingPeriodId),
@@ -81,7 +81,10 @@ export function supportAddendumData(
     );
   return {
     payload: {
-      'ID-GN': goesBy(student),
+      'ID-GN': {
+        goesBy: goesBy(student),
+        listPlace: listPlacesInYear(db, requireRound(db, roundId).yearId, asOf)(student.id),
+      },
       'SUP-D': effectiveFor(db, studentId, asOf).map(({ category, detail }) => ({ category, detail })),
     },
     params: {

@@ -2,7 +2,7 @@ import { generateSlots, isOnGrid, validateRound } from '#shared/conferences/grid
 import type { BookedGrid, UnscheduledStudent } from '#shared/conferences/replies';
 import { goesBy } from '#shared/roster/names';
 import { type Db, sql } from '../db/sql';
-import { classListOn } from '../roster';
+import { classListOn, displayNamesInYear } from '../roster';
 import { listAppointments } from './appointments';
 import { requireRound, roundConfig } from './rounds';
 
@@ -34,8 +34,9 @@ export function unscheduledStudents(
   db: Db,
   roundId: string,
   sectionId: string,
-  asOf = requireRound(db, roundId).fromDate,
+  asOf?: string,
 ): UnscheduledStudent[] {
+  const { yearId, fromDate } = requireRound(db, roundId);
   const booked = new Set(
     sql<{ student_id: string }>(
       db,
@@ -45,9 +46,12 @@ export function unscheduledStudents(
       .all(roundId)
       .map((row) => row.student_id),
   );
-  return classListOn(db, sectionId, asOf)
-    .filter(({ id }) => !booked.has(id))
-    .map((student) => ({ id: student.id, goesBy: goesBy(student), lastName: student.last_name }));
+  const children = classListOn(db, sectionId, asOf ?? fromDate).filter(({ id }) => !booked.has(id));
+  const ids = children.map(({ id }) => id);
+  const nameOf = displayNamesInYear(db, yearId, ids);
+  return children.map(({ id, ...child }) => ({
+    ...{ id, goesBy: goesBy(child), lastName: child.last_name, name: nameOf(id) },
+  }));
 }
 
 /** Whom the teacher meets on that day, in order. A child whose parents come apart is there once. */

@@ -11,7 +11,7 @@ import type { Db } from '../db/sql';
 import { periodLabel, sectionName } from '../db/year';
 import { listAdults, pickupForDocuments } from '../family';
 import { correctedCopyLine, getIssuance, latestIssuance, missingWork, studentAcademics } from '../gradebook';
-import { aliasSetFor, exportableNotes, studentPhotos } from '../roster';
+import { aliasSetFor, exportableNotes, legalNamesInYear, studentPhotos } from '../roster';
 import { listDesignations } from '../support';
 import { getComment } from './comments';
 import { StudentNotOnFile } from './error';
@@ -111,7 +111,8 @@ export function onePagerData(
   const student = requireStudent(db, studentId);
   return {
     payload: {
-      ...namesOf(student),
+      'ID-GN': goesBy(student),
+      'ID-LN': legalNamesInYear(db, yearId, [student.id])(student.id),
       'ID-P': studentPhotos(db, [studentId], blobs).get(studentId) ?? null,
       GRD: { subjects: subjectStandings(db, scope) },
       ATT: attendanceCounts(db, studentId, yearId),

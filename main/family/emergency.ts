@@ -2,12 +2,19 @@ import { describeDismissal } from '#shared/family/dismissal';
 import type { EmergencyBlock } from '#shared/family/print';
 import type { AdultRecord } from '#shared/family/replies';
 import type { DocumentData } from '#shared/print/templates';
-import { goesBy, legalNames } from '#shared/roster/names';
+import { goesBy } from '#shared/roster/names';
 import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
-import { classListOn, healthFlagsOf, resolveCanonical, studentPhotos, studentRecords } from '../roster';
+import {
+  classListOn,
+  healthFlagsOf,
+  legalNamesInYear,
+  resolveCanonical,
+  studentPhotos,
+  studentRecords,
+} from '../roster';
 import { adultsOf } from './adults';
 import { dismissalsOn } from './dismissal';
 import { FamilyError } from './error';
@@ -72,7 +79,7 @@ function blocksFor(
   blobs: BlobStore | undefined,
 ): EmergencyBlock[] {
   const students = studentRecords(db, ids);
-  const nameOf = legalNames([...students.values()]);
+  const nameOf = legalNamesInYear(db, yearId, ids);
   const photos = studentPhotos(db, ids, blobs);
   const adultsFor = adultsOf(db, ids);
   const pickupFor = pickupsForDocuments(db, ids, asOf);

@@ -6,7 +6,7 @@ import { goesBy, legalNames, type StudentName } from '#shared/roster/names';
 import { todayIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { listSubjects, periodLabel, sectionName } from '../db/year';
-import { classRoll } from '../roster';
+import { classRoll, listPlacesInYear } from '../roster';
 import { classesOfStudent } from './classes-of-student';
 import { readScale, readSubjectConfig, scoredAssignmentsFor, scoredAssignmentsForClass } from './store';
 
@@ -84,7 +84,13 @@ export function gradeSummaryData(
     })),
   );
   return {
-    payload: { 'ID-GN': student ? goesBy(student) : '', GRD: { subjects } },
+    payload: {
+      'ID-GN': {
+        goesBy: student ? goesBy(student) : '',
+        listPlace: listPlacesInYear(db, yearId, todayIso())(studentId),
+      },
+      GRD: { subjects },
+    },
     params: { periodLabel: periodLabel(db, gradingPeriodId), generatedOn: todayIso() },
   };
 }

@@ -3,10 +3,10 @@ import { ACTIVE_DETECTORS, sortCards, spanOf } from '#shared/insights/cards';
 import { applySuppressions, weeklyReview } from '#shared/insights/digest';
 import type { InsightDigest, StudentInsights, WeeklyReviewResult } from '#shared/insights/replies';
 import type { Payload } from '#shared/ipc/contract';
-import { displayNames, goesBy } from '#shared/roster/names';
+import { displayNames } from '#shared/roster/names';
 import { addDays } from '#shared/time';
 import type { Db } from '../db/sql';
-import { classListOn, resolveCanonical, studentNames, studentSections } from '../roster';
+import { classListOn, namesInYear, resolveCanonical, studentSections } from '../roster';
 import { calendarMarks, schoolDayRule, yearBounds } from '../schedule';
 import { DETECTORS } from './detectors';
 import { InsightsError } from './error';
@@ -75,10 +75,11 @@ export function weeklyReviewFor(db: Db, request: Payload<'insights:weekly'>): We
   const review = weeklyReview(digest, ledger, asOf);
   const known = new Set(digest.students.map(({ id }) => id));
   const gone = review.cleared.map(({ studentId }) => studentId).filter((id) => !known.has(id));
+  const nameOf = namesInYear(db, request.yearId, gone);
   return {
     ...review,
     sectionId,
-    students: [...digest.students, ...namesFor(db, gone)],
+    students: [...digest.students, ...[...new Set(gone)].map((id) => ({ id, name: nameOf(id) }))],
     gates: digest.gates,
   };
 }
@@ -90,9 +91,6 @@ const firstSeenOn = (db: Db, keys: string[]): Map<string, string> =>
       .filter(({ changedAt, lastSeenOn }) => changedAt.slice(0, 10) <= lastSeenOn)
       .map(({ key, firstSeenOn }) => [key, firstSeenOn]),
   );
-
-const namesFor = (db: Db, studentIds: string[]) =>
-  [...studentNames(db, studentIds)].map(([id, student]) => ({ id, name: goesBy(student) }));
 
 /** What moved for one child in every class that they are in on the date. Two classes can see the same thing. */
 export function insightsForStudent(

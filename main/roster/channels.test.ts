@@ -28,6 +28,8 @@ test('the preview of a merge says what will be dropped and changes nothing', () 
   expect(preview()).toMatchObject({
     survivor: { first_name: 'Ana' },
     merged: { first_name: 'Benjamin' },
+    survivorName: 'Ana Alvarez',
+    mergedName: 'Benny Brooks',
     willDrop: [{ table: 'homeroom_designation', count: 1 }],
     needsReview: [],
     canMerge: true,

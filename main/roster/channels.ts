@@ -3,6 +3,7 @@ import type { Handlers } from '#shared/ipc/contract';
 import type { RosterReplies } from '#shared/roster/replies';
 import { keepNewestBackup } from '../backup';
 import type { Db } from '../db/sql';
+import { activeYear } from '../db/year';
 import { requireDb } from '../state';
 import { sectionRoster } from './class-list';
 import { addStudent, enrollStudent } from './enrollment';
@@ -10,6 +11,7 @@ import { addHealthFlag } from './health';
 import { commitImport, existingStudents } from './import';
 import { checkAliasTopology, mergeStudents, storedStudent } from './merge';
 import { planCollisions } from './merge-plan';
+import { displayNamesInYear } from './names';
 import { addNote, editNote, rosterForMentions } from './notes';
 import { studentProfile } from './profile';
 import { getStudent, updateStudent } from './records';
@@ -54,7 +56,10 @@ export const rosterChannels = {
     const db = requireDb();
     checkAliasTopology(db, survivorId, mergedId);
     const { drops, review } = planCollisions(db, survivorId, mergedId);
+    const nameOf = displayNamesInYear(db, activeYear(db)?.id ?? '', [survivorId, mergedId]);
     return {
+      survivorName: nameOf(survivorId),
+      mergedName: nameOf(mergedId),
       survivor: getStudent(db, survivorId),
       merged: storedStudent(db, mergedId),
       willDrop: drops.map(({ table, ids }) => ({ table, count: ids.length })),

@@ -3,6 +3,7 @@ import { goesBy, type StudentName } from '#shared/roster/names';
 import type { RosterRow } from '#shared/roster/replies';
 import { addDays, todayIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
+import { listSections } from '../db/year';
 import { WORST_FIRST } from './health';
 import { STUDENT_COLUMNS } from './records';
 
@@ -44,19 +45,48 @@ export const classListOn = (db: Db, sectionId: string, date: string): ListedStud
     { sectionId, date },
   );
 
-/**
- * Which of two Emmas: the place on the class list of that day of each child whose name another one there has as well.
- * Papers for the first day are printed in August, when nobody is in the class yet.
- */
-export function listNumbersOn(db: Db, sectionId: string, date: string): (studentId: string) => number | null {
+/** Papers for the first day are printed in August, when nobody is in the class yet. */
+function printedClassList(db: Db, sectionId: string, date: string): ListedStudent[] {
   const year = sql<{ start: string }>(
     db,
     'SELECT start_date AS start FROM school_year WHERE id = (SELECT year_id FROM section WHERE id = ?)',
   ).get(sectionId);
-  const children = classListOn(db, sectionId, year && year.start > date ? year.start : date);
+  return classListOn(db, sectionId, year && year.start > date ? year.start : date);
+}
+
+const numbersIn = (children: ListedStudent[]) => {
   const numbers = listNumbers(children.map(goesBy));
-  const numberOf = new Map(children.map(({ id }, place) => [id, numbers[place]]));
+  return new Map(children.map(({ id }, place) => [id, numbers[place] ?? null]));
+};
+
+/** Which of two Emmas: the place on the class list of that day of each child whose name another one there has as well. */
+export function listNumbersOn(db: Db, sectionId: string, date: string): (studentId: string) => number | null {
+  const numberOf = numbersIn(printedClassList(db, sectionId, date));
   return (studentId) => numberOf.get(studentId) ?? null;
+}
+
+/**
+ * The same in words, for a page that may hold children of any class: "number 7 on the class list", or "Room 12" where the
+ * other Emma is in another class. Null for a child whose name nobody else has.
+ */
+export function listPlacesInYear(db: Db, yearId: string, date: string): (studentId: string) => string | null {
+  const classes = listSections(db, yearId)
+    .toSorted((a, b) => b.is_homeroom - a.is_homeroom)
+    .map(({ id, name }) => {
+      const children = printedClassList(db, id, date);
+      return { name, children, numberOf: numbersIn(children) };
+    });
+  return (studentId) => {
+    const own = classes.find(({ numberOf }) => numberOf.has(studentId));
+    const child = own?.children.find(({ id }) => id === studentId);
+    if (!own || !child) return null;
+    const number = own.numberOf.get(studentId);
+    const isElsewhere = classes.some(({ children }) =>
+      children.some((other) => goesBy(other) === goesBy(child) && !own.numberOf.has(other.id)),
+    );
+    if (number) return `number ${number} on the ${isElsewhere ? `list of ${own.name}` : 'class list'}`;
+    return isElsewhere ? own.name : null;
+  };
 }
 
 /** The roll as the Roster screen shows it, in one query. */

@@ -1,11 +1,19 @@
 export { aliasSetFor, aliasSetsFor, resolveCanonical, rowsByChild } from './aliases';
-export { classListOn, classRoll, type ListedStudent, listNumbersOn, listStudents } from './class-list';
+export {
+  classListOn,
+  classRoll,
+  type ListedStudent,
+  listNumbersOn,
+  listPlacesInYear,
+  listStudents,
+} from './class-list';
 export { studentSections } from './enrollment';
 export { healthFlagsOf } from './health';
 export { correctSection } from './homeroom';
 export {
   displayNamesInYear,
   goesByNames,
+  legalNamesInYear,
   namesInClass,
   namesInYear,
   studentNames,

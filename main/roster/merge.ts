@@ -1,16 +1,16 @@
 import { randomUUID } from 'node:crypto';
 import { Refusal } from '#shared/refusal';
 import { STUDENT_FIELDS, type StudentField } from '#shared/roster/kinds';
-import { displayName } from '#shared/roster/names';
 import type { MergeResult, MergeReviewItem, Student } from '#shared/roster/replies';
 import { nowIso } from '#shared/time';
 import { assertAppendOnlyFrozen } from '../db/append-only';
 import { type Db, inTransaction, sql } from '../db/sql';
+import { activeYear } from '../db/year';
 import { hasDuplicateEraRecords, resolveCanonical } from './aliases';
 import { type DroppedRows, dropRows } from './dropped-rows';
 import { homeroomsIn, keepEarlierHomeroom } from './homeroom';
 import { planCollisions } from './merge-plan';
-import { studentNames } from './names';
+import { displayNamesInYear } from './names';
 import type { StudentRelationship } from './relationship-list';
 import { assertRegistryComplete, reparentableRelationships } from './relationships';
 
@@ -52,10 +52,8 @@ export function checkAliasTopology(db: Db, survivorId: string, mergedId: string)
     );
 }
 
-function studentLabel(db: Db, studentId: string): string {
-  const student = studentNames(db, [studentId]).get(studentId);
-  return student ? displayName(student) : 'that student';
-}
+const studentLabel = (db: Db, studentId: string): string =>
+  displayNamesInYear(db, activeYear(db)?.id ?? '', [studentId])(studentId) || 'that student';
 
 /** Joins two records of one child. There is no way back but a backup. */
 export function mergeStudents(db: Db, { survivorId, mergedId, overrides = {} }: Merge): MergeResult {

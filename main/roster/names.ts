@@ -1,4 +1,11 @@
-import { displayNames, goesBy, legalName, type StudentName, toldApart } from '#shared/roster/names';
+import {
+  displayNames,
+  goesBy,
+  legalName,
+  legalNames,
+  type StudentName,
+  toldApart,
+} from '#shared/roster/names';
 import { type Db, sql } from '../db/sql';
 
 /** The names of these children, removed and merged-away records included. */
@@ -53,6 +60,13 @@ export function displayNamesInYear(
   const names = displayNames(childrenOfYear(db, yearId, studentIds));
   return (studentId) => names.get(studentId) ?? '';
 }
+
+/** The same for a paper that has the legal name beside the one the class uses. */
+export const legalNamesInYear = (
+  db: Db,
+  yearId: string,
+  studentIds: string[],
+): ((studentId: string) => string) => legalNames(childrenOfYear(db, yearId, studentIds));
 
 const childrenOfYear = (db: Db, yearId: string, studentIds: string[]) =>
   withSections(

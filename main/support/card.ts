@@ -1,15 +1,15 @@
 import type { AdultRecord } from '#shared/family/replies';
 import type { DocumentData } from '#shared/print/templates';
-import { goesBy, legalNames } from '#shared/roster/names';
+import { goesBy } from '#shared/roster/names';
 import type { SupportCard, SupportContacts } from '#shared/support/print';
 import type { SupportDesignation } from '#shared/support/replies';
 import { describeDesignation, effectiveAccommodations } from '#shared/support/rules';
 import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
-import { sectionName } from '../db/year';
+import { activeYear, sectionName } from '../db/year';
 import { adultsOf, barredIn, pickupsForDocuments } from '../family';
-import { classRoll, healthFlagsOf, studentNames, studentPhotos } from '../roster';
+import { classRoll, healthFlagsOf, legalNamesInYear, studentNames, studentPhotos } from '../roster';
 import { accommodationsOf } from './accommodations';
 import { designatedChildren } from './caseload';
 import { designationsOf } from './designations';
@@ -61,7 +61,8 @@ function cardsData(db: Db, studentIds: string[], options: CardOptions): Cards {
 
 function cardsFor(db: Db, studentIds: string[], asOf: string, blobs: BlobStore | undefined): SupportCard[] {
   const students = studentNames(db, studentIds);
-  const nameOf = legalNames([...students].map(([id, student]) => ({ id, ...student })));
+  // The other Emma may have no card.
+  const nameOf = legalNamesInYear(db, activeYear(db)?.id ?? '', studentIds);
   const photos = studentPhotos(db, studentIds, blobs);
   const designationsFor = designationsOf(db, studentIds);
   const accommodationsFor = accommodationsOf(db, studentIds);

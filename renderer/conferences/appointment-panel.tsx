@@ -8,14 +8,13 @@ import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { Chips } from '../common/chips';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
-import type { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField, wordOptions } from '../common/fields';
 import { KeptText } from '../common/kept-text';
 import { limitsOf } from '../common/limits';
 import { useAnswer } from '../common/load';
 import { Notice } from '../common/notice';
-import { usePress } from '../common/press';
+import { errorMessage, type Press, usePress } from '../common/press';
 import { oncePerPress } from '../common/record-row';
 import { NameAndBan } from '../family';
 import { CloseOut } from './close-out';
@@ -30,8 +29,9 @@ interface AppointmentPanelProps extends Pick<InRound, 'tell' | 'reload'> {
   note: string;
   isFiled: boolean;
   onNote: (note: string) => void;
-  /** It outlives a look at another conference. */
-  removal: ReturnType<typeof useDraft<{ reason: string }>>;
+  /** Why it is being removed, as far as she has written it. */
+  reason: string;
+  onReason: (reason: string) => void;
   change: Change;
   ask: Ask;
   onClose: () => void;
@@ -39,8 +39,8 @@ interface AppointmentPanelProps extends Pick<InRound, 'tell' | 'reload'> {
 
 /** Who comes to one conference, how and where. */
 export function AppointmentPanel(props: AppointmentPanelProps) {
-  const { appointment, isWaiting, note, isFiled, onNote, removal, change, ask, tell, reload, onClose } =
-    props;
+  const { appointment, isWaiting, note, isFiled, onNote, reason, onReason } = props;
+  const { change, ask, tell, reload, onClose } = props;
   const { id: appointmentId, studentId, studentName, startsAt, recipients } = appointment;
   const { interpreterState } = appointment;
   // The bans of every day, so that the conference can be moved without asking again.
@@ -51,14 +51,26 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
     ]);
     return { adults, bans };
   });
-  const actions = usePress(reload);
+  const panel = useRef<HTMLElement>(null);
+  /** She may have opened another conference by the time that something is refused: then it is said above them all. */
+  const orSaidAbove = <Where extends string>(own: Press<Where>): Press<Where> => ({
+    ...own,
+    press: (where, operation) =>
+      own.press(where, async () => {
+        try {
+          return await operation();
+        } catch (refusal) {
+          if (!panel.current) tell(`Conference about ${studentName}: ${errorMessage(refusal)}`);
+          throw refusal;
+        }
+      }),
+  });
+  const actions = orSaidAbove(usePress(reload));
   const { press, busy, answerFor } = actions;
   // A text is sent because she presses something else, which must not be busy by then.
-  const texts = usePress<'location' | 'language'>(reload);
+  const texts = orSaidAbove(usePress<'location' | 'language'>(reload));
   const [suggested, setSuggested] = useState<string | null>(null);
-  const { reason } = removal.draft;
-  const [removing, setRemoving] = useState(false);
-  const panel = useRef<HTMLElement>(null);
+  const [removing, setRemoving] = useState(reason !== '');
   useEffect(() => {
     panel.current?.scrollIntoView({ block: 'nearest' });
   }, []);
@@ -279,15 +291,20 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
           opened={{
             startAt: 'removal-reason',
             leave: 'Change my mind',
-            onLeave: () => setRemoving(false),
+            onLeave: () => {
+              setRemoving(false);
+              onReason('');
+            },
             label: 'Remove this appointment',
             begun: reason !== '',
           }}
         >
           <TextField
+            id="removal-reason"
             label="Why is this being removed?"
             longest={limitsOf(IPC.conferenceVoidAppointment, 'reason').longest}
-            {...removal.field('reason')}
+            value={reason}
+            onChange={onReason}
           />
         </EntryForm>
       )}

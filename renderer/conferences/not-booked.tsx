@@ -6,8 +6,8 @@ interface NotBookedProps {
   /** Taken out of their slots. */
   appointments: Appointment[];
   moving: Moving<BookedSlot>;
-  /** Nothing she has written about it would be lost. */
-  isFiled: (appointment: Appointment) => boolean;
+  /** Something she has written about it is on file nowhere. */
+  isHalfTyped: (appointment: Appointment) => boolean;
   /** There is a free time still to come. */
   hasTimes: boolean;
   onOpen: (appointmentId: string) => void;
@@ -15,21 +15,16 @@ interface NotBookedProps {
 
 /** Whoever still needs a time: pressed and then put into a slot, or dragged there. */
 export function NotBooked(props: NotBookedProps) {
-  const { students, appointments, moving, isFiled, hasTimes, onOpen } = props;
+  const { students, appointments, moving, isHalfTyped, hasTimes, onOpen } = props;
   const chips = [
     ...appointments.map((appointment) => ({
       id: appointment.id,
       name: appointment.studentName,
       // Two families of one child come at different times.
       with: appointment.recipients.map(({ name }) => name).join(', '),
-      isFiled: isFiled(appointment),
+      isHalfTyped: isHalfTyped(appointment),
     })),
-    ...(students ?? []).map(({ id, goesBy, lastName }) => ({
-      id,
-      name: `${goesBy} ${lastName}`.trim(),
-      with: '',
-      isFiled: true,
-    })),
+    ...(students ?? []).map(({ id, name }) => ({ id, name, with: '', isHalfTyped: false })),
   ];
   const held = appointments.find(({ id }) => id === moving.held);
   return (
@@ -44,7 +39,7 @@ export function NotBooked(props: NotBookedProps) {
               type="button"
               className="chip"
               key={chip.id}
-              data-half-typed={!chip.isFiled || undefined}
+              data-half-typed={chip.isHalfTyped || undefined}
               {...moving.thing(chip.id)}
             >
               {chip.name}

@@ -9,7 +9,6 @@ import { useAskPanel } from '../common/ask-panel';
 import { ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
-import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { focusNear } from '../common/focus';
 import { useToday } from '../common/minute';
@@ -52,7 +51,7 @@ export function Schedule(props: ScheduleProps) {
   /** What she has written about each conference. */
   const [notes, setNotes] = useState<Readonly<Record<string, string>>>({});
   /** Why each is being removed. */
-  const removal = useDraft('removal', { reason: '' }, opened?.appointmentId);
+  const [reasons, setReasons] = useState<Readonly<Record<string, string>>>({});
   const actions = usePress(reload);
   const { change, question } = useSlipQuestion(reload);
   const { ask, panel } = useAskPanel(reload);
@@ -94,6 +93,8 @@ export function Schedule(props: ScheduleProps) {
   const noteOf = ({ id, outcomeNote }: Appointment) => notes[id] ?? outcomeNote ?? '';
   const isFiled = (appointment: Appointment) =>
     noteOf(appointment).trim() === (appointment.outcomeNote ?? '');
+  const isHalfTyped = (appointment: Appointment) =>
+    !isFiled(appointment) || Boolean(reasons[appointment.id]?.trim());
   const isClosedOut = (appointment: Appointment) =>
     CLOSING_STATUSES.some((status) => status === appointment.status) && isFiled(appointment);
   const days = useFreeTimeInView(moving.held !== null || moving.dragging);
@@ -121,8 +122,9 @@ export function Schedule(props: ScheduleProps) {
         isFiled={isFiled(appointment)}
         change={change}
         ask={ask}
-        removal={removal}
         onNote={(note) => setNotes((all) => ({ ...all, [id]: note }))}
+        reason={reasons[id] ?? ''}
+        onReason={(reason) => setReasons((all) => ({ ...all, [id]: reason }))}
         onClose={close}
       />
     );
@@ -134,6 +136,7 @@ export function Schedule(props: ScheduleProps) {
       time={time}
       moving={moving}
       isFiled={isFiled(appointment)}
+      isHalfTyped={isHalfTyped(appointment)}
       isOpen={opened?.at === at && opened.appointmentId === appointment.id}
       onOpen={() => toggle(appointment.id, at)}
       panel={panelAt(at)}
@@ -181,7 +184,7 @@ export function Schedule(props: ScheduleProps) {
             students={notBooked}
             appointments={withoutTime}
             moving={moving}
-            isFiled={isFiled}
+            isHalfTyped={isHalfTyped}
             hasTimes={grid.slots.some((slot) => !slot.appointment && isToCome(slot))}
             onOpen={(appointmentId) => toggle(appointmentId, NO_SLOT)}
           />

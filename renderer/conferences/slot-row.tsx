@@ -14,12 +14,15 @@ interface BookedRowProps {
   moving: Moving<BookedSlot>;
   /** Nothing she has written about it would be lost. */
   isFiled: boolean;
+  /** As long as it is true, its screen stays as she leaves it. */
+  isHalfTyped: boolean;
   isOpen: boolean;
   onOpen: () => void;
   panel: ReactNode;
 }
 
-export function BookedRow({ appointment, time, moving, isFiled, isOpen, onOpen, panel }: BookedRowProps) {
+export function BookedRow(props: BookedRowProps) {
+  const { appointment, time, moving, isFiled, isHalfTyped, isOpen, onOpen, panel } = props;
   const { id, studentName, startsAt, status } = appointment;
   const clock = startsAt?.slice(11, 16);
   // What has happened keeps its time.
@@ -58,7 +61,7 @@ export function BookedRow({ appointment, time, moving, isFiled, isOpen, onOpen, 
         className="btn in-row"
         aria-label={`Open ${studentName}, ${clock}`}
         aria-expanded={isOpen}
-        data-half-typed={!isFiled || undefined}
+        data-half-typed={isHalfTyped || undefined}
         onClick={onOpen}
       >
         Open

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
-import { displayName, goesBy } from '#shared/roster/names';
+import { displayNames, goesBy } from '#shared/roster/names';
 import type { FormerStudent } from '#shared/roster/replies';
 import { shortDate } from '#shared/text/dates';
 import { byLocale } from '#shared/text/order';
@@ -27,6 +27,7 @@ interface FormerStudentsProps {
 
 export function FormerStudents({ students, yearId, classes, onBack }: FormerStudentsProps) {
   const returning = useOpenRows<FormerStudent>();
+  const names = displayNames(students.map((student) => ({ ...student, section: student.section_name })));
   const thisYear = students.filter(({ year_id }) => year_id === yearId);
   const earlier = students
     .filter(({ year_id }) => year_id !== yearId)
@@ -38,7 +39,7 @@ export function FormerStudents({ students, yearId, classes, onBack }: FormerStud
           key={student.id}
           about={
             <>
-              <b>{displayName(student)}</b>
+              <b>{names.get(student.id)}</b>
               <p className="hint">{removalOf(student, yearId)}</p>
             </>
           }
@@ -56,7 +57,7 @@ export function FormerStudents({ students, yearId, classes, onBack }: FormerStud
         >
           <ReasonedButton
             className="btn in-row"
-            aria-label={`Bring back ${displayName(student)}…`}
+            aria-label={`Bring back ${names.get(student.id)}…`}
             waitsForPress
             reason={
               classes.length === 0

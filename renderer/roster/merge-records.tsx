@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { Reply } from '#shared/ipc/contract';
 import { namesShareNothing } from '#shared/roster/merge-warnings';
-import { displayName } from '#shared/roster/names';
 import type { Student } from '#shared/roster/replies';
 import { dateAndTime } from '#shared/text/dates';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
@@ -88,7 +87,7 @@ export function MergeRecords({ survivorId, mergedId, onDone, onCancel }: MergeRe
       </div>
     );
   if (!plan?.survivor || !plan.merged) return <Waiting>Loading…</Waiting>;
-  const { survivor, merged, willDrop, needsReview, canMerge } = plan;
+  const { survivor, merged, survivorName, mergedName, willDrop, needsReview, canMerge } = plan;
 
   const backUp = () => {
     setBackedUp(null);
@@ -121,11 +120,11 @@ export function MergeRecords({ survivorId, mergedId, onDone, onCancel }: MergeRe
         <dl className="facts">
           <dt>Keeping</dt>
           <dd>
-            <b>{displayName(survivor)}</b> <span className="tag">survivor</span>
+            <b>{survivorName}</b> <span className="tag">survivor</span>
           </dd>
           <dt>Merging in</dt>
           <dd>
-            <b>{displayName(merged)}</b> <span className="tag">will become an alias</span>
+            <b>{mergedName}</b> <span className="tag">will become an alias</span>
           </dd>
         </dl>
         <p className="hint">
@@ -140,10 +139,9 @@ export function MergeRecords({ survivorId, mergedId, onDone, onCancel }: MergeRe
         <h2>What will happen</h2>
         {namesShareNothing(survivor, merged) && (
           <Notice kind="warn">
-            These two records share no part of a name. <b>{displayName(survivor)}</b> and{' '}
-            <b>{displayName(merged)}</b> may well be one child — only you can know that. If they are not,
-            everything recorded against the second one, including health, allergies, medication and custody,
-            moves onto the first and stays there.
+            These two records share no part of a name. <b>{survivorName}</b> and <b>{mergedName}</b> may well
+            be one child — only you can know that. If they are not, everything recorded against the second
+            one, including health, allergies, medication and custody, moves onto the first and stays there.
           </Notice>
         )}
         {willDrop.length === 0 ? (

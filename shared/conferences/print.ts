@@ -1,5 +1,6 @@
 import type { AttendanceCountLine, BehaviorCounts, FollowUpItem, SubjectStanding } from '../documents/print';
 import type { RecentContact } from '../family/print';
+import type { NamedChild } from '../roster/print';
 import type { Slot } from './grid';
 import type { AppointmentStatus, InterpreterState, Modality } from './kinds';
 import type { Prep } from './replies';
@@ -45,7 +46,7 @@ export interface ConferencesDocuments {
     params: Context & { handling: string };
   };
   'conference-prep-support-addendum': {
-    payload: { 'ID-GN': string; 'SUP-D': { category: string; detail: string }[] };
+    payload: { 'ID-GN': NamedChild; 'SUP-D': { category: string; detail: string }[] };
     params: { asOf: string; generatedOn: string; handling: string };
   };
   'conference-slip': {
@@ -54,7 +55,7 @@ export interface ConferencesDocuments {
   };
   /** Entry i of each list is about the same conference. */
   'conference-day-schedule': {
-    payload: { 'ID-GN': string[]; RCP: string[][]; SLOT: SlotFields[] };
+    payload: { 'ID-GN': NamedChild[]; RCP: string[][]; SLOT: SlotFields[] };
     params: Context & { date: string; handling: string };
   };
   /** It hangs in the corridor and says nothing about who has booked. */

@@ -71,6 +71,8 @@ export interface UnscheduledStudent {
   id: string;
   goesBy: string;
   lastName: string;
+  /** Both, and which of two with the same. */
+  name: string;
 }
 
 /** What the teacher wrote for one child's conference. */

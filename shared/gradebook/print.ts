@@ -1,4 +1,5 @@
 import type { CellValue } from '../grades/math';
+import type { NamedChild } from '../roster/print';
 
 /** What the printed documents of the gradebook are made of. */
 export interface GradebookDocuments {
@@ -7,7 +8,7 @@ export interface GradebookDocuments {
     params: { sectionName: string; subjectName: string; periodLabel: string; generatedOn: string };
   };
   'grade-summary': {
-    payload: { 'ID-GN': string; GRD: StudentGrades };
+    payload: { 'ID-GN': NamedChild; GRD: StudentGrades };
     params: { periodLabel: string; generatedOn: string };
   };
 }

@@ -66,7 +66,7 @@ export function displayNames(
 
 /** What a class on paper has beside the name it uses, by their ids: "Ifeoma Eze", "Emma Nguyen (2)". */
 export function legalNames(
-  children: readonly (StudentName & Pick<ListedChild, 'id'>)[],
+  children: readonly (StudentName & Pick<ListedChild, 'id' | 'section'>)[],
 ): (id: string) => string {
   const names = numbered(children, children.map(legalName));
   const nameOf = new Map(children.map(({ id }, index) => [id, names[index]]));

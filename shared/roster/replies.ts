@@ -140,6 +140,9 @@ export interface RosterReplies {
   'merge:preview': {
     survivor: Student | undefined;
     merged: Student | undefined;
+    /** As the lists have them: mostly it is one name, with a number each. */
+    survivorName: string;
+    mergedName: string;
     willDrop: { table: string; count: number }[];
     needsReview: MergeReviewItem[];
     canMerge: boolean;

@@ -3,8 +3,10 @@ import { updateAppointment } from '../../../main/conferences/appointments';
 import { closeAppointment } from '../../../main/conferences/closing';
 import { savePrep } from '../../../main/conferences/prep';
 import { THURSDAY, testConferences } from '../../../main/conferences/testing';
+import { createSection } from '../../../main/db/year';
 import { logContact } from '../../../main/family/contacts';
 import { provenDocument } from '../../../main/print/testing/proof';
+import { updateStudent } from '../../../main/roster/records';
 import { addAccommodation } from '../../../main/support/accommodations';
 import { addDesignation } from '../../../main/support/designations';
 import { linesOf } from '../../testing/paper';
@@ -68,6 +70,32 @@ it('makes a support page only for a child who was ticked', () => {
   );
   addAccommodation(db, { studentId, category: 'seating', detail: 'Near the board', from: THURSDAY });
   expect(linesOf(<ConferencePrepSupportAddendum {...make()} />)).toContain('seating — Near the board');
+});
+
+it('says which child is meant where two go by one name, without a last name where none may stand', () => {
+  const { db, yearId, periodId, roundId, sectionId, book, studentIds } = testConferences();
+  const [ana, benny, chloe, dev] = studentIds;
+  updateStudent(db, chloe, { first_name: 'Ana', last_name: 'Alvarez' });
+  updateStudent(db, dev, { first_name: 'Benny' });
+  const other = createSection(db, { yearId, name: 'Room 14', gradeLevel: '4', isHomeroom: true });
+  db.prepare('UPDATE enrollment SET section_id = ? WHERE student_id = ?').run(other.id, dev);
+  for (const [index, studentId] of [ana, benny, chloe, dev].entries())
+    book(`16:${15 * index || '00'}`, { studentId });
+  const schedule = provenDocument(db, 'conference-day-schedule', { roundId, sectionId, asOf: THURSDAY });
+  const children = linesOf(<ConferenceDaySchedule {...schedule} />).map((line) => line.split('|')[1]);
+  expect(children.slice(4).sort()).toEqual([
+    ...['Ana · number 1 on the class list', 'Ana · number 2 on the class list'],
+    ...['Benny · Room 12', 'Benny · Room 14'],
+  ]);
+
+  savePrep(db, { roundId, studentId: dev, includeSupportDetail: true });
+  const support = provenDocument(db, 'conference-prep-support-addendum', { roundId, studentId: dev });
+  expect(linesOf(<ConferencePrepSupportAddendum {...support} />)[1]).toMatch(/^Room 14 · In force/);
+  const sheetOf = (studentId: string) =>
+    provenDocument(db, 'conference-prep', { roundId, studentId, yearId, gradingPeriodId: periodId });
+  expect([ana, chloe].map((id) => sheetOf(id).payload['ID-LN']).sort()).toEqual([
+    ...['Ana Alvarez (1)', 'Ana Alvarez (2)'],
+  ]);
 });
 
 it('tells a family when to come', () => {

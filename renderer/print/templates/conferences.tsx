@@ -4,6 +4,7 @@ import { Fragment, type ReactNode } from 'react';
 import { slotDates, slotsOn } from '#shared/conferences/grid';
 import type { SlotFields } from '#shared/conferences/print';
 import type { Printed } from '#shared/print/templates';
+import type { NamedChild } from '#shared/roster/print';
 import { Photo } from '../child';
 import { Sheet } from '../sheet';
 import { Facts, Table } from '../table';
@@ -137,11 +138,13 @@ export function ConferencePrepSupportAddendum({
   params,
 }: Printed<'conference-prep-support-addendum'>) {
   const accommodations = payload['SUP-D'] ?? [];
+  const { goesBy = '', listPlace } = payload['ID-GN'] ?? {};
   return (
     <Sheet
       className="conference-support"
-      title={`Support detail — ${payload['ID-GN'] ?? ''}`}
-      meta={[`In force ${params.asOf}`, `printed ${params.generatedOn}`]}
+      title={`Support detail — ${goesBy}`}
+      foot={listPlace ?? undefined}
+      meta={[listPlace, `In force ${params.asOf}`, `printed ${params.generatedOn}`]}
       handling={params.handling}
     >
       {accommodations.length === 0 ? (
@@ -187,7 +190,7 @@ export function ConferenceSlip({ payload, params }: Printed<'conference-slip'>) 
 }
 
 interface Meeting {
-  goesBy: string | undefined;
+  child: NamedChild | undefined;
   recipients: string[];
   slot: SlotFields;
 }
@@ -201,7 +204,7 @@ export function ConferenceDaySchedule({ payload, params }: Printed<'conference-d
   const meetings = (payload.SLOT ?? []).map(
     (slot, index): Meeting => ({
       slot,
-      goesBy: payload['ID-GN']?.[index],
+      child: payload['ID-GN']?.[index],
       recipients: payload.RCP?.[index] ?? [],
     }),
   );
@@ -218,7 +221,15 @@ export function ConferenceDaySchedule({ payload, params }: Printed<'conference-d
         <Table
           columns={[
             ['Time', ({ slot }) => fromTo(slot), 'time'],
-            ['Student', ({ goesBy }) => <b>{goesBy}</b>],
+            [
+              'Student',
+              ({ child }) => (
+                <>
+                  <b>{child?.goesBy}</b>
+                  {child?.listPlace && <small> · {child.listPlace}</small>}
+                </>
+              ),
+            ],
             ['With', ({ recipients }) => recipients.join(', ')],
             ['How', ({ slot }) => slot.modalityLabel],
             ['Notes', ({ slot }) => notesOf(slot)],

@@ -76,13 +76,14 @@ export function scoreCellText({ earned, status }: CellValue = BLANK_SCORE): stri
 }
 
 export function GradeSummary({ payload, params }: Printed<'grade-summary'>) {
-  const { GRD: grades, 'ID-GN': goesBy } = payload;
+  const { GRD: grades, 'ID-GN': { goesBy = '', listPlace } = {} } = payload;
   if (!grades) return <NothingToPrint />;
   return (
     <Sheet
       className="grade-summary"
       title={`${goesBy} — grade detail`}
-      meta={[params.periodLabel, `printed ${params.generatedOn}`]}
+      foot={listPlace ?? undefined}
+      meta={[listPlace, params.periodLabel, `printed ${params.generatedOn}`]}
     >
       {grades.subjects.length === 0 && <p>No subjects for this student.</p>}
       {grades.subjects.map((subject) => (
