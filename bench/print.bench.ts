@@ -24,7 +24,9 @@ const GRD: StudentGrades = {
 const classSet = {
   templateId: 'grade-summary',
   params: { periodLabel: 'Q1', generatedOn: '2026-11-02' },
-  copies: Array.from({ length: COPIES }, (_, index) => ({ payload: { 'ID-GN': `Child ${index}`, GRD } })),
+  copies: Array.from({ length: COPIES }, (_, index) => ({
+    payload: { 'ID-GN': { goesBy: `Child ${index}`, listPlace: null }, GRD },
+  })),
 };
 
 /** What a class set costs when its data is at hand. */

@@ -54,11 +54,11 @@ const gradesOf = (name: string, count: number) => {
   }));
   const subject = { subjectName: 'Math', sectionName: 'Room 12', grade: '90.0', label: 'A', categories: [] };
   const GRD: StudentGrades = { subjects: [{ ...subject, assignments }] };
-  return { payload: { 'ID-GN': name, GRD } };
+  return { payload: { 'ID-GN': { goesBy: name, listPlace: null }, GRD } };
 };
 
 it('hands the printer a titled document in which a child who cannot be drawn costs one page', async () => {
-  const broken = { payload: { 'ID-GN': 'Ben', GRD: {} } };
+  const broken = { payload: { 'ID-GN': { goesBy: 'Ben', listPlace: null }, GRD: {} } };
   const copies = [gradesOf('Zoë', 3), broken, gradesOf('Nguyễn', 3)];
   const { result, delivery } = await engine.renderAndDeliver(
     { templateId: 'grade-summary', copies, params: { periodLabel: 'Q1' } },
