@@ -5,9 +5,9 @@ import { registerIpc } from './features';
 import { answerCall } from './ipc/door';
 import { presentationController } from './live/wall';
 import { watchForPrintsAhead } from './print';
-import { ConcealController, type ConcealSettings, DEFAULT_CONCEAL_SETTINGS } from './privacy/conceal';
+import { ConcealController } from './privacy/conceal';
 import { applyCspHeaders, hardenSession } from './security/session';
-import { readSetting } from './settings';
+import { savedCoverSettings } from './shell/cover-settings';
 import { unlock } from './shell/unlock';
 import { requirePlatform, state } from './state';
 import { createMainWindow, loadShell, navigationPolicy } from './windows';
@@ -42,16 +42,6 @@ function makeCover(): ConcealController {
       setInterval,
       clearInterval,
     },
-    savedCoverSettings(),
+    savedCoverSettings(state.db),
   );
-}
-
-function savedCoverSettings(): ConcealSettings {
-  const { enabled, idleSeconds } = DEFAULT_CONCEAL_SETTINGS;
-  const saved = (key: string) => (state.db ? readSetting(state.db, key) : null);
-  const [savedEnabled, savedSeconds] = [saved('privacy.concealEnabled'), saved('privacy.idleSeconds')];
-  return {
-    enabled: typeof savedEnabled === 'boolean' ? savedEnabled : enabled,
-    idleSeconds: typeof savedSeconds === 'number' ? savedSeconds : idleSeconds,
-  };
 }

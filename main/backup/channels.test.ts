@@ -18,6 +18,7 @@ import { openDatabase } from '../db/connection';
 import { migrate } from '../db/migrate';
 import { teacherFacingError } from '../ipc/door';
 import { type KeyConfig, readConfig, readRecoveryCardState } from '../keys';
+import { ConcealController } from '../privacy/conceal';
 import { backupFolder, writeSetting } from '../settings';
 import { shippedMigrations } from '../shell/live-database';
 import { applyRestore, previewRestore } from '../shell/restore';
@@ -335,6 +336,18 @@ describe('restoring', () => {
     expect([children(), letters(), backupFolder()]).toEqual([['Ana'], ['letter about Ana'], null]);
     expect(readdirSync(outcome.safetyCopyPath ?? '').sort()).toEqual(['blobs', 'pellwick.sqlite3']);
     expect(readdirSync(requirePaths().dataDir)).not.toContain('restore-staging');
+  });
+
+  it('lets the privacy cover fall when she chose it in that data', async () => {
+    const desktop = { getIdleSeconds: () => 0, setInterval: () => 0, clearInterval() {} };
+    const cover = new ConcealController({ ...desktop, broadcast() {}, onSystemEvent() {} });
+    state.conceal = cover;
+    onTestFinished(() => void delete state.conceal);
+    changeSetting('privacy.idleSeconds', 120);
+    backUp();
+    changeSetting('privacy.idleSeconds', 1800);
+    await restore();
+    expect(cover.getSettings().idleSeconds).toBe(120);
   });
 
   it('needs only the archive and the card on a new computer, which then goes on by itself', async () => {

@@ -12,6 +12,7 @@ import { releaseUnfiled } from '../files';
 import { readRecoveryCardState } from '../keys';
 import { backupFolder } from '../settings';
 import { requirePaths, requirePlatform, state } from '../state';
+import { savedCoverSettings } from './cover-settings';
 
 export class ClassDataMissing extends Refusal {
   constructor(path: string) {
@@ -49,6 +50,8 @@ export function openLiveDatabase(masterKey: Uint8Array): void {
       folderInMemory(dataDir),
     );
     if (!isNew) sweepOrphans(db, blobs);
+    // At the start there is no cover yet. Later it is a restore, or a lost key, that opens the data.
+    state.conceal?.updateSettings(savedCoverSettings(db));
     Object.assign(state, { db, blobs });
   } catch (error) {
     db.close();

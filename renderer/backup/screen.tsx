@@ -24,7 +24,8 @@ export function Backups() {
   const known = list.data !== undefined;
   const { folder, archives, fallback } = list.data ?? NOT_KNOWN;
   const nowhere = known && !folder;
-  const trouble = useFrame().status?.backupTrouble;
+  const { status, countAgain } = useFrame();
+  const trouble = status?.backupTrouble;
   const [notice, setNotice] = useState<{ kind: 'done' | 'warn'; sentence: string } | null>(null);
   const [restoring, setRestoring] = useState(false);
   const { press, answerFor, say, busy } = usePress<'folder' | 'backup'>();
@@ -32,6 +33,11 @@ export function Backups() {
 
   // Backups are also made at the start, every day and by other screens.
   useEffect(() => onMainEvent(mainEvents().backupStateChanged, () => void reload()), [reload]);
+
+  const readAgain = () => {
+    countAgain('setup');
+    return reload();
+  };
 
   const chooseFolder = (left: { folder: string; count: number } | null) =>
     press('folder', async () => {
@@ -41,7 +47,7 @@ export function Backups() {
       const sentence =
         left && left.folder !== chosen.path && afterFolderChange(chosen.path, left.count, left.folder);
       setNotice(sentence ? { kind: 'warn', sentence } : null);
-      await reload();
+      await readAgain();
     });
 
   const changeFolder = () => {
@@ -91,7 +97,7 @@ export function Backups() {
           onBack={() => setRestoring(false)}
           onRestored={() => {
             setNotice(null);
-            void reload();
+            void readAgain();
           }}
         />
       </>

@@ -4,6 +4,8 @@ import { lastLeft } from './half-typed';
 interface ComesBackProps {
   /** Which place is shown: a screen, a child. */
   at: string;
+  /** With another one, such as a new school year, all that was half typed elsewhere is gone. She types on where she is. */
+  era?: number;
   children: ReactNode;
 }
 
@@ -20,12 +22,15 @@ interface Place {
  * Shows one place at a time. One that she left with something half typed in it is as it was when she comes back, and she
  * goes on in the same field. Every other one is drawn anew.
  */
-export function ComesBack({ at, children }: ComesBackProps) {
+export function ComesBack({ at, era = 0, children }: ComesBackProps) {
   // The one on screen stands last.
   const places = useRef(new Map<string, Place>()).current;
   const box = useRef<HTMLDivElement>(null);
+  const lastEra = useRef(era);
 
   const left = [...places.keys()].at(-1);
+  if (lastEra.current !== era) for (const key of places.keys()) if (key !== left) places.delete(key);
+  lastEra.current = era;
   if (left !== undefined && left !== at) {
     // A passphrase is never kept.
     const mayStay = !box.current?.querySelector('[type="password"]');

@@ -47,8 +47,8 @@ export interface Frame {
   setup: ChecklistItem[] | null;
   /** Shows another screen and, if asked, puts the focus in one of its fields. */
   goTo: (screen: ScreenKey, fieldId?: string) => void;
-  /** Counts the badge of Forms or of Admin anew, after a screen changed what it counts. */
-  countAgain: (badge: 'forms' | 'admin') => void;
+  /** Counts a badge anew, after a screen changed what it counts. With that of Setting up goes the school year. */
+  countAgain: (badge: 'setup' | 'forms' | 'admin') => void;
 }
 
 export const FrameContext = createContext<Frame>({

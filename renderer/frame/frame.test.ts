@@ -18,7 +18,6 @@ const answers = (more: Answers = {}): Answers => ({
   'year:list': () => ({ years: [year], active: year, removed: [] }),
   'section:list': () => ({ sections: [{ id: 's' }], removed: [] }),
   'roster:list': () => ({ students: [{ id: 'a' }] }),
-  'backup:list': () => ({ folder: null, archives: [], fallback: null }),
   'forms:overdue-count': () => ({ count: 2 }),
   'privacy:conceal': () => ({ concealed: true }),
   'privacy:reveal': () => ({ concealed: false }),
@@ -114,6 +113,21 @@ test('without a year nothing is overdue, whatever count is still on its way', as
   expect(calls.find((call) => call.channel === 'forms:overdue-count')?.payload).toMatchObject({
     yearId: 'y',
   });
+});
+
+test('a new school year takes what was half typed elsewhere, and not what she types by then', async () => {
+  let active = year;
+  const { page, nav, calls } = await start({ 'year:list': () => ({ years: [], active, removed: [] }) });
+  await nav('Forms — 2 overdue').waitFor();
+  await page.locator('#add-first').fill('If');
+  active = { ...year, id: 'next' };
+  await nav('Schedule').click();
+  await page.locator('#cal-from').fill('Aug');
+  const heard = () => calls.filter(({ channel }) => channel === 'forms:overdue-count').at(-1)?.payload;
+  await expect.poll(heard).toMatchObject({ yearId: 'next' });
+  expect(await page.locator('#cal-from').inputValue()).toBe('Aug');
+  await nav('Roster').click();
+  expect(await page.locator('#add-first').inputValue()).toBe('');
 });
 
 test('under the cover nothing hears a key, and afterwards all is as it was', async () => {

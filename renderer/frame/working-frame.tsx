@@ -50,37 +50,39 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
     if (fieldId) focusById(fieldId);
   }, []);
 
+  const readSetup = useCallback(() => {
+    void readSetupFacts().then((facts) => {
+      const items = setupChecklistItems(facts);
+      setSetup(items);
+      // Once in the page's life: a teacher who starts with something missing begins at the checklist.
+      if (!setupConsidered.current && requiredLeft(items) > 0) goTo('setup');
+      setupConsidered.current = true;
+    });
+    invokeMain(IPC.yearList).then(
+      ({ active }) =>
+        setYear((now) => {
+          const next = active?.id ?? null;
+          if (next === now.yearId) return now;
+          return { yearId: next, yearsBefore: now.yearsBefore + (now.yearId ? 1 : 0) };
+        }),
+      () => {},
+    );
+  }, [goTo]);
+
   // Before the screen is painted, since the first one waits for it, and so does the checklist.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new visit is what makes it read again.
   useLayoutEffect(() => {
-    if (!ready) return;
-    return afterTheScreen(visit > 0 && screen !== 'setup', () => {
-      void readSetupFacts().then((facts) => {
-        const items = setupChecklistItems(facts);
-        setSetup(items);
-        // Once in the page's life: a teacher who starts with something missing begins at the checklist.
-        if (!setupConsidered.current && requiredLeft(items) > 0) goTo('setup');
-        setupConsidered.current = true;
-      });
-      invokeMain(IPC.yearList).then(
-        ({ active }) =>
-          setYear((now) => {
-            const next = active?.id ?? null;
-            if (next === now.yearId) return now;
-            return { yearId: next, yearsBefore: now.yearsBefore + (now.yearId ? 1 : 0) };
-          }),
-        () => {},
-      );
-    });
-  }, [ready, visit, goTo]);
+    if (ready) return afterTheScreen(visit > 0 && screen !== 'setup', readSetup);
+  }, [ready, visit, readSetup]);
 
+  // Each time that it is told how things stand: a restore brings a theme of its own.
   useEffect(() => {
-    if (!ready) return;
+    if (status.status !== 'ready') return;
     invokeMain(IPC.settingsRead).then(
       ({ settings }) => applyTheme(settings['app.theme']),
       () => {},
     );
-  }, [ready]);
+  }, [status]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each visit begins at the heading.
   useEffect(() => focusHeading(), [visit]);
@@ -99,9 +101,9 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
       status,
       setup,
       goTo,
-      countAgain: (badge) => void (badge === 'forms' ? countForms() : countTodos()),
+      countAgain: (badge) => void { setup: readSetup, forms: countForms, admin: countTodos }[badge](),
     }),
-    [status, setup, goTo, countForms, countTodos],
+    [status, setup, goTo, readSetup, countForms, countTodos],
   );
 
   return (
@@ -124,7 +126,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
           onHide={onHide}
         />
         {/* What was half typed belongs to its year. */}
-        <ComesBack key={yearsBefore} at={screen}>
+        <ComesBack era={yearsBefore} at={screen}>
           {/* The first one waits for what is set up, or the roster would flash by on the way to the checklist. */}
           <main className={setup ? 'content' : 'content waiting'}>
             <div className={`page in-${screen}`}>

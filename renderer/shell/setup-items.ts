@@ -84,7 +84,8 @@ export const notSetUpCount = (items: readonly ChecklistItem[]): number =>
 export async function readSetupFacts(): Promise<SetupFacts> {
   const [yearId, hasBackupFolder] = await Promise.all([
     orElse(undefined, async () => (await invokeMain(IPC.yearList)).active?.id),
-    orElse(false, async () => Boolean((await invokeMain(IPC.backupList)).folder)),
+    // Not the list of backups: at every switch of screen it would wake the disk that they are on, and wait for it.
+    orElse(false, async () => Boolean((await invokeMain(IPC.settingsRead)).settings['backup.folder'])),
   ]);
   const ofYear = yearId === undefined ? NOTHING : await readYearFacts(yearId);
   return { hasYear: yearId !== undefined, hasBackupFolder, ...ofYear };

@@ -1,6 +1,7 @@
 import './year.css';
 import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
+import { useFrame } from '../common/frame';
 import { useAnswer } from '../common/load';
 import { Answer, Notice } from '../common/notice';
 import { usePress } from '../common/press';
@@ -11,7 +12,11 @@ import { AddYear, RemovedYears, SchoolYears } from './school-years';
 /** Where the teacher sets up and corrects her school year, its grading periods and its classes. */
 export function YearSetup() {
   const { data, error, reload } = useAnswer('years and classes', readYears);
-  const actions = usePress(reload);
+  const { countAgain } = useFrame();
+  const actions = usePress(() => {
+    countAgain('setup');
+    return reload();
+  });
 
   return (
     <>
