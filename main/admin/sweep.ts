@@ -169,7 +169,15 @@ const GENERATORS = [
 export function sweep(db: Db, yearId: string): SweepResult {
   assertYearOpen(db, yearId);
   return inTransaction(db, () => {
-    const items = GENERATORS.flatMap((generate) => generate(db, yearId));
+    // Of a child who has left, the list would show none.
+    const gone = new Set(
+      sql<{ id: string }>(db, 'SELECT id FROM student WHERE voided_at IS NOT NULL')
+        .all()
+        .map(({ id }) => id),
+    );
+    const items = GENERATORS.flatMap((generate) => generate(db, yearId)).filter(
+      ({ studentId }) => !studentId || !gone.has(studentId),
+    );
     const taken = new Set(
       sql<{ key: string }>(
         db,

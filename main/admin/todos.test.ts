@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { type Classroom, classroom, insertRow, testDatabase } from '../db/testing';
 import { closeYear, updatePeriod, updateYear } from '../db/year';
 import { mergeStudents } from '../roster/merge';
+import { restoreStudent, voidStudent } from '../roster/removal';
 import { writeSetting } from '../settings';
 import { updateDesignation } from '../support/designations';
 import { createFromInsight, todoForInsight, todosForInsights } from './insight-todos';
@@ -57,6 +58,22 @@ describe('the list', () => {
     expect(titles('done')).toEqual(['early', 'late']);
     reopenTodo(db, early.id);
     expect(titles('all')).toEqual(['early']);
+  });
+
+  it('leaves out a child who has left, until they are back', () => {
+    const { studentIds, sectionId } = room;
+    const [studentId] = studentIds;
+    add('Ask about the glasses', '2027-02-20', { studentId });
+    insertRow(db, 'support_designation', {
+      ...{ year_id: yearId, student_id: studentId, kind: 'iep', review_date: '2027-03-30' },
+    });
+    const open = () => [overdueCount(db, { yearId, asOf: TODAY }), ...titles()];
+    voidStudent(db, studentId, 'moved');
+    expect(sweep(db, yearId).bySource.support).toBe(0);
+    expect(open()).not.toContain('Ask about the glasses');
+    restoreStudent(db, { studentId, sectionId, yearId, reason: 'back' });
+    expect(sweep(db, yearId).bySource.support).toBe(1);
+    expect(open()).toContain('Ask about the glasses');
   });
 
   it('finds and names a child who was entered twice under either record', () => {

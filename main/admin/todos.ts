@@ -25,6 +25,10 @@ export const findTodos = (db: Db, condition: string, values: object): Todo[] =>
     .all(values)
     .map(todoOf);
 
+/** Nobody is reminded of a child who has left. What was still to do is there again when they come back. */
+const OPEN = `done_at IS NULL
+  AND (student_id IS NULL OR student_id IN (SELECT id FROM student WHERE voided_at IS NULL))`;
+
 const readTodo = (db: Db, id: string): Todo | undefined => findTodos(db, 'id = :id', { id })[0];
 
 const IN_VIEW = { today: isToday, week: isThisWeek, all: () => true };
@@ -33,7 +37,7 @@ export function listTodos(db: Db, { yearId, asOf, view = 'all', studentId }: Pay
   const child = studentId ? resolveCanonical(db, studentId) : null;
   const todos = findTodos(
     db,
-    `year_id = :yearId AND done_at IS ${view === 'done' ? 'NOT NULL' : 'NULL'}
+    `year_id = :yearId AND ${view === 'done' ? 'done_at IS NOT NULL' : OPEN}
      AND (:child IS NULL OR student_id = :child) ORDER BY due_date, title`,
     { yearId, child },
   );
@@ -56,7 +60,7 @@ export function overdueCount(db: Db, { yearId, asOf }: Payload<'todo:overdue-cou
   const { count } = sql<{ count: number }>(
     db,
     `SELECT count(*) AS count FROM todo
-     WHERE year_id = ? AND done_at IS NULL AND due_date < ? AND voided_at IS NULL`,
+     WHERE year_id = ? AND due_date < ? AND voided_at IS NULL AND ${OPEN}`,
   ).get(yearId, asOf) as { count: number };
   return count;
 }

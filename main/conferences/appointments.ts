@@ -54,7 +54,9 @@ export function requireAppointment(db: Db, appointmentId: string): Appointment {
   return appointment;
 }
 
-const LIVE = 'round_id = ? AND appointment.voided_at IS NULL';
+/** What a child who has left still had before them takes nobody's time, and is there again when they come back. */
+const LIVE = `round_id = ? AND appointment.voided_at IS NULL
+  AND (status IN ('held', 'no-show') OR student_id IN (SELECT id FROM student WHERE voided_at IS NULL))`;
 
 /** By time, and last those without one, which no single day has. */
 export const listAppointments = (db: Db, roundId: string, date?: string): Appointment[] =>

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { listContactEntries } from '../family/contacts';
 import { mergeStudents } from '../roster/merge';
 import { updateStudent } from '../roster/records';
+import { restoreStudent, voidStudent } from '../roster/removal';
 import { state } from '../state';
 import {
   interpreterSuggestion,
@@ -74,6 +75,20 @@ describe('a booking', () => {
     expect(() => close(first.id, 'held')).toThrow("15:30 on 2026-11-12 already holds Benny's conference.");
     voidAppointment(room.db, second.id, 'Moved away');
     expect(close(first.id, 'held').appointment.status).toBe('held');
+  });
+
+  it('of a child who has left makes room, and is beside the grid when they come back to a time that is taken', () => {
+    const { db, roundId, yearId, sectionId } = room;
+    const [first, met] = [room.book('15:30'), room.book('15:45')];
+    close(met.id, 'held');
+    voidStudent(db, ana ?? '', 'moved');
+    expect(listAppointments(db, roundId)).toMatchObject([{ id: met.id }]);
+    const second = room.book('15:30', { studentId: benny });
+    restoreStudent(db, { studentId: ana ?? '', sectionId, yearId, reason: 'back' });
+    const { slots, offGrid } = roundGrid(db, roundId);
+    expect([slots[0]?.appointment, ...offGrid].map((each) => each?.id).sort()).toEqual(
+      [first.id, second.id].sort(),
+    );
   });
 
   it('ends before midnight', () => {

@@ -22,8 +22,11 @@ export function roundGrid(db: Db, roundId: string): BookedGrid {
       ...slot,
       appointment: at.get(`${slot.date}T${slot.start}:00`) ?? null,
     })),
+    // With those whose time was given away while the child was gone.
     offGrid: booked.filter(
-      ({ startsAt }) => !isOnGrid(slots, startsAt?.slice(0, 10) ?? '', startsAt?.slice(11, 16) ?? ''),
+      (each) =>
+        !isOnGrid(slots, each.startsAt?.slice(0, 10) ?? '', each.startsAt?.slice(11, 16) ?? '') ||
+        (each.status !== 'cancelled' && at.get(each.startsAt) !== each),
     ),
     withoutTime: all.filter(({ startsAt }) => startsAt === null),
   };

@@ -86,6 +86,20 @@ export function leaveHomeroom(db: Db, sectionId: string, next: Enrollment, lastD
   return true;
 }
 
+/** Whoever comes back after days away is on no register of those days: the homeroom ends with them, and begins again. */
+export function resumeHomeroom(db: Db, back: Enrollment, lastDay: string): void {
+  if (lastDay >= previousDate(back.joinDate)) return;
+  const held = sql<{ enrollmentId: string; sectionId: string; until: string | null }>(
+    db,
+    `SELECT enrollment_id AS enrollmentId, section_id AS sectionId, end_date AS until FROM homeroom_designation
+     WHERE ${HELD} AND year_id = :yearId AND start_date <= :lastDay`,
+  ).get({ ...back, lastDay });
+  if (!held) return;
+  const { enrollmentId, sectionId, until } = held;
+  endHomerooms(db, IN_THE_CLASS, { ...back, sectionId }, lastDay);
+  designate(db, enrollmentId, { ...back, sectionId }, until);
+}
+
 /** Whoever had their homeroom in a removed class has it in another one that they are in, if there is any. */
 export function replaceRemovedHomeroom(db: Db, back: Enrollment): void {
   if (!holdsHomeroom(db, IN_REMOVED_CLASS, back)) return;

@@ -5,7 +5,7 @@ import { assertYearOpen } from '../db/year';
 import { aliasSetFor, resolveCanonical } from './aliases';
 import { enrollStudent, leaveOnlyClass } from './enrollment';
 import { RosterError } from './error';
-import { replaceRemovedHomeroom } from './homeroom';
+import { replaceRemovedHomeroom, resumeHomeroom } from './homeroom';
 import { addNote } from './notes';
 
 /** The child leaves every class list; the record and everything filed under it stay. */
@@ -127,6 +127,7 @@ export function restoreStudent(db: Db, { sectionId, yearId, reason, ...who }: Re
 
     const back = { studentId, sectionId, yearId, joinDate: todayIso() };
     leaveOnlyClass(db, back, removedOn);
+    resumeHomeroom(db, back, removedOn);
     const stillIn = sql(
       db,
       `SELECT 1 FROM enrollment

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { displayNames } from '#shared/roster/names';
+import { studentsWithAuthority } from '../attendance/authority';
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, testDatabase } from '../db/testing';
 import { createSection, createYear, sectionRollCounts, voidSection, voidYear } from '../db/year';
@@ -270,6 +271,17 @@ describe('a removed child', () => {
     );
   });
 
+  it('is on the register again from the day they come back, and not on those of the days away', () => {
+    const { yearId, sectionId } = room;
+    voidStudent(db, ana, 'moved');
+    vi.setSystemTime(new Date(2026, 9, 8, 9, 30));
+    restoreStudent(db, { studentId: ana, sectionId, yearId, reason: 'the move fell through' });
+    const days = ['2026-10-05', '2026-10-06', '2026-10-07', '2026-10-08'].filter((date) =>
+      studentsWithAuthority(db, sectionId, date).some(({ id }) => id === ana),
+    );
+    expect(days).toEqual(['2026-10-05', '2026-10-08']);
+  });
+
   it('is listed once, with a class that is still here', () => {
     const { yearId, sectionId } = room;
     const band = createSection(db, { yearId, name: 'Band', gradeLevel: '4' });
@@ -307,7 +319,10 @@ describe('a removed child', () => {
     // The band takes nobody out of their homeroom; another homeroom does, and the attendance goes along.
     move(ana, second);
     expect(classRoll(db, sectionId)).toHaveLength(4);
-    expect(homerooms(ana)).toEqual([[sectionId, '2026-09-01', null]]);
+    expect(homerooms(ana)).toEqual([
+      [sectionId, '2026-09-01', '2026-10-05'],
+      [sectionId, '2026-10-08', null],
+    ]);
     const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4', isHomeroom: true }).id;
     const ben = room.studentIds[1];
     move(ben, other);

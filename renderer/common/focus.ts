@@ -79,7 +79,11 @@ export function focusNear(control: Element | null | undefined): () => void {
   return () => {
     if (grid?.isConnected) return grid.focus();
     const left = around.find((place) => place?.isConnected);
-    left?.querySelector<HTMLElement>(':is(button, input, select):enabled')?.focus();
+    const next = left?.querySelector<HTMLElement>(':is(button, input, select):enabled');
+    // A list whose last row has gone has its heading left.
+    const heading = left?.querySelector<HTMLElement>('h2, h3');
+    if (next) next.focus();
+    else if (heading) goOnFrom(heading);
   };
 }
 

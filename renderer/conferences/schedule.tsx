@@ -134,6 +134,7 @@ export function Schedule(props: ScheduleProps) {
       key={at}
       appointment={appointment}
       time={time}
+      isTaken={!time && grid.slots.some((slot) => slotKey(slot) === momentText(appointment.startsAt))}
       moving={moving}
       isFiled={isFiled(appointment)}
       isHalfTyped={isHalfTyped(appointment)}

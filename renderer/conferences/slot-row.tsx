@@ -11,6 +11,8 @@ interface BookedRowProps {
   appointment: Appointment;
   /** Its slot; without one it is off the grid. */
   time: Slot | undefined;
+  /** The conference of another child stands in its slot. */
+  isTaken: boolean;
   moving: Moving<BookedSlot>;
   /** Nothing she has written about it would be lost. */
   isFiled: boolean;
@@ -22,7 +24,7 @@ interface BookedRowProps {
 }
 
 export function BookedRow(props: BookedRowProps) {
-  const { appointment, time, moving, isFiled, isHalfTyped, isOpen, onOpen, panel } = props;
+  const { appointment, time, isTaken, moving, isFiled, isHalfTyped, isOpen, onOpen, panel } = props;
   const { id, studentName, startsAt, status } = appointment;
   const clock = startsAt?.slice(11, 16);
   // What has happened keeps its time.
@@ -44,7 +46,11 @@ export function BookedRow(props: BookedRowProps) {
           ) : (
             <>
               <bdi>{studentName}</bdi> — {momentText(startsAt)} {notFiled}
-              <p className="hint">No longer lines up with the round’s times. Left where it is.</p>
+              <p className="hint">
+                {isTaken
+                  ? 'Another conference has this time as well. One of the two has to move.'
+                  : 'No longer lines up with the round’s times. Left where it is.'}
+              </p>
             </>
           )}
         </div>
