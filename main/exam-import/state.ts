@@ -1,10 +1,11 @@
+import type { RosterChild } from '#shared/exam-import/plan';
 import type { GradingMode, ScoreStatus } from '#shared/grades/math';
-import { displayName } from '#shared/roster/names';
+import { displayName, displayNames, legalName } from '#shared/roster/names';
 import { type PeriodShape, toShape } from '#shared/year-rules';
 import { type Db, sql } from '../db/sql';
 import { activeYear, listPeriods, listSections, listSubjects } from '../db/year';
 import { ensureSubjectConfig, readScale, readSubjectConfig } from '../gradebook';
-import { aliasSetsFor, classRoll, studentNames } from '../roster';
+import { aliasSetsFor, classRoll, displayNamesInYear } from '../roster';
 import type { ResultsFile } from './results-file';
 
 /** What the gradebook holds, and what earlier imports remember about the classes and exams of one file. */
@@ -23,14 +24,14 @@ export interface ImportState {
   cells: (Cell & { earned: number | null; status: ScoreStatus | null })[];
   imported: (Cell & { earned: number })[];
   newest: { examClassId: string; madeAt: string }[];
-  /** Of every child in a class of the year or in a match. */
-  names: ReadonlyMap<string, string>;
+  /** Of a child in a class of the year or in a match, told apart from a namesake; empty when the record is gone. */
+  nameOf: (studentId: string) => string;
 }
 
 export interface GradebookClass {
   sectionId: string;
   name: string;
-  roster: { studentId: string; name: string }[];
+  roster: Omit<RosterChild, 'taken' | 'takenBy'>[];
   subjects: {
     subjectId: string;
     name: string;
@@ -98,7 +99,7 @@ const NOTHING: ImportState = {
   cells: [],
   imported: [],
   newest: [],
-  names: new Map(),
+  nameOf: () => '',
 };
 
 /** Gives a subject its grading setup if the gradebook has not met it yet, as its own lists do. */
@@ -112,12 +113,6 @@ export function readImportState(db: Db, file: ResultsFile): ImportState {
   const studentLinks = readStudentLinks(db, examClasses);
   const examLinks = readExamLinks(db, JSON.stringify(exams));
   const assignments = JSON.stringify(examLinks.map(({ assignmentId }) => assignmentId));
-
-  const names = new Map(
-    classes.flatMap(({ roster }) => roster.map(({ studentId, name }) => [studentId, name])),
-  );
-  const elsewhere = studentLinks.map(({ studentId }) => studentId).filter((id) => !names.has(id));
-  for (const [id, student] of studentNames(db, elsewhere)) names.set(id, displayName(student));
 
   return {
     year: { id: year.id, ...toShape(year) },
@@ -152,7 +147,11 @@ export function readImportState(db: Db, file: ResultsFile): ImportState {
       `SELECT exam_class_id AS examClassId, made_at AS madeAt FROM exam_class_newest
        WHERE exam_class_id IN (SELECT value FROM json_each(?))`,
     ).all(examClasses),
-    names,
+    nameOf: displayNamesInYear(
+      db,
+      year.id,
+      studentLinks.map(({ studentId }) => studentId),
+    ),
   };
 }
 
@@ -176,9 +175,17 @@ function readClass(db: Db, sectionId: string, name: string): GradebookClass {
   };
 }
 
-/** The children of a class, those of the gradebook's grid. */
-export const roster = (db: Db, sectionId: string) =>
-  classRoll(db, sectionId).map((child) => ({ studentId: child.id, name: displayName(child) }));
+/** The children of a class, those of the gradebook's grid and by the names that they have there. */
+export function roster(db: Db, sectionId: string): GradebookClass['roster'] {
+  const children = classRoll(db, sectionId);
+  const names = displayNames(children);
+  return children.map((child) => ({
+    studentId: child.id,
+    name: names.get(child.id) ?? '',
+    goesBy: displayName(child),
+    legalName: legalName(child),
+  }));
+}
 
 /** All that came in with one press is equally new: then the last exam given decides. */
 export function lastPlaced(db: Db, sectionId: string): LastPlaced | null {

@@ -62,6 +62,18 @@ test('no two controls read alike, and a name is offered only where it means one 
   expect(math && withClassDecision(answered, math, sectionId)).toEqual(answers);
 });
 
+test.each([
+  [['Benjamin Brooks'], ['Benjamin Brooks goes by Benny Brooks in Room 12.']],
+  [['Benjamin Brooks', 'Benny Brooks'], []],
+])('a child is offered under the name that the school has, unless %j could be two', (names, notes) => {
+  const { db, sectionId } = testGradebook();
+  const students = names.map((name, place) => ({ id: `s-${place}`, name }));
+  const exams = [{ id: 'e-1', title: 'Quiz', results: names.map(() => '1') }];
+  const answers = { ...NO_DECISIONS, classes: [{ examClassId: 'c-1', sectionId }] };
+  const plan = planFor(db, readResults([{ id: 'c-1', name: 'Math 4', students, exams }]), answers);
+  expect([...nameOffers(plan, answers).values()].map(({ note }) => note)).toEqual(notes);
+});
+
 test('the button of each remembered match names it alone', () => {
   const match = (linkId: string, fileName: string | null) => ({
     linkId,

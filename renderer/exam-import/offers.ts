@@ -1,5 +1,6 @@
 import type { ClassPlan, ExamPlan, ImportDecisions, ImportPlan } from '#shared/exam-import/plan';
 import {
+  goesByHere,
   hasThisName,
   useChild as offerOf,
   readableDate,
@@ -9,7 +10,7 @@ import {
 
 /* Answers that one press gives, and names by which no two controls of the screen read alike. */
 
-/** A child of the class who has exactly the name that the file gives a student. */
+/** A child of the class who has exactly the name that the file gives a student, as the class or as the school calls them. */
 export interface NameOffer {
   label: string;
   note: string;
@@ -94,20 +95,26 @@ export function nameOffers(plan: ImportPlan, answers: ImportDecisions): Readonly
   const offers = new Map<string, NameOffer>();
   for (const { examClassId, outcome, students, roster } of plan.classes) {
     if (outcome.kind !== 'tied') continue;
-    const inFile = countOf(students.map(({ fileName }) => comparable(fileName)));
+    const inFile = students.map(({ fileName }) => comparable(fileName));
     const own = answers.students.filter((answer) => answer.examClassId === examClassId);
     const chosen = new Set(own.map(({ studentId }) => studentId));
     const answered = new Set(own.map(({ examStudentId }) => examStudentId));
-    const names = roster.map(({ name }) => comparable(name));
+    const children = roster.map((child) => ({
+      ...child,
+      names: [comparable(child.goesBy), comparable(child.legalName)],
+    }));
     for (const { examStudentId, fileName, outcome: student } of students) {
       if (student.kind !== 'match-needed' || answered.has(examStudentId)) continue;
       const name = comparable(fileName);
-      if (inFile(name) > 1) continue;
-      const [child, namesake] = roster.filter((_, index) => names[index] === name);
+      const [child, namesake] = children.filter(({ names }) => names.includes(name));
       if (!child || namesake || child.taken || chosen.has(child.studentId)) continue;
+      if (inFile.filter((each) => child.names.includes(each)).length > 1) continue;
       offers.set(studentKey(examClassId, examStudentId), {
         label: offerOf(child.name),
-        note: hasThisName(child.name, outcome.className),
+        note:
+          name === child.names[0]
+            ? hasThisName(child.name, outcome.className)
+            : goesByHere(child.legalName, child.goesBy, outcome.className),
         studentId: child.studentId,
       });
     }

@@ -1,4 +1,4 @@
-import { memo, useLayoutEffect, useState, useSyncExternalStore } from 'react';
+import { memo, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { FiledPeriod } from '#shared/grades/due-date';
 import { IPC } from '#shared/ipc/channels';
 import type { PeriodShape } from '#shared/year-rules';
@@ -13,7 +13,7 @@ import { NewAssignmentDialog } from './new-assignment';
 import { RemoveAssignmentDialog } from './remove-assignment';
 import { type OverMaximum, overMaximumSentence, putBackLabel } from './score-sentences';
 import { ScoreTable } from './score-table';
-import { useUnclaimedKeys } from './unclaimed-keys';
+import { useHeardKeys } from './unclaimed-keys';
 
 interface GradeGridProps {
   subjectId: string;
@@ -37,7 +37,7 @@ export function GradeGrid(place: GradeGridProps) {
   const [grid] = useState(openOnMain);
   const state = useSyncExternalStore(grid.subscribe, grid.get);
   const [{ table, focusTable }] = useState(tableFocus);
-  useUnclaimedKeys(grid, focusTable);
+  useHeardKeys(grid, focusTable);
 
   useLayoutEffect(() => {
     if (awaitsSubject) grid.fallBehind();
@@ -224,7 +224,10 @@ function OpenDialog({
   /** The dialog did its work, and the grid takes over again. */
   onDone: () => void;
 }) {
-  if (!dialog || !sheet || behind) return null;
+  // It waits for its subject. Once open it stays, though a new grading period can begin behind it.
+  const isOpen = useRef(false);
+  isOpen.current = dialog !== null && (isOpen.current || !behind);
+  if (!dialog || !sheet || !isOpen.current) return null;
   const { scale, config } = sheet;
   const filing = { ...place, scale, categories: config.categories };
   const then = (act: () => void) => {

@@ -4,7 +4,7 @@ import type { Grid } from './grid-model';
 
 export const STATUS_KEYS: Record<string, ScoreStatus> = { m: 'missing', x: 'excused', n: 'not-assessed' };
 
-interface Stroke {
+export interface Stroke {
   key: string;
   ctrl: boolean;
   shift: boolean;
@@ -25,6 +25,27 @@ export function pressKey(grid: Grid, stroke: Stroke): boolean {
   // A finger that rests on Enter or M must not go through the whole column.
   if (!stroke.held) act?.();
   return act !== undefined;
+}
+
+/** The keys that end an edit. All others are the field's own. */
+export const endOf = (grid: Grid, key: string): Act =>
+  ({
+    ArrowDown: () => grid.moveBy(1, 0),
+    ArrowUp: () => grid.moveBy(-1, 0),
+    Enter: () => grid.commit(1, 0),
+    Tab: () => grid.commit(0, 1),
+    Escape: grid.cancelEdit,
+  })[key];
+
+/** What was typed before there was a field to type into. */
+export function typeAhead(grid: Grid, strokes: readonly Stroke[]): void {
+  for (const stroke of strokes) {
+    const { editor } = grid.get();
+    const end = editor && endOf(grid, stroke.key);
+    if (!editor) pressKey(grid, stroke);
+    else if (end) end();
+    else grid.addToStart(stroke.key);
+  }
 }
 
 type Move = [rows: number, columns: number];

@@ -361,6 +361,13 @@ export function openGrid(main: Main) {
       typed = text;
     },
 
+    /** While its field is not drawn yet. */
+    addToStart(text: string): void {
+      if (!state.editor) return;
+      typed = state.editor.start + text;
+      set({ editor: { ...state.editor, start: typed } });
+    },
+
     /** Takes what was typed, and clears the cell when nothing was. Then the cursor moves on. */
     commit(rows: number, columns: number): void {
       endEdit((place) => {

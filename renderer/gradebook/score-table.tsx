@@ -10,7 +10,7 @@ import {
 import type { DisplayScale, RenderedGrade } from '#shared/grades/scales';
 import { formatHundredths } from '#shared/grades/units';
 import { goesBy } from '#shared/roster/names';
-import { pressKey } from './grid-keys';
+import { endOf, pressKey } from './grid-keys';
 import type { Grid, GridState, Place } from './grid-model';
 import { type Column, cellKey, lookOf, type Row, type Sheet, unsavedLook } from './sheet';
 
@@ -46,11 +46,13 @@ export function ScoreTable({
     top.current = offsetTop;
   }, [notices]);
 
+  // An undo brings the cursor back to where it was perhaps scrolled away, and whoever sees nothing happen presses again.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new column and an opened editor want to be seen as well.
   useLayoutEffect(() => {
-    if (!box.current?.contains(document.activeElement)) return;
+    const isAtWorkHere = box.current?.parentElement?.contains(document.activeElement);
+    if (!isAtWorkHere) return;
     document.getElementById(cursorCell)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-  }, [cursorCell, columns.length, editor]);
+  }, [cursor, columns.length, editor]);
 
   /** A name leads to its row and a head to its column, so that no score goes where she did not click. */
   const placeUnder = (event: MouseEvent<HTMLElement>): Place | undefined => {
@@ -247,13 +249,7 @@ function Editor({ grid, start, label }: { grid: Grid; start: string; label: stri
       inputMode="decimal"
       onInput={({ currentTarget }) => grid.type(currentTarget.value)}
       onKeyDown={(event) => {
-        const end = {
-          ArrowDown: () => grid.moveBy(1, 0),
-          ArrowUp: () => grid.moveBy(-1, 0),
-          Enter: () => grid.commit(1, 0),
-          Tab: () => grid.commit(0, 1),
-          Escape: grid.cancelEdit,
-        }[event.key];
+        const end = endOf(grid, event.key);
         if (!end || event.nativeEvent.isComposing) return;
         event.preventDefault();
         event.stopPropagation();

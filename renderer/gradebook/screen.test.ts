@@ -1,6 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
+import { insertRow } from '../../main/db/testing';
 import { createSection } from '../../main/db/year';
-import { createCategory } from '../../main/gradebook/store';
+import { createCategory, ensureSubjectConfig } from '../../main/gradebook/store';
 import { testGradebook } from '../../main/gradebook/testing';
 import { accessibilityFaults } from '../testing/accessibility';
 import { closeBrowser, type Options } from '../testing/page';
@@ -106,6 +107,78 @@ test('a score typed on arrival begins in the first cell, and no key that was mea
   await expect.poll(scores).toMatchObject([[{ earned: 750 }], [{ earned: 800 }]]);
 });
 
+test('after a click on a tab, a button or a list the next score goes into the marked cell', async () => {
+  const { page, button, cell, keys, field } = await openGradebook(({ addPeriod }) => {
+    addPeriod('8 weeks', '2027-02-01', '2027-03-31');
+  });
+  await cell(1, 0).click();
+  await page.getByRole('tab', { name: 'Math' }).click();
+  await keys('7', 'Enter');
+  await button(/^Undo/).click();
+  await keys('6', 'Enter');
+  const periods = field('Grading period');
+  await periods.click();
+  await keys('Escape', '8', 'Enter');
+  expect([await cell(1, 0).innerText(), await cell(2, 0).innerText()]).toEqual(['6', '8']);
+
+  // Whoever comes to the list by keyboard chooses by keyboard.
+  await periods.focus();
+  await keys('8');
+  expect(await periods.locator('option:checked').innerText()).toBe('8 weeks');
+});
+
+test('what is typed before the first scores are here goes into them, and nothing into cells she cannot know', async () => {
+  const { page, answers, button, cell, keys, sent } = await openGradebook(
+    ({ db, sectionId, periodId, assign }) => {
+      const subjectId = insertRow(db, 'subject', { section_id: sectionId, name: 'Science', sort: 1 });
+      ensureSubjectConfig(db, subjectId);
+      assign('Lab', 10, { subjectId, gradingPeriodId: periodId });
+    },
+  );
+  /** Does it while this channel has not answered yet. */
+  const before = async (channel: string, act: () => Promise<void>) => {
+    const answer = answers[channel];
+    let arrive = () => {};
+    const arrived = new Promise<void>((go) => (arrive = go));
+    answers[channel] = (asked) => arrived.then(() => answer?.(asked));
+    await act();
+    answers[channel] = answer as () => unknown;
+    arrive();
+  };
+  const column = () => page.locator('.scores tbody td:first-of-type').allInnerTexts();
+
+  await cell(0, 0).waitFor();
+  await button('Roster').click();
+  await before('year:list', async () => {
+    await button('Gradebook').click();
+    await keys('7', '.', '5', 'Enter', '6', 'ArrowDown', 'x', '4');
+  });
+  await expect.poll(column).toEqual(['7.5', '6', 'Ex', '']);
+  await keys('2', 'Enter');
+  expect(await column()).toEqual(['7.5', '6', 'Ex', '42']);
+
+  await before('grade:grid', async () => {
+    await page.getByRole('tab', { name: 'Science' }).click();
+    await keys('9', 'Enter');
+  });
+  await page.getByText('Lab').waitFor();
+  expect(await column()).toEqual(['', '', '', '']);
+  expect(sent('grade:set-scores')).toHaveLength(4);
+});
+
+test('an undo shows what it took back, however far that was scrolled away', async () => {
+  const { page, button, cell, keys } = await openGradebook(({ assign }) => {
+    for (let count = 3; count <= 20; count += 1) assign(`Quiz ${count}`, 10);
+  });
+  const last = cell(0, 19);
+  await last.click();
+  await keys('7', 'ArrowDown');
+  await page.locator('.score-box').evaluate((box) => box.scrollTo(0, 0));
+  await button(/^Undo/).click();
+  const [box, undone] = [await page.locator('.score-box').boundingBox(), await last.boundingBox()];
+  expect(undone?.x).toBeLessThan((box?.x ?? 0) + (box?.width ?? 0) - (undone?.width ?? 0));
+});
+
 test('a refused score is spoken of above the grid, and moves nothing under it', async () => {
   const { page, grid, button, sees } = await openGradebook();
   const below = button('Save CSV…');
@@ -160,6 +233,21 @@ test('the first assignment of a period is made from the keyboard, right after th
   await cell(0, 0).waitFor();
   await keys('9', 'Enter');
   expect(await cell(0, 0).innerText()).toBe('9');
+});
+
+test('an assignment that is half typed when the next grading period begins goes on in that one', async () => {
+  const { page, keys, field, sees, cell, sent, db } = await openGradebook();
+  await cell(0, 0).waitFor();
+  await keys('Control+n');
+  await page.keyboard.type('Map');
+  await page.clock.setSystemTime(new Date('2026-11-16T08:00:00'));
+  await page.clock.runFor(60_000);
+  await expect.poll(() => field('Grading period').locator('option:checked').innerText()).toBe('Q2');
+  await keys('Enter');
+  await cell(0, 0).waitFor();
+  await sees('Map');
+  const q2 = db.prepare("SELECT id FROM grading_period WHERE label = 'Q2'").pluck().get();
+  expect(sent('grade:create-assignment')).toMatchObject([{ name: 'Map', gradingPeriodId: q2 }]);
 });
 
 test('a correction sends what was changed and nothing else', async () => {

@@ -18,6 +18,7 @@ import { GradebookExport } from './gradebook-export';
 import { MissingWork } from './missing-work';
 import { RemovedAssignments } from './removed-assignments';
 import { SubjectSetup } from './subject-setup';
+import { useUnclaimedKeys } from './unclaimed-keys';
 
 const VIEWS = [
   { key: 'scores', label: 'Scores' },
@@ -29,6 +30,7 @@ type View = (typeof VIEWS)[number]['key'];
 
 /** The gradebook of the year in progress: a class, a grading period, a subject, and a view of it. */
 export function GradebookScreen() {
+  useUnclaimedKeys();
   const { data, error } = useAnswer('year, classes and periods', async () => {
     const { active } = await invokeMain(IPC.yearList);
     if (!active) return null;

@@ -1,41 +1,104 @@
-import { useEffect } from 'react';
-import { pressKey } from './grid-keys';
+import { useEffect, useLayoutEffect } from 'react';
+import { pressKey, type Stroke, typeAhead } from './grid-keys';
 import type { Grid } from './grid-model';
 
+/** The grid on the screen: null where there is none, undefined while the screen opens. */
+let shown: { grid: Grid; focusTable: () => void } | null | undefined;
+/** What was typed while its first scores were on their way. */
+let ahead: Stroke[] = [];
+
 /**
- * Whoever comes to the gradebook types at once, though the focus is still on its heading. The grid never takes it by
- * itself, since she may be at work elsewhere when the scores arrive: it hears the keys that nobody else wants.
+ * Whoever comes to the gradebook types at once, though the focus is still on its heading, or on the tab, list or button
+ * that she has clicked. The grid never takes it by itself, since she may be at work elsewhere when the scores arrive: it
+ * hears the keys that nobody else wants, from the moment the screen opens.
  */
-export function useUnclaimedKeys(grid: Grid, focusTable: () => void): void {
+export function useUnclaimedKeys(): void {
   useEffect(() => {
+    shown ??= undefined;
+    let clicked: EventTarget | null = null;
+    const onPress = ({ target }: PointerEvent) => {
+      clicked = target;
+      ahead = [];
+    };
     const onKey = (event: KeyboardEvent) => {
       const { key, shiftKey: shift, repeat: held } = event;
+      // Some keyboards have the figures behind it.
+      if (key === 'Shift') return;
       const ctrl = event.ctrlKey || event.metaKey;
-      if (event.altKey || document.querySelector('[aria-modal="true"]')) return;
-      const isHeard = ctrl ? isNamedByButton(event, grid) : beginsInCell(event, grid);
-      if (!isHeard || !pressKey(grid, { key, ctrl, shift, held })) return;
-      event.preventDefault();
-      if (!ctrl) focusTable();
+      const target = event.target as Element;
+      const isFree =
+        !event.altKey &&
+        !document.querySelector('[aria-modal="true"]') &&
+        (ctrl ? isNamedByButton(key, target) : isUnclaimed(key, target, target === clicked));
+      clicked = null;
+      if (isFree && hear({ key, ctrl, shift, held })) event.preventDefault();
+      else ahead = [];
     };
+    window.addEventListener('pointerdown', onPress);
     window.addEventListener('keydown', onKey);
-    return () => window.removeEventListener('keydown', onKey);
-  }, [grid, focusTable]);
+    return () => {
+      ahead = [];
+      window.removeEventListener('pointerdown', onPress);
+      window.removeEventListener('keydown', onKey);
+    };
+  }, []);
 }
+
+/** Sends them to this grid, and first what was typed before it had any scores. */
+export function useHeardKeys(grid: Grid, focusTable: () => void): void {
+  const hasScores = grid.get().sheet !== undefined;
+  useLayoutEffect(() => {
+    shown = { grid, focusTable };
+    if (hasScores && ahead.length > 0) {
+      if (isCursorInSight()) {
+        focusTable();
+        typeAhead(grid, ahead);
+      }
+      ahead = [];
+    }
+    return () => {
+      shown = null;
+    };
+  }, [grid, focusTable, hasScores]);
+}
+
+/** Says whether it was of use. */
+function hear(stroke: Stroke): boolean {
+  if (isAwaited() && !stroke.ctrl) {
+    if (!stroke.held) ahead.push(stroke);
+    return true;
+  }
+  if (!shown || !pressKey(shown.grid, stroke)) return false;
+  if (!stroke.ctrl) shown.focusTable();
+  return true;
+}
+
+const isAwaited = () => shown === undefined || (shown !== null && !shown.grid.get().sheet);
 
 /** Such a key works wherever a press on its button would, but a field that is typed into has its own. */
-function isNamedByButton({ key, target }: KeyboardEvent, grid: Grid): boolean {
-  if ((target as Element).matches('input, textarea')) return false;
-  return /^(n|e|delete)$/i.test(key) || (/^z$/i.test(key) && isCursorInSight(grid));
+function isNamedByButton(key: string, target: Element): boolean {
+  if (target.matches('input, textarea')) return false;
+  return /^(n|e|delete)$/i.test(key) || (/^z$/i.test(key) && isCursorInSight());
 }
 
-/** Not Enter, which may have been meant for the button that led here, nor what clears a cell. */
-const beginsInCell = ({ key, target }: KeyboardEvent, grid: Grid) =>
-  /^(\S|Arrow\w+)$/.test(key) && (target as Element).matches('body, h1') && isCursorInSight(grid);
+/** Not Enter at first, which may have been meant for the button that led here, nor what clears a cell. */
+function isUnclaimed(key: string, target: Element, isClicked: boolean): boolean {
+  if (!target.matches('body, main :is(h1, button, select)')) return false;
+  if (ahead.length > 0) return /^(\S|Arrow(Up|Down)|Enter)$/.test(key);
+  if (isWanted(key, target, isClicked)) return false;
+  return isAwaited() ? /^\S$/.test(key) : /^(\S|Arrow\w+)$/.test(key) && isCursorInSight();
+}
 
-/** Neither scrolled away nor covered, nor still of the class, subject or period before. */
-function isCursorInSight(grid: Grid): boolean {
+/** Arrows go through a list and from tab to tab, and letters choose from a list that was not opened with the mouse. */
+function isWanted(key: string, target: Element, isClicked: boolean): boolean {
+  if (target.matches('select')) return !isClicked || key.startsWith('Arrow');
+  return target.matches('[role="tab"]') && /Left|Right/.test(key);
+}
+
+/** Neither scrolled away nor covered, nor still of the class, subject or period before: what is there now is unknown. */
+function isCursorInSight(): boolean {
   const cell = document.querySelector('.scores .cursor');
-  if (!cell || grid.get().behind) return false;
+  if (!cell || shown?.grid.get().behind) return false;
   const { x, y, width, height } = cell.getBoundingClientRect();
   return cell.contains(document.elementFromPoint(x + width / 2, y + height / 2));
 }

@@ -17,7 +17,7 @@ import { DateField } from '../common/fields';
 import { useFrame } from '../common/frame';
 import { useAnswer, useKept, useLoad } from '../common/load';
 import { useDay, useToday } from '../common/minute';
-import { Answer, Notice } from '../common/notice';
+import { Answer, Notice, useSaid } from '../common/notice';
 import { TabPanels, Tabs } from '../common/tabs';
 import { ProfileInPlace } from '../roster';
 import { type InsightCardActions, InsightCards, useCardForms } from './insight-card';
@@ -54,11 +54,11 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
   const isOver = date < today;
   const asOf = isOver ? date : today;
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>('digest');
-  const [done, setDone] = useState<string | null>(null);
   const forms = { digest: useCardForms(), weekly: useCardForms() };
   const { countAgain } = useFrame();
 
   const sectionId = where.chosen?.id;
+  const [done, setDone] = useSaid(`${sectionId} ${asOf}`);
   const asked = sectionId ? { sectionId, yearId, asOf } : null;
   const loads = { digest: useLoad(IPC.insightsDigest, asked), weekly: useLoad(IPC.insightsWeekly, asked) };
   const digest = useKept(loads.digest);

@@ -83,7 +83,11 @@ export interface ClassPlan {
 
 export interface RosterChild {
   studentId: string;
+  /** Told apart from a namesake in the class. */
   name: string;
+  /** With the last name, as the class and as the school has it: what a file can call them. */
+  goesBy: string;
+  legalName: string;
   /** A student of this class of the file is this child already, by name if this file holds them. */
   taken: boolean;
   takenBy: string | null;

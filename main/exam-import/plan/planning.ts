@@ -53,7 +53,7 @@ export function startPlanning(state: ImportState, decisions: ImportDecisions) {
     ties: firstBy(state.ties, ({ examClassId }) => examClassId),
     examLinks: firstBy(state.examLinks, ({ examId }) => examId),
     newest: firstBy(state.newest, ({ examClassId }) => examClassId),
-    nameOf: (studentId: string) => state.names.get(studentId) ?? NO_LONGER_ON_ANY_ROSTER,
+    nameOf: (studentId: string) => state.nameOf(studentId) || NO_LONGER_ON_ANY_ROSTER,
 
     /** What the cell holds now, and what an import wrote there last. */
     cell: (assignmentId: string, studentId: string) => ({

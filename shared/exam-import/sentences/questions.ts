@@ -54,6 +54,9 @@ export const useChild = (child: string) => `Use “${child}”`;
 
 export const hasThisName = (child: string, className: string) => `${child} in ${className} has this name.`;
 
+export const goesByHere = (legalName: string, child: string, className: string) =>
+  `${legalName} goes by ${child} in ${className}.`;
+
 export const PLACEMENT_HINT =
   'Each new exam becomes one assignment: named as the exam is, dated the day it was given, and out of what it is worth.';
 
