@@ -1,5 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest';
+import { createSection } from '../db/year';
 import { listContactEntries } from '../family/contacts';
+import { addStudent } from '../roster/enrollment';
 import { mergeStudents } from '../roster/merge';
 import { updateStudent } from '../roster/records';
 import { restoreStudent, voidStudent } from '../roster/removal';
@@ -15,6 +17,7 @@ import {
 import { closeAppointment, voidAppointment } from './closing';
 import { conferencesDocuments } from './papers';
 import { getPrep, savePrep } from './prep';
+import { prepData } from './prep-pages';
 import { addBreak, addWindow, createRound, listRounds, removeWindow } from './rounds';
 import { dayRoster, roundGrid, unscheduledStudents } from './schedule';
 import { THURSDAY, testConferences } from './testing';
@@ -231,6 +234,15 @@ describe('a slip that went home', () => {
     expect(() => moved(id, '15:30')).toThrow(told([], 'a slip with no time on it', 'the time'));
     updateAppointment(room.db, id, { location: '  ' });
   });
+});
+
+it('heads the prep sheet of a child with their own class, whichever is on the screen', () => {
+  const { db, yearId, periodId: gradingPeriodId, sectionId } = room;
+  const other = createSection(db, { yearId, name: 'Room 14', gradeLevel: '4' });
+  const emma = { first_name: 'Emma', yearId, sectionId: other.id, joinDate: '2026-09-01' };
+  const headOf = (studentId = '') =>
+    prepData(db, { roundId: room.roundId, studentId, yearId, gradingPeriodId, sectionId }).params.sectionName;
+  expect([headOf(ana), headOf(addStudent(db, emma).id)]).toEqual(['Room 12', 'Room 14']);
 });
 
 it('keeps what was prepared for a child through a correction and a merge', () => {

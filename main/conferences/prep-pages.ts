@@ -4,7 +4,6 @@ import { describeDesignation } from '#shared/support/rules';
 import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
-import { sectionName } from '../db/year';
 import {
   attendanceCounts,
   behaviorCounts,
@@ -14,7 +13,7 @@ import {
   subjectStandings,
 } from '../documents';
 import { recentContacts } from '../family';
-import { aliasSetFor, legalNamesInYear, listPlacesInYear, studentPhotos } from '../roster';
+import { aliasSetFor, legalNamesInYear, listPlacesInYear, studentPhotos, studentSections } from '../roster';
 import { effectiveFor, listDesignations } from '../support';
 import { ConferenceError } from './error';
 import { getPrep } from './prep';
@@ -43,7 +42,7 @@ export function prepData(
   scope: PrepScope,
   { blobs }: { blobs?: BlobStore } = {},
 ): DocumentData<'conference-prep'> {
-  const { roundId, studentId, yearId, gradingPeriodId, sectionId = '' } = scope;
+  const { roundId, studentId, yearId, gradingPeriodId } = scope;
   const student = requireStudent(db, studentId);
   const ids = aliasSetFor(db, studentId);
   const { strengths, concerns, goals, discussionPoints } = getPrep(db, roundId, studentId);
@@ -62,11 +61,21 @@ export function prepData(
     },
     params: {
       roundName: readRound(db, roundId)?.name ?? '',
-      sectionName: sectionName(db, sectionId),
+      sectionName: classOf(db, scope),
       generatedOn: todayIso(),
       handling: 'Private prep — the teacher’s own page. Not handed to families.',
     },
   };
+}
+
+/** Families of every class come on one evening: a child who is not in the class on her screen has the name of their own. */
+function classOf(db: Db, { studentId, yearId, sectionId }: PrepScope): string {
+  if (!sectionId) return '';
+  const classes = studentSections(db, studentId).filter(
+    ({ year_id, leave_date }) => year_id === yearId && (leave_date === null || leave_date >= todayIso()),
+  );
+  const own = classes.find(({ section_id }) => section_id === sectionId) ?? classes[0];
+  return own?.name ?? '';
 }
 
 /** Made only for a child the teacher ticked: an empty page would read as a child without accommodations. */

@@ -165,6 +165,26 @@ test('a collection that has just started leaves her at the one she has turned to
   expect(await collection.locator('option:checked').innerText()).toBe('Books');
 });
 
+test('the envelopes of two collections go down on the day she has chosen, until it is over', async () => {
+  const { db, yearId, sectionId, studentIds, page, press, openTab, field, sees } = await openAdmin();
+  const [studentId = ''] = studentIds;
+  for (const name of ['Zoo', 'Books']) {
+    const owed = { yearId, name, dueDate: TODAY, amountCents: 100, sectionIds: [sectionId] };
+    const { id: collectionId } = createCollection(db, owed);
+    const cash = { kind: 'payment', method: 'cash', amountCents: 100, date: TODAY } as const;
+    addEntry(db, { collectionId, studentId, ...cash });
+  }
+  await openTab('Money');
+  const [collection, day] = [field('Collection'), field('Going down on')];
+  await day.fill('2026-10-09');
+  await press('Mark deposited');
+  await sees('Envelopes already sent (1)');
+  await collection.selectOption('Zoo');
+  await expect.poll(() => day.inputValue()).toBe('2026-10-09');
+  await page.clock.fastForward(7 * 24 * 3_600_000);
+  await expect.poll(() => day.inputValue()).toBe('2026-10-13');
+});
+
 test('an amount that is half typed waits with its own collection', async () => {
   const { db, yearId, sectionId, press, openTab, field } = await openAdmin();
   for (const [name, dueDate] of [

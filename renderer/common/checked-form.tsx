@@ -200,7 +200,8 @@ export function SendButton(props: Omit<ReasonedButtonProps, 'type' | 'reason' | 
       focusOnRefusal={refusal?.focus}
       // What is half typed is better explained than missed.
       onRefused={() => refuse(typedFault)}
-      // The second click of two would send it again.
+      // The second click of two would take the focus from the field that the first one led to, and send it again.
+      onMouseDown={(event) => event.detail > 1 && event.preventDefault()}
       onClickCapture={(event) => {
         if (event.detail < 2) return;
         event.preventDefault();

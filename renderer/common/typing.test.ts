@@ -151,6 +151,18 @@ test('what is still in the fields is filed once, however often she presses Enter
   expect(windows()).toBe(before + 1);
 });
 
+test('whoever double-clicks the button types on in the field that it leads to', async () => {
+  const { page, button, field } = await openProgram();
+  const name = field('First name');
+  await button('Add student').dblclick();
+  await page.keyboard.type('Otis');
+  expect(await name.inputValue()).toBe('Otis');
+  await button('Add student').dblclick();
+  await page.keyboard.type('Pia');
+  expect(await name.inputValue()).toBe('Pia');
+  await button('Open Otis').waitFor();
+});
+
 test('a profile that cannot be read again keeps what is typed in it', async () => {
   const { page, answers, press, button, openTab, field, sees } = await openProgram();
   await button(/^Open /)

@@ -89,6 +89,10 @@ export function Schedule(props: ScheduleProps) {
       }),
     );
   });
+  // She has turned to another class: a slot takes nobody whom she does not see.
+  const isHere = (thing: string | null) =>
+    [...appointments, ...(notBooked ?? [])].some(({ id }) => id === thing);
+  if (moving.held && notBooked && !isHere(moving.held)) moving.hold(moving.held);
 
   const noteOf = ({ id, outcomeNote }: Appointment) => notes[id] ?? outcomeNote ?? '';
   const isFiled = (appointment: Appointment) =>
