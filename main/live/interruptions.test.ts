@@ -39,6 +39,15 @@ it('runs from the first tap to the second, and is lost time from then on', () =>
   expect(listEntries(db, day)).toMatchObject([{ id: started.id, minutes: 17, source: 'live' }]);
 });
 
+it('counts no night as lost time when the second tap was forgotten', () => {
+  const { yearId, sectionId } = room;
+  const { id: interruptionId, startedAt } = startInterruption(db, { yearId, sectionId });
+  vi.setSystemTime(new Date('2026-10-12T08:05:00'));
+  endInterruption(db, { interruptionId, categoryId: drill });
+  const ever = { yearId, from: '1900-01-01', to: '2199-01-01' };
+  expect(listEntries(db, ever)).toMatchObject([{ startedAt, minutes: 0 }]);
+});
+
 it('has one clock for each class and one for the whole school', () => {
   const { yearId, sectionId } = room;
   const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4', isHomeroom: true }).id;

@@ -43,11 +43,13 @@ export function endInterruption(db: Db, { interruptionId, categoryId, note = nul
   if (!started) throw new LiveError('That interruption no longer exists.');
   const now = nowIso();
   if (now < started.startedAt) throw new LiveError('An interruption cannot end before it started.');
+  // Forgotten until another day, it would count the night as lost time. How long it was, only the teacher knows.
+  const end = now.slice(0, 10) === started.startedAt.slice(0, 10) ? now : started.startedAt;
   sql(
     db,
-    `UPDATE interruption SET category_id = :categoryId, ended_at = :now, note = :note, updated_at = :now
+    `UPDATE interruption SET category_id = :categoryId, ended_at = :end, note = :note, updated_at = :now
      WHERE id = :interruptionId`,
-  ).run({ interruptionId, categoryId, note, now });
+  ).run({ interruptionId, categoryId, note, end, now });
   return readInterruption(db, interruptionId) as Interruption;
 }
 

@@ -55,7 +55,9 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
         added === 0 ? 'The default jobs are already here.' : `Added ${counted(added, 'job', 'jobs')}.`,
       );
     });
-  const add = () => press('add', () => invokeMain(IPC.jobsCreate, { sectionId, name: draft.job.trim() }));
+  // What one class refuses is not said of another one.
+  const adding = `add ${sectionId}`;
+  const add = () => press(adding, () => invokeMain(IPC.jobsCreate, { sectionId, name: draft.job.trim() }));
   // In the class whose job it is: the list stays for a moment when another class is chosen.
   const assign = async ({ id: jobId, sectionId }: ClassJob, studentId: string) => {
     await invokeMain(IPC.jobsSetAssignment, { sectionId, jobId, week, studentId });
@@ -123,7 +125,13 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
           </div>
         )}
         {jobs && jobs.length > 0 && (
-          <JobTable {...{ jobs, assignments, roster, actions }} onAssign={assign} onRetire={retire} />
+          <JobTable
+            // What one week refuses is not said of the next one.
+            key={week}
+            {...{ jobs, assignments, roster, actions }}
+            onAssign={assign}
+            onRetire={retire}
+          />
         )}
         <div className="paper-row">
           <ReasonLineToolbar>
@@ -153,8 +161,8 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
       <EntryForm
         quiet
         confirm="Add job"
-        busy={busy('add')}
-        afterPress={answerFor('add')}
+        busy={busy(adding)}
+        afterPress={answerFor(adding)}
         onSubmit={add}
         next={emptied()}
       >

@@ -193,6 +193,10 @@ test('hands out the jobs of a week, and keeps what was decided by hand', async (
   await field('Who has Line leader').selectOption('— nobody —');
   await sees('A job that was handed out stays with somebody.');
   expect(await field('Who has Line leader').inputValue()).toBe(studentIds[3]);
+  await press('Next week →');
+  await sees('Week 7');
+  expect(await page.getByText('A job that was handed out').count()).toBe(0);
+  await press('← Previous week');
 
   // The next job comes under the pointer and has the focus. Neither a held key nor a second click retires it as well.
   const retire = (name: string) => page.getByRole('button', { name: `Retire ${name}` });
@@ -229,6 +233,9 @@ test('a job goes to the class whose list she sees, also while the next one is on
   await openTab('Class jobs');
   await press('Add the default job list');
   await sees('Added 8 jobs.');
+  await field('Add a job').fill('Librarian');
+  await press('Add job');
+  await sees('This class already has a job called “Librarian”.');
   const arriving = ['jobs:list', 'groups:roster'].map((channel) => late(answers, channel));
   await field('Class').selectOption('Room 14');
   await field('Who has Line leader').selectOption('Chloe');
@@ -237,7 +244,7 @@ test('a job goes to the class whose list she sees, also while the next one is on
     .toMatchObject({ studentId: studentIds[2], mode: 'manual' });
   for (const { letGo } of arriving) letGo();
   await sees('No jobs yet.');
-  expect(await page.getByText('Added 8 jobs.').count()).toBe(0);
+  expect(await page.getByText(/Added 8 jobs|already has a job/).count()).toBe(0);
 });
 
 test('keeps the rules of a class, and says beside the field what is missing', async () => {

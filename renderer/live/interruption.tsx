@@ -3,6 +3,7 @@ import type { InterruptionCategory, Interruption as Running } from '#shared/live
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { Chips } from '../common/chips';
 import { invokeMain } from '../common/client';
+import { useToday } from '../common/minute';
 import type { Press } from '../common/press';
 
 interface InterruptionProps {
@@ -17,6 +18,8 @@ interface InterruptionProps {
 /** Two taps: one when the lesson is interrupted, one that says what it was. */
 export function Interruption({ yearId, sectionId, running, categories, answers, reload }: InterruptionProps) {
   const { press, answerFor, busy } = answers;
+  const today = useToday();
+  const [day, time] = running?.startedAt.split('T') ?? [];
   const begin = () =>
     press('interruption', async () => {
       await invokeMain(IPC.liveStartInterruption, { yearId, sectionId });
@@ -26,14 +29,19 @@ export function Interruption({ yearId, sectionId, running, categories, answers, 
     press(categoryId, async () => {
       await invokeMain(IPC.liveEndInterruption, { interruptionId, categoryId });
       await reload();
-      return 'Interruption filed.';
+      return day === today
+        ? 'Interruption filed.'
+        : `Interruption filed with 0 minutes, since it was left running on ${day}. Say on the Lost time screen how long it was.`;
     });
 
   return (
     <section className="card interruption" aria-label="Interruption">
       {running ? (
         <ReasonLineToolbar>
-          <h2>Interruption running since {running.startedAt.slice(11, 16)}.</h2>
+          <h2>
+            Interruption running since {day !== today && `${day}, `}
+            {time?.slice(0, 5)}.
+          </h2>
           <p className="hint">Tap what it was — that files it.</p>
           <Chips
             label="What was it?"

@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { PresentationFrame } from '#shared/live/surfaces';
 import { classroom, insertRow, testDatabase } from '../../main/db/testing';
 import { createManualGroupSet, nameGroupSet } from '../../main/groups/sets';
@@ -229,6 +229,8 @@ test('the wall stays with the class that is taught, whatever she looks up meanwh
 });
 
 test('an interruption is two taps, and a time that comes back is one', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-10-06T09:59:00') });
+  onTestFinished(() => void vi.useRealTimers());
   const { page, db, yearId, sectionId, button, field, sees } = await openLive();
   await button('Interruption').click();
   await sees('Tap what it was');
@@ -236,6 +238,15 @@ test('an interruption is two taps, and a time that comes back is one', async () 
   await sees('Interruption filed.');
   const ever = { yearId, from: '1900-01-01', to: '2199-01-01' };
   expect(listEntries(db, ever)).toMatchObject([{ sectionId, categoryName: 'Intercom', source: 'live' }]);
+
+  // The second tap is forgotten until the next morning.
+  await button('Interruption').click();
+  await sees('Interruption running since 09:59.');
+  vi.setSystemTime(new Date('2026-10-07T08:05:00'));
+  await page.clock.fastForward('22:06:00');
+  await sees('Interruption running since 2026-10-06, 09:59.');
+  await button('Intercom').click();
+  await sees('Interruption filed with 0 minutes, since it was left running on 2026-10-06.');
 
   await field('Minutes').fill('700');
   await button('Save as preset…').click();

@@ -4,6 +4,7 @@ import { classroom, testDatabase } from '../../main/db/testing';
 import { addConstraint } from '../../main/groups/constraints';
 import { applyChart, chartOn, createChart, readChart } from '../../main/seating/charts';
 import { addItem, createLayout, listLayouts, requireLayout } from '../../main/seating/layouts';
+import { listNeeds } from '../../main/seating/needs';
 import { assignSeat, setPinned } from '../../main/seating/placing';
 import { accessibilityFaults } from '../testing/accessibility';
 import { closeBrowser, type Options } from '../testing/page';
@@ -176,6 +177,18 @@ test('begins where the class sits, and a later chart leaves the first one as it 
   await field('Date').fill('2026-09-01');
   await sees('No chart for 2026-09-01 on this layout.');
   expect(await page.getByText('Start a chart').count()).toBe(0);
+});
+
+test('files a need for nobody whom the list does not show', async () => {
+  const { db, sectionId, field, press, openTab, sees } = await openSeating();
+  await openTab('Seating needs');
+  await field('Student').selectOption('Ana');
+  await field('Needs').selectOption('On an aisle');
+  await field('Date').fill('2026-08-01');
+  await expect.poll(() => field('Student').locator('option').count()).toBe(1);
+  await press('Add need');
+  await sees('Choose the child this is about.');
+  expect(listNeeds(db, sectionId)).toEqual([]);
 });
 
 test('lays out a room by pointer and by key', async () => {

@@ -34,7 +34,9 @@ export function SeatNeeds({ sectionId, date, roster, nameOf }: ClassInRoom) {
   const needs = data?.needs ?? [];
   const { press, answerFor, busy } = usePress(reload);
   const { draft, field, emptied } = useDraft('sn', EMPTY, sectionId);
-  const { student, kind, note } = draft;
+  const { kind, note } = draft;
+  // A child whom the list does not show any more is not chosen.
+  const student = nameOf(draft.student) ? draft.student : '';
 
   const studentIds = roster.map(({ id }) => id);
   // Only an offer, so a failure is no matter for the teacher.

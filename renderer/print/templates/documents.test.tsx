@@ -67,15 +67,15 @@ it('gives a checklist from one to twelve columns', () => {
   ]);
 });
 
-it('lists birthdays by the calendar, and those nobody knows last', () => {
+it('lists birthdays by the calendar, those nobody knows last, and says which of two with one name it is', () => {
   const payload = {
-    'ID-GN': ['Ana', 'Ben', 'Cleo', 'Dev'].map((goesBy) => ({ goesBy })),
+    'ID-GN': ['Ana', 'Ben', 'Cleo', 'Ben'].map((goesBy) => ({ goesBy })),
     'ID-B': [null, '03-07', '01-01', '03-07'].map((monthDay) => ({ monthDay })),
   };
   expect(linesOf(<RosterMergeBirthday payload={payload} params={{}} />).slice(2)).toEqual([
     'Cleo|1 January|',
-    'Ben|7 March|',
-    'Dev|7 March|',
+    'Ben · number 2 on the class list|7 March|',
+    'Ben · number 4 on the class list|7 March|',
     'Ana|—|',
   ]);
 });
