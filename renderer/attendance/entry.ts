@@ -175,6 +175,19 @@ export function notMarkedYet({ marks }: Pick<Entry, 'marks'>, { studentIds, days
   return studentIds.filter((id) => !isTaken(id) && !isMarked(id));
 }
 
+const isException = ({ absent, tardy, left }: RegisterMark) => Boolean(absent || tardy || left);
+
+/**
+ * The marks that say something new. Whoever is present again, as on file, needs no saving, which a day without school would
+ * refuse for good; only of a child whom nobody has looked at yet it is news.
+ */
+export function newMarks({ marks }: Pick<Entry, 'marks'>, register: Register): Entry['marks'] {
+  const unseen = notMarkedYet({ marks: new Map() }, register);
+  const isNew = (id: string, mark: RegisterMark) =>
+    isException(mark) || isException(storedMark(register.days.get(id))) || unseen.includes(id);
+  return new Map([...marks].filter(([id, mark]) => isNew(id, mark)));
+}
+
 /** What a row shows. */
 export interface Shown extends Why {
   exception: Exception;

@@ -9,6 +9,7 @@ import {
   countRegister,
   type Entry,
   markOf,
+  newMarks,
   notMarkedYet,
   pressKey,
   type Register,
@@ -41,6 +42,9 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
   };
   const { press, answerFor, say, busy } = usePress<'take'>();
   const table = useTableReadyToType(day, place);
+  // While a mark is on its way to the file, taking it back is news as well.
+  const type = (typed: Pick<Entry, 'marks'>) =>
+    changeMarks(() => (busy() ? typed.marks : newMarks(typed, register)));
 
   /** A time without its AM or PM is none yet, and would be gone with its field. Leads back to it and says so. */
   const isHalfTimed = () => {
@@ -76,9 +80,9 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
     if (event.key !== 'Escape') event.stopPropagation();
     // A finger that rests on P must not go through the whole class.
     if (event.repeat && !event.key.startsWith('Arrow')) return;
-    const { marks: typed, ...to } = next;
+    const { marks: _, ...to } = next;
     setPlace(to);
-    changeMarks(() => typed);
+    type(next);
   };
 
   const names = displayNames(students);
@@ -157,7 +161,7 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
                   if (isHalfTimed()) event.preventDefault();
                   else setPlace({ row: index, asks: null });
                 }}
-                onMark={(mark) => changeMarks(() => withMark(entry, student.id, mark).marks)}
+                onMark={(mark) => type(withMark(entry, student.id, mark))}
                 onTimed={(exception) => !isHalfTimed() && setPlace({ row: index, asks: exception })}
                 reload={reload}
               />

@@ -142,6 +142,22 @@ test('says of each register by itself that it is taken, and forgets the mark of 
   await sees(`Attendance taken for ${TUESDAY}.`);
 });
 
+test('a slip on a day without school can be taken back, and is asked about no more', async () => {
+  const { keys, button, field, sees, page, grid } = await openAttendance();
+  await field('Date').fill('2026-10-03');
+  await grid.focus();
+  await keys('a', 'i');
+  await button('Take attendance').click();
+  await sees('2026-10-03 is a weekend, so attendance cannot be taken for it.');
+  await field('Date').fill(TUESDAY);
+  await button('Open that register').click();
+  await grid.focus();
+  await keys('p');
+  await field('Date').fill(TUESDAY);
+  await sees('4 present · 0 absent');
+  expect(await page.getByText('is not taken yet').count()).toBe(0);
+});
+
 test('marks nobody by a key that was meant for something else', async () => {
   const { keys, sees, page, field, button } = await openAttendance();
   await keys('Control+a', 'Alt+t', 'Meta+l');

@@ -21,7 +21,6 @@ import './behavior.css';
 import { Capture } from './capture';
 import { ChosenChild, type Involved } from './chosen-child';
 import { MentionField } from './mention-field';
-import { peerNames } from './mentions';
 import { useOnce } from './once';
 import { DRAFT_NAMES, PeerNamePrompt } from './peer-name-prompt';
 
@@ -107,7 +106,7 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
       <Capture>
         <PeerNamePrompt
           reports={reports}
-          nameOf={(id) => peerNames(roster).get(id)}
+          roster={roster}
           onConvert={() => {
             if (reports[0]) setStartAt(fieldOf(reports[0]));
             setReports(null);

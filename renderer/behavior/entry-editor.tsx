@@ -205,7 +205,7 @@ export function BehaviorEntryEditor({
       {named && (
         <PeerNamePrompt
           reports={named.reports}
-          nameOf={(id) => roster.find((peer) => peer.studentId === id)?.goesBy}
+          roster={roster}
           onConvert={goBack}
           onSaveAnyway={() => run(named.left, true)}
         />

@@ -1,8 +1,10 @@
+import type { PeerRosterEntry } from '#shared/behavior/peer-refs';
 import type { PlainNameReport } from '#shared/behavior/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { FocusInside } from '../common/focus-inside';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
+import { peerNames } from './mentions';
 
 export const PEER_FIELD_WORDS: Record<PlainNameReport['field'], string> = {
   narrative: 'What happened',
@@ -15,7 +17,7 @@ export const DRAFT_NAMES = { narrative: 'narrative', action: 'actionTaken', invo
 
 interface PeerNamePromptProps {
   reports: readonly PlainNameReport[];
-  nameOf: (studentId: string) => string | undefined;
+  roster: readonly PeerRosterEntry[];
   onConvert: () => void;
   /** When it fails, its sentence stands here. */
   onSaveAnyway: () => Promise<unknown>;
@@ -26,8 +28,9 @@ const matchedIn = (reports: readonly PlainNameReport[]) => [
 ];
 
 /** A text still names a child in plain words. Nothing has been saved yet, and every word is still there. */
-export function PeerNamePrompt({ reports, nameOf, onConvert, onSaveAnyway }: PeerNamePromptProps) {
+export function PeerNamePrompt({ reports, roster, onConvert, onSaveAnyway }: PeerNamePromptProps) {
   const { press, answerFor, busy } = usePress<'anyway'>();
+  const names = peerNames(roster);
   return (
     <div className="scrim">
       <FocusInside
@@ -51,7 +54,7 @@ export function PeerNamePrompt({ reports, nameOf, onConvert, onSaveAnyway }: Pee
         <ul>
           {reports.map((report) => {
             const { field, ownerStudentId } = report;
-            const owner = ownerStudentId && nameOf(ownerStudentId);
+            const owner = ownerStudentId && names.get(ownerStudentId);
             return (
               <li key={`${field} ${ownerStudentId}`}>
                 In {PEER_FIELD_WORDS[field] ?? field}

@@ -11,6 +11,7 @@ import { ChoiceField, DateField } from '../common/fields';
 import { useKept, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import type { OpenProfile } from '../common/profile';
+import { useStayingRows } from '../common/staying-rows';
 import './behavior.css';
 import { BehaviorCapture, SEVERITIES } from './behavior-capture';
 import { BehaviorEntryCard } from './entry-card';
@@ -48,6 +49,7 @@ function Timeline({ student, yearId }: { student: OpenProfile['profile']['studen
   const roster = useLoad(IPC.behaviorPeerRoster, { yearId }).data?.roster ?? [];
   const [logging, setLogging] = useState(false);
   const entries = useKept(timeline)?.entries;
+  const { rows, list } = useStayingRows(entries ?? []);
 
   return (
     <>
@@ -80,15 +82,17 @@ function Timeline({ student, yearId }: { student: OpenProfile['profile']['studen
           onClear={{ label: 'Clear the filters', onClick: () => change(NO_FILTERS) }}
         />
       )}
-      {entries?.map((entry) => (
-        <BehaviorEntryCard
-          key={entry.id}
-          entry={entry}
-          studentId={studentId}
-          roster={roster}
-          onVoided={timeline.reload}
-        />
-      ))}
+      <div className="stack" ref={list}>
+        {rows.map((entry) => (
+          <BehaviorEntryCard
+            key={entry.id}
+            entry={entry}
+            studentId={studentId}
+            roster={roster}
+            onVoided={timeline.reload}
+          />
+        ))}
+      </div>
       {logging && (
         <BehaviorCapture
           yearId={yearId}

@@ -83,14 +83,24 @@ test('logs an incident without the mouse, once, and asks about a name in plain w
 });
 
 test('files a quick note, or hands its words over to the logger, and loses none unasked', async () => {
-  const { db, keys, type, field, dialog, sees, studentIds, yearId, entriesOf } = await open();
+  const { db, page, keys, type, field, dialog, sees, studentIds, yearId, entriesOf } = await open();
   const chooseBenny = async () => {
     await keys('Control+k');
     await type('benja');
     await keys('Enter');
     await field('Note').waitFor();
   };
-  await chooseBenny();
+  // A note pasted in the place of the name finds nobody, so Enter does not choose whoever was found before.
+  await keys('Control+k');
+  await type('A');
+  const found = dialog('Quick note').getByRole('option');
+  await found.first().waitFor();
+  await page.keyboard.insertText(' read aloud for the first time.'.repeat(10));
+  await expect.poll(() => found.count()).toBe(0);
+  await keys('Control+a');
+  await type('benja');
+  await keys('Enter');
+  await field('Note').waitFor();
   await keys('Control+Enter');
   await sees('Write the note and this will file it.');
   await type('Read aloud');

@@ -62,7 +62,10 @@ export function ComesBack({ at, era = 0, children }: ComesBackProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only as she comes and goes.
   useEffect(() => {
     // After whoever puts the focus on the heading of what is new.
-    if (goOnAt) queueMicrotask(() => goOnAt.focus());
+    queueMicrotask(() => {
+      // A list of places keeps the focus: its arrow keys lead on to the next one.
+      if (!document.activeElement?.matches('select')) goOnAt?.focus();
+    });
   }, [at]);
 
   // What is on screen comes first: fields of two places can have the same id.

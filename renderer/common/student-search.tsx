@@ -3,9 +3,12 @@ import { IPC } from '#shared/ipc/channels';
 import { displayNames } from '#shared/roster/names';
 import type { FoundStudent, Student } from '#shared/roster/replies';
 import { Field } from './fields';
+import { limitsOf } from './limits';
 import { useLoad } from './load';
 
 const AT_MOST = 8;
+/** Nobody has a name as long as a note that was pasted here, which is left whole. */
+const { longest: LONGEST } = limitsOf(IPC.studentSearch, 'query');
 
 interface StudentSearchProps {
   id: string;
@@ -41,7 +44,7 @@ export function StudentSearch({
   nobody,
   does,
 }: StudentSearchProps) {
-  const query = text.trim().length < letters ? null : text;
+  const query = text.trim().length < letters ? null : text.slice(0, LONGEST);
   const { data, loading } = useLoad(IPC.studentSearch, query === null ? null : { query, limit: AT_MOST });
   // Those found stay until the next answer, also when that fails.
   const kept = useRef<FoundStudent[]>([]);

@@ -15,6 +15,7 @@ import { Answer, Notice } from '../common/notice';
 import { useOpenRows } from '../common/open-rows';
 import { usePress } from '../common/press';
 import type { OpenProfile } from '../common/profile';
+import { useStayingRows } from '../common/staying-rows';
 import { DropTarget, fileDropped } from './dropping';
 import { FileRow } from './file-row';
 import { FilingForm } from './filing-form';
@@ -102,6 +103,7 @@ export function FilesTab({ profile }: OpenProfile) {
   const shown = files.filter(
     (file) => (!tag || file.tags.includes(tag)) && (!source || file.source === source),
   );
+  const { rows, list } = useStayingRows(shown);
   const button = (key: string, onClick: () => void) => ({
     busy: busy(key),
     answer: answerFor(key),
@@ -160,10 +162,10 @@ export function FilesTab({ profile }: OpenProfile) {
           }}
         />
       )}
-      {shown.length > 0 && (
-        <section className="card">
-          <ul className="rows">
-            {shown.map((file) => {
+      {files.length > 0 && (
+        <section className="card" hidden={shown.length === 0}>
+          <ul className="rows" ref={list}>
+            {rows.map((file) => {
               const others = file.sharedWith.filter((child) => child.studentId !== studentId);
               const names = others.map((child) => child.name);
               return (

@@ -12,6 +12,7 @@ import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { type Press, useOwnPress, usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
+import { useStayingRows } from '../common/staying-rows';
 import { StudentChoice } from '../common/student-choice';
 import type { ClassInView } from './view';
 
@@ -23,6 +24,7 @@ export function ColdCallFree({
   onSpared,
 }: ClassInView & { onSpared: () => Promise<void> }) {
   const { data, error, reload } = useLoad(IPC.coldCallList, { sectionId });
+  const { rows, list } = useStayingRows(data?.windows ?? []);
   const actions = usePress(() => Promise.all([reload(), onSpared()]));
   const { press, answerFor, busy } = actions;
   const nobody = { studentId: '', from: todayIso(), until: '', note: '' };
@@ -70,8 +72,8 @@ export function ColdCallFree({
         </div>
       </EntryForm>
       {data?.windows.length === 0 && <p className="hint">Nobody is cold-call-free.</p>}
-      <ul className="rows">
-        {data?.windows.map((window) => (
+      <ul className="rows" ref={list}>
+        {rows.map((window) => (
           <WindowRow
             key={window.id}
             window={{ ...window, studentName: nameOf(window.studentId) ?? window.studentName }}

@@ -46,6 +46,10 @@ const NOTHING_OPEN = {
 /** What is typed under the cards of a tab, by what each is about: with new evidence one can move to another list. */
 export const useCardForms = () => useState<Readonly<Record<string, typeof NOTHING_OPEN>>>({});
 
+/** Also under a card that is not to be seen, such as one of another class. */
+export const isHalfTyped = ([forms]: Known['forms']) =>
+  Object.values(forms).some(({ open, note, reason }) => open && (note + reason).trim());
+
 export function InsightCards({ cards, known }: { cards: readonly InsightCard[]; known: Known }) {
   return (
     <ul className="rows insights">

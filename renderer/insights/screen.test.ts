@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
 import { createEntry } from '../../main/behavior/store';
-import { classroom, testDatabase } from '../../main/db/testing';
+import { classroom, insertRow, testDatabase } from '../../main/db/testing';
 import { logContact } from '../../main/family/contacts';
 import { runDigest } from '../../main/insights/digest';
 import { studentProfile } from '../../main/roster/profile';
@@ -59,6 +59,21 @@ test.each([
   await onCard('Snooze 2 weeks:', 'Chloe Chen');
   await sees('Ana Alvarez — 4 incidents');
   expect(await page.getByLabel('Note about Ana Alvarez').filter(visible).inputValue()).toBe('Spoke to');
+});
+
+test('a half-typed note waits for its class, also on another screen', async () => {
+  const { db, yearId, page, onCard, field, button, sees } = await openInsights();
+  insertRow(db, 'section', { year_id: yearId, name: 'Room 14', grade_level: '4' });
+  await button('Roster').click();
+  await button('Insights').click();
+  await onCard('Log note…', 'Chloe Chen');
+  await page.keyboard.type('Spoke to');
+  await field('Class').selectOption('Room 14');
+  await sees('Nothing has moved.');
+  await button('Roster').click();
+  await button('Insights').click();
+  await field('Class').selectOption('Room 12');
+  expect(await field('Note about Chloe Chen').inputValue()).toBe('Spoke to');
 });
 
 test('a card is answered where it stands, and what was put away can come back', async () => {

@@ -20,7 +20,7 @@ import { useDay, useToday } from '../common/minute';
 import { Answer, Notice, useSaid } from '../common/notice';
 import { TabPanels, Tabs } from '../common/tabs';
 import { ProfileInPlace } from '../roster';
-import { type InsightCardActions, InsightCards, useCardForms } from './insight-card';
+import { type InsightCardActions, InsightCards, isHalfTyped, useCardForms } from './insight-card';
 import { todoStatesOf } from './todo-states';
 import { WeeklyReviewTab } from './weekly-review';
 import { detectorName } from './words';
@@ -148,7 +148,7 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
           onBlur={() => date > today && setDate(today)}
         />
       </header>
-      <div className="stack">
+      <div className="stack" data-half-typed={Object.values(forms).some(isHalfTyped) || undefined}>
         <p className="hint">
           What moved, and who might be slipping through. Every card shows its own arithmetic — nothing here is
           a guess, and nothing leaves this machine.

@@ -3,10 +3,12 @@ import type { LostTimeCategory, LostTimeEntry } from '#shared/losttime/replies';
 import { formatMinutes, UNCATEGORISED } from '#shared/losttime/totals';
 import { EmptyState } from '../common/empty-state';
 import { RecordRow } from '../common/record-row';
+import { useStayingRows } from '../common/staying-rows';
 import { CorrectEntry, VoidEntry } from './entry-forms';
 
 interface LostTimeEntriesProps {
-  entries: readonly LostTimeEntry[];
+  /** Undefined while no range is chosen. */
+  entries: readonly LostTimeEntry[] | undefined;
   /** Retired ones as well. */
   categories: readonly LostTimeCategory[];
   /** As it was typed; either end may be empty. */
@@ -18,10 +20,10 @@ interface LostTimeEntriesProps {
 
 export function LostTimeEntries(props: LostTimeEntriesProps) {
   const { entries, categories, range, isWholeYear, onWiden, reload } = props;
-
-  if (entries.length === 0)
-    return (
-      <section className="card">
+  const { rows, list } = useStayingRows(entries ?? []);
+  return (
+    <section className="card" hidden={!entries}>
+      {entries?.length === 0 && (
         <EmptyState
           kind="filtered"
           message="No entries in this range."
@@ -33,12 +35,9 @@ export function LostTimeEntries(props: LostTimeEntriesProps) {
             onClick: onWiden,
           }}
         />
-      </section>
-    );
-  return (
-    <section className="card">
-      <ul className="rows">
-        {entries.map((entry) => (
+      )}
+      <ul className="rows" ref={list}>
+        {rows.map((entry) => (
           <EntryRow key={entry.id} {...{ entry, categories, reload }} />
         ))}
       </ul>

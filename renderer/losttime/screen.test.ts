@@ -80,14 +80,29 @@ test('what is on the record is added up, corrected and taken off it', async () =
   await button('Void the 30 min on 2026-10-11…').click();
   await button('Void this entry').click();
   await sees('Say why it is being voided. The entry stays on the record with your reason beside it.');
-  await page.keyboard.type('Twice');
+  await page.keyboard.type('Twi');
+  // She looks at other days meanwhile, also behind another tab. On the way there the range is none.
+  await field('From').fill('2026-10-12');
+  await sees('“To” cannot be before “From”.');
+  await field('To').fill('2026-10-13');
+  await sees('Showing 2026-10-12 to 2026-10-13.');
+  expect(await button('Void this entry').count()).toBe(0);
+  await openTab('Report');
+  await button('This week').click();
+  await sees('42 min over 2 entries');
+  await field('To').fill('2026-10-10');
+  await sees('Nothing recorded in this range.');
+  await button('This week').click();
+  await sees('42 min over 2 entries');
+  await openTab('Entries');
+  await field('Why is this being removed?').focus();
+  await page.keyboard.type('ce');
   await button('Void this entry').click();
   await sees('30 min — not counted');
   expect(removed()).toMatchObject([{ minutes: 30, voidReason: 'Twice' }]);
 
-  await field('From').fill('2026-10-12');
-  await sees('“To” cannot be before “From”.');
   await field('To').fill('2026-10-13');
+  await field('From').fill('2026-10-12');
   await sees('Showing 2026-10-12 to 2026-10-13.');
   await button('Widen to the whole year').click();
   await openTab('Report');

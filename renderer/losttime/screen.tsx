@@ -64,7 +64,6 @@ function LostTimeOfYear({ year, classes }: { year: Year; classes: readonly Schoo
 
   const logging = usePress(reload);
   const totals = useKept(summary)?.summary;
-  const listed = useKept(entries)?.entries;
   const vocabulary = useKept(categories)?.categories ?? [];
   const shown = {
     log: (
@@ -86,16 +85,14 @@ function LostTimeOfYear({ year, classes }: { year: Year; classes: readonly Schoo
     ),
     entries: (
       <>
-        {listed && (
-          <LostTimeEntries
-            entries={listed}
-            categories={vocabulary}
-            range={typed}
-            isWholeYear={typed.from === year.start_date && typed.to === year.end_date}
-            onWiden={showYear}
-            reload={reload}
-          />
-        )}
+        <LostTimeEntries
+          entries={useKept(entries)?.entries}
+          categories={vocabulary}
+          range={typed}
+          isWholeYear={typed.from === year.start_date && typed.to === year.end_date}
+          onWiden={showYear}
+          reload={reload}
+        />
         <LostTimeVoided entries={useKept(voided)?.entries ?? []} />
       </>
     ),

@@ -96,7 +96,8 @@ export function SchoolCalendar({ yearId, onChanged }: SchoolCalendarProps) {
           <DateField
             label="From"
             {...field('from')}
-            onChange={(first) => choose({ from: first, to: to || first })}
+            // One day moves as a whole, and a range never ends before it begins.
+            onChange={(first) => choose({ from: first, to: to === from || to < first ? first : to })}
           />
           <DateField
             label="To"

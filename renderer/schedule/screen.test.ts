@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
+import { insertRow } from '../../main/db/testing';
 import { TUESDAY, testPullouts } from '../../main/pullout/testing';
 import { readCycle } from '../../main/schedule/cycle';
 import { resolveDay } from '../../main/schedule/resolve';
@@ -163,6 +164,47 @@ test('says what a closed day does before it is marked, and takes it back', async
   await button(`Unmark ${TUESDAY}`).click();
   await sees('2026-10-06 is an ordinary school day again.');
   expect(dayOf()).toBe(before);
+
+  // The fields stay for the next marking, and "To" never lies before "From".
+  await field('From').fill('2026-11-26');
+  expect(await field('To').inputValue()).toBe('2026-11-26');
+  await field('To').fill('2026-11-27');
+  await field('From').fill('2026-11-25');
+  expect(await field('To').inputValue()).toBe('2026-11-27');
+  await field('From').fill('2026-12-21');
+  expect(await field('To').inputValue()).toBe('2026-12-21');
+});
+
+test('what is half typed in a row waits while another template or week is looked at', async () => {
+  const { db, yearId } = testPullouts();
+  usualDay(db, yearId);
+  rotation(db, yearId);
+  insertRow(db, 'day_template', { year_id: yearId, name: 'Early', is_default: 0 });
+  insertRow(db, 'schedule_event', {
+    ...{ id: 'picnic', year_id: yearId, day_date: TUESDAY, kind: 'other', title: 'Picnic' },
+  });
+  const { page, button, field, sees } = await openAt('Schedule', db, { now: `${TUESDAY}T09:50:00` });
+  await button('Open timetable setup…').click();
+  await button(`Take Picnic off ${TUESDAY}…`).click();
+  await page.keyboard.type('Rai');
+  await field('Blocks on').selectOption('Usual (default)');
+  await field('Its name').fill('Normal');
+  await button('Correct Reading on Usual…').click();
+  await page.keyboard.type(' alou');
+
+  await button('Next →').click();
+  await field('Blocks on').selectOption('Early');
+  await sees('“Early” has no blocks yet');
+  expect(await field('Its name').inputValue()).toBe('Early');
+  expect(await button('Save this block').or(button('Take it off')).count()).toBe(0);
+
+  await button('← Previous').click();
+  await field('Blocks on').selectOption('Usual (default)');
+  expect(await field('Its name').inputValue()).toBe('Normal');
+  expect(await field('Why is it off?').inputValue()).toBe('Rai');
+  expect(await field('Block').first().inputValue()).toBe('Reading alou');
+  await button('Save this block').click();
+  await sees('Reading alou is now 09:00–10:00.');
 });
 
 test('everybody can use all of it', async () => {

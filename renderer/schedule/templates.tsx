@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { DayTemplateRow } from '#shared/schedule/replies';
 import { invokeMain } from '../common/client';
+import { ComesBack } from '../common/comes-back';
 import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { EntryForm } from '../common/entry-form';
@@ -99,9 +100,11 @@ export function TemplatePanel({ templates, ...setup }: Setup & { templates: read
             onChange={setOpenId}
           />
         )}
-        {open && <OpenTemplate key={open.id} {...setup} template={open} />}
+        <ComesBack at={open?.id ?? ''}>{open && <OpenTemplate {...setup} template={open} />}</ComesBack>
       </div>
-      {open && <Blocks key={open.id} {...setup} template={open} adding={newBlock} />}
+      <ComesBack at={open ? 'blocks' : ''}>
+        {open && <Blocks {...setup} template={open} adding={newBlock} />}
+      </ComesBack>
     </section>
   );
 }

@@ -137,9 +137,9 @@ function SeatingOfYear({ yearId, where }: { yearId: string; where: YearAndClass 
         {error && <Notice kind="error">{error}</Notice>}
         <div className="tab-row">
           <Tabs label={NAME} tabs={TABS} chosen={tab} onChoose={setTab} />
-          {room && (
-            <ThisRoom key={room.layout.id} layout={room.layout} date={room.date} reload={read.reload} />
-          )}
+          <ComesBack at={room?.layout.id ?? ''}>
+            {room && <ThisRoom layout={room.layout} date={room.date} reload={read.reload} />}
+          </ComesBack>
         </div>
         {where.classes.length === 0 && <NoClassNotice />}
         {view && !layout && (
