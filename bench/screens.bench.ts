@@ -57,7 +57,8 @@ export default async function screens(): Promise<Figure[]> {
       value: reads.statements,
       unit: 'statements',
       yardstick: { what: `of ${FEW}`, value: reads.fewStatements },
-      mark: { times: 1 },
+      // A list with two children of one name asks once more, for their classes.
+      mark: { times: 1.02 },
     },
   ];
 }

@@ -1,4 +1,5 @@
 import { useCallback, useId, useRef, useState } from 'react';
+import { knownAnswers } from './known-answers';
 
 /** What a failure says to the teacher: the sentence main sent, or the thing itself as text. */
 export function errorMessage(failure: unknown): string {
@@ -35,7 +36,7 @@ export function usePress<Where extends string = string>(reload?: () => Promise<u
     setOutcome(null);
     setRunning((others) => [...others, where]);
     try {
-      const given = await operation();
+      const given = await operation().finally(() => knownAnswers.clear());
       if (typeof given === 'string') setOutcome(given);
       await latestReload.current?.();
       return true;

@@ -149,7 +149,7 @@ test('what is typed before the first scores are here goes into them, and nothing
 
   await cell(0, 0).waitFor();
   await button('Roster').click();
-  await before('year:list', async () => {
+  await before('grade:grid', async () => {
     await button('Gradebook').click();
     await keys('7', '.', '5', 'Enter', '6', 'ArrowDown', 'x', '4');
   });

@@ -8,7 +8,7 @@ import { NoClassNotice, NoYearNotice, useClass } from '../common/classes';
 import { invokeMain } from '../common/client';
 import { ComesBack } from '../common/comes-back';
 import { ChoiceField } from '../common/fields';
-import { useAnswer, useLoad } from '../common/load';
+import { useKnownAnswer } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePeriod } from '../common/periods';
 import { Segments, Tabs } from '../common/tabs';
@@ -31,7 +31,7 @@ type View = (typeof VIEWS)[number]['key'];
 /** The gradebook of the year in progress: a class, a grading period, a subject, and a view of it. */
 export function GradebookScreen() {
   useUnclaimedKeys();
-  const { data, error } = useAnswer('year, classes and periods', async () => {
+  const { data, error } = useKnownAnswer('year, classes and periods', async () => {
     const { active } = await invokeMain(IPC.yearList);
     if (!active) return null;
     const inYear = { yearId: active.id };
@@ -151,7 +151,9 @@ function Gradebook({ year, classes, sectionId, chooseClass, periods }: Gradebook
  * every class starts with its first subject, and keeps the chosen one when its list is read again.
  */
 function useSubjects(sectionId: string) {
-  const { data, error, loading } = useLoad(IPC.subjectList, { sectionId });
+  const { data, error, loading } = useKnownAnswer(`subjects of ${sectionId}`, () =>
+    invokeMain(IPC.subjectList, { sectionId }),
+  );
   const [shown, setShown] = useState({ from: data, subjectId: data?.subjects[0]?.id });
   if (data && data !== shown.from) {
     const { subjects } = data;

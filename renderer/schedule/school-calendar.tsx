@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
-import type { Payload } from '#shared/ipc/contract';
+import type { Payload, Reply } from '#shared/ipc/contract';
 import type { CalendarKind } from '#shared/schedule/kinds';
 import type { CalendarMark } from '#shared/schedule/replies';
 import { ReasonedButton } from '../common/buttons';
@@ -9,7 +9,7 @@ import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, ChoiceField, DateField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
-import { useLoad } from '../common/load';
+import { type Loaded, useLoad } from '../common/load';
 import { Answer, Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
@@ -26,15 +26,13 @@ const ofKind = (kind: CalendarKind | '') => CALENDAR_DAY_KINDS.find(({ value }) 
 
 interface SchoolCalendarProps {
   yearId: string;
+  marked: Loaded<Reply<'calendar:days'>>;
   onChanged: () => Promise<void>;
 }
 
 /** The days on which the school is closed, in service or early out. */
-export function SchoolCalendar({ yearId, onChanged }: SchoolCalendarProps) {
-  const marked = useLoad(IPC.calendarDays, { yearId });
-  const actions = usePress(async () => {
-    await Promise.all([marked.reload(), onChanged()]);
-  });
+export function SchoolCalendar({ yearId, marked, onChanged }: SchoolCalendarProps) {
+  const actions = usePress(onChanged);
   const { press, answerFor, busy } = actions;
   // The setup checklist leads to the first of these fields.
   const { draft, field, change } = useDraft('cal', {

@@ -41,13 +41,14 @@ function ScheduleOfYear({ yearId, classes }: { yearId: string; classes: SchoolCl
   const days = useKept(loaded)?.days;
   const cycle = useLoad(IPC.scheduleCycle, { yearId });
   const templates = useLoad(IPC.scheduleTemplates, { yearId });
+  const marked = useLoad(IPC.calendarDays, { yearId });
   const reload = async () => {
-    await Promise.all([loaded, overlay, cycle, templates].map((part) => part.reload()));
+    await Promise.all([loaded, overlay, cycle, templates, marked].map((part) => part.reload()));
   };
 
   // The cards below wait for what stands above them, or the field that the checklist leads to is pushed out of sight.
   const [complete, setComplete] = useState(false);
-  if (!complete && ![loaded, cycle, templates].some(({ loading }) => loading)) setComplete(true);
+  if (!complete && ![loaded, cycle, templates, marked].some(({ loading }) => loading)) setComplete(true);
 
   return (
     <>
@@ -107,7 +108,7 @@ function ScheduleOfYear({ yearId, classes }: { yearId: string; classes: SchoolCl
         {complete && (
           <>
             <ScheduleBuilder {...{ yearId, classes, range, cycle, templates }} onChanged={reload} />
-            <SchoolCalendar yearId={yearId} onChanged={reload} />
+            <SchoolCalendar {...{ yearId, marked }} onChanged={reload} />
           </>
         )}
       </div>
