@@ -92,8 +92,8 @@ export function resumeHomeroom(db: Db, back: Enrollment, lastDay: string): void 
   const held = sql<{ enrollmentId: string; sectionId: string; until: string | null }>(
     db,
     `SELECT enrollment_id AS enrollmentId, section_id AS sectionId, end_date AS until FROM homeroom_designation
-     WHERE ${HELD} AND year_id = :yearId AND start_date <= :lastDay`,
-  ).get({ ...back, lastDay });
+     WHERE ${HELD} AND year_id = :yearId AND start_date <= :joinDate`,
+  ).get(back);
   if (!held) return;
   const { enrollmentId, sectionId, until } = held;
   endHomerooms(db, IN_THE_CLASS, { ...back, sectionId }, lastDay);

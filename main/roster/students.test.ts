@@ -273,13 +273,16 @@ describe('a removed child', () => {
 
   it('is on the register again from the day they come back, and not on those of the days away', () => {
     const { yearId, sectionId } = room;
-    voidStudent(db, ana, 'moved');
+    const mia = addStudent(db, { first_name: 'Mia', sectionId, yearId, joinDate: '2026-10-06' }).id;
+    for (const id of [ana, mia]) voidStudent(db, id, 'moved');
     vi.setSystemTime(new Date(2026, 9, 8, 9, 30));
-    restoreStudent(db, { studentId: ana, sectionId, yearId, reason: 'the move fell through' });
-    const days = ['2026-10-05', '2026-10-06', '2026-10-07', '2026-10-08'].filter((date) =>
-      studentsWithAuthority(db, sectionId, date).some(({ id }) => id === ana),
-    );
-    expect(days).toEqual(['2026-10-05', '2026-10-08']);
+    for (const studentId of [ana, mia])
+      restoreStudent(db, { studentId, sectionId, yearId, reason: 'the move fell through' });
+    const daysOf = (child: string) =>
+      ['2026-10-05', '2026-10-06', '2026-10-07', '2026-10-08'].filter((date) =>
+        studentsWithAuthority(db, sectionId, date).some(({ id }) => id === child),
+      );
+    expect([daysOf(ana), daysOf(mia)]).toEqual([['2026-10-05', '2026-10-08'], ['2026-10-08']]);
   });
 
   it('is listed once, with a class that is still here', () => {

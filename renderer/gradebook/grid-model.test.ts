@@ -386,3 +386,18 @@ test('whatever is typed, the grid shows what is stored, with main’s own grades
     { numRuns: 60 },
   );
 });
+
+test('an answer about the subject before does not pass for that of the next class', async () => {
+  const { grid, main, subjectId, periodId, say } = await openBook();
+  let arrive = () => {};
+  const { read } = main;
+  main.read = async (...place) => {
+    await new Promise<void>((go) => (arrive = go));
+    return read(...place);
+  };
+  const late = grid.show(subjectId, periodId);
+  grid.fallBehind();
+  arrive();
+  await late;
+  expect(say().behind).toBe(true);
+});

@@ -290,8 +290,11 @@ export function openGrid(main: Main) {
     moveTo,
     moveBy,
 
-    /** Another subject is chosen, and not yet known. */
-    fallBehind: () => set({ behind: state.sheet !== undefined }),
+    /** Another subject is chosen, and not yet known. What is on its way is of the one before. */
+    fallBehind(): void {
+      reads += 1;
+      set({ behind: state.sheet !== undefined });
+    },
 
     show(subjectId: string, gradingPeriodId: string): Promise<void> {
       // What was not on the last sheet may be on this one.

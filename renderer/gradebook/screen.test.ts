@@ -127,9 +127,10 @@ test('after a click on a tab, a button or a list the next score goes into the ma
   expect(await periods.locator('option:checked').innerText()).toBe('8 weeks');
 });
 
-test('what is typed before the first scores are here goes into them, and nothing into cells she cannot know', async () => {
-  const { page, answers, button, cell, keys, sent } = await openGradebook(
-    ({ db, sectionId, periodId, assign }) => {
+test('what is typed before the scores are here goes into them, as it does later', async () => {
+  const { page, answers, button, cell, keys, field } = await openGradebook(
+    ({ db, sectionId, periodId, assign, addPeriod }) => {
+      addPeriod('8 weeks', '2027-02-01', '2027-03-31');
       const subjectId = insertRow(db, 'subject', { section_id: sectionId, name: 'Science', sort: 1 });
       ensureSubjectConfig(db, subjectId);
       assign('Lab', 10, { subjectId, gradingPeriodId: periodId });
@@ -159,11 +160,40 @@ test('what is typed before the first scores are here goes into them, and nothing
 
   await before('grade:grid', async () => {
     await page.getByRole('tab', { name: 'Science' }).click();
-    await keys('9', 'Enter');
+    await keys('1');
   });
   await page.getByText('Lab').waitFor();
-  expect(await column()).toEqual(['', '', '', '']);
-  expect(sent('grade:set-scores')).toHaveLength(4);
+  await keys('0', 'Enter');
+  expect(await column()).toEqual(['', '', '', '10']);
+
+  await before('grade:grid', async () => {
+    await page.getByRole('tab', { name: 'Math' }).click();
+    await cell(0, 0).click({ force: true });
+    await keys('9', 'Enter');
+  });
+  await page.getByText('Quiz', { exact: true }).waitFor();
+  expect(await column()).toEqual(['7.5', '6', 'Ex', '42']);
+
+  // Nor does the list that she chose from with the mouse go on to what begins with her score.
+  const periods = field('Grading period');
+  await before('grade:grid', async () => {
+    await periods.click();
+    await keys('Escape');
+    await periods.selectOption('Q2');
+    await keys('8');
+  });
+  expect(await periods.locator('option:checked').innerText()).toBe('Q2');
+});
+
+test('the name of a file, typed before its dialog is there, marks no child as missing', async () => {
+  const { page, answers, button, cell, keys, sent } = await openGradebook();
+  await cell(0, 0).click();
+  answers['grade:export-csv'] = () => new Promise(() => {});
+  await button('Save CSV…').click();
+  await keys('m');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe('BODY');
+  await keys('m');
+  expect(sent('grade:set-scores')).toEqual([]);
 });
 
 test('an undo shows what it took back, however far that was scrolled away', async () => {

@@ -4,13 +4,13 @@ import type { Grid } from './grid-model';
 
 /** The grid on the screen: null where there is none, undefined while the screen opens. */
 let shown: { grid: Grid; focusTable: () => void } | null | undefined;
-/** What was typed while its first scores were on their way. */
+/** What was typed while its scores were on their way: the first ones, or those of another class, subject or period. */
 let ahead: Stroke[] = [];
 
 /**
  * Whoever comes to the gradebook types at once, though the focus is still on its heading, or on the tab, list or button
- * that she has clicked. The grid never takes it by itself, since she may be at work elsewhere when the scores arrive: it
- * hears the keys that nobody else wants, from the moment the screen opens.
+ * over the grid that she has clicked. The grid never takes it by itself, since she may be at work elsewhere when the
+ * scores arrive: it hears the keys that nobody else wants, from the moment the screen opens.
  */
 export function useUnclaimedKeys(): void {
   useEffect(() => {
@@ -44,9 +44,9 @@ export function useUnclaimedKeys(): void {
   }, []);
 }
 
-/** Sends them to this grid, and first what was typed before it had any scores. */
+/** Sends them to this grid, and first what was typed before it had its scores. */
 export function useHeardKeys(grid: Grid, focusTable: () => void): void {
-  const hasScores = grid.get().sheet !== undefined;
+  const hasScores = isUpToDate(grid);
   useLayoutEffect(() => {
     shown = { grid, focusTable };
     if (hasScores && ahead.length > 0) {
@@ -73,7 +73,12 @@ function hear(stroke: Stroke): boolean {
   return true;
 }
 
-const isAwaited = () => shown === undefined || (shown !== null && !shown.grid.get().sheet);
+function isUpToDate(grid: Grid): boolean {
+  const { sheet, behind } = grid.get();
+  return sheet !== undefined && !behind;
+}
+
+const isAwaited = () => shown === undefined || (shown !== null && !isUpToDate(shown.grid));
 
 /** Such a key works wherever a press on its button would, but a field that is typed into has its own. */
 function isNamedByButton(key: string, target: Element): boolean {
@@ -83,11 +88,16 @@ function isNamedByButton(key: string, target: Element): boolean {
 
 /** Not Enter at first, which may have been meant for the button that led here, nor what clears a cell. */
 function isUnclaimed(key: string, target: Element, isClicked: boolean): boolean {
-  if (!target.matches('body, main :is(h1, button, select)')) return false;
+  if (!target.matches('body, main h1, .one-window :is(button, select)')) return false;
+  if (target.matches('body') && isMeantElsewhere()) return false;
   if (ahead.length > 0) return /^(\S|Arrow(Up|Down)|Enter)$/.test(key);
   if (isWanted(key, target, isClicked)) return false;
   return isAwaited() ? /^\S$/.test(key) : /^(\S|Arrow\w+)$/.test(key) && isCursorInSight();
 }
+
+/** For the file dialog that a button at work is opening, or for a cell that she clicked just before it went. */
+const isMeantElsewhere = () =>
+  document.querySelector('.page [aria-busy]') !== null || shown?.grid.get().behind === true;
 
 /** Arrows go through a list and from tab to tab, and letters choose from a list that was not opened with the mouse. */
 function isWanted(key: string, target: Element, isClicked: boolean): boolean {
@@ -95,10 +105,10 @@ function isWanted(key: string, target: Element, isClicked: boolean): boolean {
   return target.matches('[role="tab"]') && /Left|Right/.test(key);
 }
 
-/** Neither scrolled away nor covered, nor still of the class, subject or period before: what is there now is unknown. */
+/** Neither scrolled away nor covered, nor still of the class, subject or period before. */
 function isCursorInSight(): boolean {
   const cell = document.querySelector('.scores .cursor');
-  if (!cell || shown?.grid.get().behind) return false;
+  if (!cell || isAwaited()) return false;
   const { x, y, width, height } = cell.getBoundingClientRect();
   return cell.contains(document.elementFromPoint(x + width / 2, y + height / 2));
 }
