@@ -81,8 +81,7 @@ export function leaveHomeroom(db: Db, sectionId: string, next: Enrollment, lastD
   const left = { ...next, sectionId };
   const leavesOne = isHomeroom(db, sectionId) || holdsHomeroom(db, IN_THE_CLASS, left);
   if (leavesOne && !isHomeroom(db, next.sectionId)) return false;
-  const dayBefore = previousDate(next.joinDate);
-  endHomerooms(db, IN_THE_CLASS, left, lastDay < dayBefore ? lastDay : dayBefore);
+  endHomerooms(db, IN_THE_CLASS, left, lastDay);
   return true;
 }
 

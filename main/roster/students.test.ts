@@ -344,6 +344,17 @@ describe('a removed child', () => {
     expect(homerooms(mia)).toEqual([]);
   });
 
+  it('is on one class list only on the day they change class', () => {
+    const { yearId, sectionId } = room;
+    const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4', isHomeroom: true }).id;
+    voidStudent(db, ana, 'changes class');
+    restoreStudent(db, { studentId: ana, sectionId: other, yearId, reason: 'changes class' });
+    const classesOn = (date: string) =>
+      [sectionId, other].filter((id) => classListOn(db, id, date).some((child) => child.id === ana));
+    expect(classesOn('2026-10-04')).toEqual([sectionId]);
+    expect(classesOn('2026-10-05')).toEqual([other]);
+  });
+
   it('leaves the one class that is still here when another one of theirs was removed', () => {
     const { yearId } = room;
     const [first, second, third] = ['Period 1', 'Period 2', 'Period 3'].map(
