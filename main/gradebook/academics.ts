@@ -1,20 +1,13 @@
 import type { AcademicsSummary, CategoryLine, SubjectAcademics, Trend } from '#shared/gradebook/replies';
 import { compare, type Fraction } from '#shared/grades/fraction';
-import {
-  type Average,
-  NO_AVERAGE,
-  periodGrade,
-  type SubjectGradeConfig,
-  yearToDate,
-} from '#shared/grades/math';
-import { type DisplayScale, renderGrade } from '#shared/grades/scales';
+import { type Average, NO_AVERAGE, periodGrade, yearToDate } from '#shared/grades/math';
+import { renderGrade } from '#shared/grades/scales';
 import type { GradingPeriod, Subject } from '#shared/year/replies';
 import type { Db } from '../db/sql';
 import { listPeriods, listSubjects } from '../db/year';
 import { aliasSetFor } from '../roster';
 import { classesOfStudent } from './classes-of-student';
-import { GradebookError } from './error';
-import { readScale, readSubjectConfig, scoredAssignmentsFor } from './store';
+import { findSetup, type GradingSetup, scoredAssignmentsFor } from './store';
 
 /** How one child does in every subject of every class, now and over the year. */
 export function studentAcademics(
@@ -27,7 +20,7 @@ export function studentAcademics(
   const periods = listPeriods(db, yearId);
   const subjects = sections.flatMap((section) =>
     listSubjects(db, section.id).flatMap((subject) => {
-      const setup = readSetup(db, subject.id);
+      const setup = findSetup(db, subject.id);
       if (!setup) return [];
       const grades = subjectGrades(db, subject, setup, studentId, periods, gradingPeriodId);
       return [{ sectionId: section.id, sectionName: section.name, ...grades }];
@@ -36,25 +29,10 @@ export function studentAcademics(
   return { studentId, yearId, gradingPeriodId, subjects, sections, multiSection: sections.length > 1 };
 }
 
-interface Setup {
-  config: SubjectGradeConfig;
-  scale: DisplayScale;
-}
-
-/** A subject that the gradebook never opened has no setup yet, and no line. Any other failure is one. */
-function readSetup(db: Db, subjectId: string): Setup | undefined {
-  try {
-    return { config: readSubjectConfig(db, subjectId), scale: readScale(db, subjectId) };
-  } catch (error) {
-    if (error instanceof GradebookError) return undefined;
-    throw error;
-  }
-}
-
 function subjectGrades(
   db: Db,
   subject: Subject,
-  { config, scale }: Setup,
+  { config, scale }: GradingSetup,
   studentId: string,
   periods: GradingPeriod[],
   gradingPeriodId: string,

@@ -8,7 +8,15 @@ import { type Db, sql } from '../db/sql';
 import { listSubjects, periodLabel, sectionName } from '../db/year';
 import { classRoll, listPlacesInYear } from '../roster';
 import { classesOfStudent } from './classes-of-student';
-import { readScale, readSubjectConfig, scoredAssignmentsFor, scoredAssignmentsForClass } from './store';
+import {
+  type AssignmentScore,
+  findSetup,
+  type GradingSetup,
+  readScale,
+  readSubjectConfig,
+  scoredAssignmentsFor,
+  scoredAssignmentsForClass,
+} from './store';
 
 /** Every child of the class with their scores in one subject and period: the children that the grid shows. */
 export function gradebookPrintData(
@@ -65,7 +73,7 @@ export function gradebookPrintData(
   };
 }
 
-/** One child in every subject of every class. */
+/** One child in every subject of every class that the gradebook has opened. */
 export function gradeSummaryData(
   db: Db,
   studentId: string,
@@ -77,11 +85,12 @@ export function gradeSummaryData(
     'SELECT first_name, last_name, preferred_name FROM student WHERE id = ?',
   ).get(studentId);
   const subjects = classesOfStudent(db, [studentId], yearId).flatMap((section) =>
-    listSubjects(db, section.id).map((subject) => ({
-      subjectName: subject.name,
-      sectionName: section.name,
-      ...subjectLine(db, subject.id, studentId, gradingPeriodId),
-    })),
+    listSubjects(db, section.id).flatMap((subject) => {
+      const setup = findSetup(db, subject.id);
+      if (!setup) return [];
+      const scores = scoredAssignmentsFor(db, subject.id, studentId, gradingPeriodId);
+      return [{ subjectName: subject.name, sectionName: section.name, ...gradeDetail(scores, setup) }];
+    }),
   );
   return {
     payload: {
@@ -95,15 +104,10 @@ export function gradeSummaryData(
   };
 }
 
-function subjectLine(
-  db: Db,
-  subjectId: string,
-  studentId: string,
-  gradingPeriodId: string,
+function gradeDetail(
+  scores: AssignmentScore[],
+  { config, scale }: GradingSetup,
 ): Omit<StudentSubject, 'subjectName' | 'sectionName'> {
-  const config = readSubjectConfig(db, subjectId);
-  const scale = readScale(db, subjectId);
-  const scores = scoredAssignmentsFor(db, subjectId, studentId, gradingPeriodId);
   const period = periodGrade(scores, config);
   const { percentText, label } = renderGrade(period.grade, scale);
   return {

@@ -129,11 +129,12 @@ function FireDrillRoster({ sectionId, date, writes }: ReviewProps) {
         onBlur={({ currentTarget }) => leave(currentTarget)}
       />
       {answer.error && <Notice kind="error">{answer.error}</Notice>}
-      {unsaved.size > 0 && (
-        <Notice kind="warn">
-          Some marks in the register are not saved yet. These lists go by what is on file.
-        </Notice>
-      )}
+      {roster &&
+        [...roster.expected, ...roster.notExpected].some(({ studentId }) => unsaved.has(studentId)) && (
+          <Notice kind="warn">
+            Some marks in the register are not saved yet. These lists go by what is on file.
+          </Notice>
+        )}
       {!roster && !answer.error && <p className="waiting">Loading…</p>}
       {roster && <Lists {...roster} />}
     </div>

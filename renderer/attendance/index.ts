@@ -1,1 +1,1 @@
-export { unsavedDates } from './unsaved';
+export { type MarkedRegister, registersStillThere, unsavedRegisters } from './unsaved';

@@ -1,7 +1,8 @@
 import { weekdayName } from '#shared/week';
 import type { SchoolClass } from '../common/classes';
+import { useAnswer } from '../common/load';
 import { Notice } from '../common/notice';
-import { unsavedRegisters } from './unsaved';
+import { registersStillThere, unsavedRegisters } from './unsaved';
 
 interface NotTakenYetProps {
   classes: readonly SchoolClass[];
@@ -13,7 +14,9 @@ interface NotTakenYetProps {
 
 /** What was typed into another day's register, or another class's, and is not on file. */
 export function NotTakenYet({ classes, sectionId, date, onOpen }: NotTakenYetProps) {
-  return unsavedRegisters().map((other) => {
+  const marked = unsavedRegisters();
+  const { data: there = marked } = useAnswer(JSON.stringify(marked), registersStillThere);
+  return there.map((other) => {
     const className = classes.find(({ id }) => id === other.sectionId)?.name;
     if (!className || (other.sectionId === sectionId && other.date === date)) return null;
     const day = `${weekdayName(other.date)}, ${other.date}`;

@@ -158,6 +158,24 @@ test('a slip on a day without school can be taken back, and is asked about no mo
   expect(await page.getByText('is not taken yet').count()).toBe(0);
 });
 
+test('closing asks about marks for as long as a register shows them', async () => {
+  const { keys, button, page, db, studentIds } = await openAttendance();
+  const closeWindow = () =>
+    page.evaluate(() => {
+      window.close = () => {
+        document.title = 'Closed';
+      };
+      dispatchEvent(new Event('beforeunload', { cancelable: true }));
+    });
+  await keys('a');
+  await closeWindow();
+  await page.getByText(`What you marked for ${TUESDAY} goes with it.`).waitFor();
+  await button('Keep working on it').click();
+  db.prepare('DELETE FROM homeroom_designation WHERE student_id = ?').run(studentIds[0]);
+  await closeWindow();
+  await expect.poll(() => page.title()).toBe('Closed');
+});
+
 test('marks nobody by a key that was meant for something else', async () => {
   const { keys, sees, page, field, button } = await openAttendance();
   await keys('Control+a', 'Alt+t', 'Meta+l');

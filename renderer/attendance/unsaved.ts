@@ -1,4 +1,6 @@
 import { useCallback, useSyncExternalStore } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { invokeMain } from '../common/client';
 import type { RegisterMark } from './entry';
 
 type Marks = ReadonlyMap<string, RegisterMark>;
@@ -28,8 +30,13 @@ export function useUnsavedMarks(sectionId: string, date: string) {
   return [marks, change] as const;
 }
 
+export interface MarkedRegister {
+  sectionId: string;
+  date: string;
+}
+
 /** The classes and days that have marks which are in no register yet, oldest first. */
-export const unsavedRegisters = (): { sectionId: string; date: string }[] =>
+export const unsavedRegisters = (): MarkedRegister[] =>
   [...unsaved]
     .filter(([, marks]) => marks.size > 0)
     .map(([key]) => {
@@ -38,4 +45,21 @@ export const unsavedRegisters = (): { sectionId: string; date: string }[] =>
     })
     .sort((one, other) => one.date.localeCompare(other.date));
 
-export const unsavedDates = (): string[] => [...new Set(unsavedRegisters().map(({ date }) => date))];
+/**
+ * Those of them that still show what was marked: a class can be removed meanwhile, and a child can leave it. The marks stay,
+ * since both can be brought back.
+ */
+export async function registersStillThere(): Promise<MarkedRegister[]> {
+  const marked = unsavedRegisters();
+  if (marked.length === 0) return [];
+  const { active } = await invokeMain(IPC.yearList);
+  const classes = active ? (await invokeMain(IPC.sectionList, { yearId: active.id })).sections : [];
+  const there = await Promise.all(
+    marked.map(async ({ sectionId, date }) => {
+      if (!classes.some(({ id }) => id === sectionId)) return false;
+      const { students } = await invokeMain(IPC.attendanceDay, { sectionId, date });
+      return students.some(({ id }) => unsaved.get(`${sectionId} ${date}`)?.has(id));
+    }),
+  );
+  return marked.filter((_, index) => there[index]);
+}

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { AdultRecord, PickupView } from '#shared/family/replies';
 import { IPC } from '#shared/ipc/channels';
 import { RefusalHint } from '../common/buttons';
@@ -89,7 +89,7 @@ export function Adults({ adults, bans, onRecorded, ...card }: AdultsProps) {
       {adults.filter(editing.has).map((adult) => (
         <EditAdult key={adult.id} {...card} adult={adult} onClose={() => editing.close(adult)} />
       ))}
-      <AddAdult {...card} />
+      <AddAdult {...card} adults={adults} />
     </section>
   );
 }
@@ -146,10 +146,22 @@ const KINDS = [
 const NOBODY = { name: '', kind: '' as AdultRecord['kind'] | '' };
 
 /** One line, sent by Enter. */
-function AddAdult({ studentId, actions: { press, answerFor, busy } }: FamilyCard) {
+function AddAdult({
+  studentId,
+  adults,
+  actions: { press, answerFor, busy },
+}: FamilyCard & Pick<AdultsProps, 'adults'>) {
   const { draft, field, emptied } = useDraft('add-adult', NOBODY);
   const { name, kind } = draft;
   const [refused, setRefused] = useState(false);
+  const lastSent = useRef(0);
+  /** The guardian entered first is called first. One who is still being saved is not in the list yet. */
+  const nextPriority = () => {
+    const others = adults.filter((adult) => adult.kind === 'guardian').map(({ priority }) => priority);
+    const { max = 1 } = limitsOf(IPC.familyCreateAdult, 'priority');
+    lastSent.current = Math.min(Math.max(busy('add adult') ? lastSent.current : 0, ...others) + 1, max);
+    return lastSent.current;
+  };
   const needs = stillNeeds('This adult', [
     { missing: !name.trim(), words: 'a name', field: field('name').id },
     { missing: !kind, words: 'whether they are a guardian or another adult', field: field('kind').id },
@@ -158,9 +170,9 @@ function AddAdult({ studentId, actions: { press, answerFor, busy } }: FamilyCard
     setRefused(needs !== null);
     if (needs?.focus) document.getElementById(needs.focus)?.focus();
     if (needs || !kind) return;
-    return press('add adult', () =>
-      invokeMain(IPC.familyCreateAdult, { studentId, kind, name: name.trim() }),
-    );
+    const adult = { studentId, kind, name: name.trim() };
+    const order = kind === 'guardian' ? { priority: nextPriority() } : {};
+    return press('add adult', () => invokeMain(IPC.familyCreateAdult, { ...adult, ...order }));
   };
   return (
     <CheckedForm

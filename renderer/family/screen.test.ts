@@ -135,6 +135,23 @@ test('adds an adult and a number by keyboard, and changes nothing that was left 
   expect(written).toEqual(['family:set-phone']);
 });
 
+test('whoever is entered first is called first', async () => {
+  const { page, field, button, calls } = await openFamily();
+  for (const name of ['Zaid', 'Amal']) {
+    await field('Add an adult').fill(name);
+    await field('Kind').selectOption('Guardian');
+    await field('Add an adult').press('Enter');
+    await button(`Edit ${name}…`).waitFor();
+  }
+  const sent = calls.filter(({ channel }) => channel === 'family:create-adult');
+  expect(sent.map(({ payload }) => payload)).toMatchObject([{ priority: 2 }, { priority: 3 }]);
+  expect((await page.getByText(/^guardian, priority/).allInnerTexts()).slice(0, 3)).toEqual([
+    'guardian, priority 1',
+    'guardian, priority 2',
+    'guardian, priority 3',
+  ]);
+});
+
 test('keeps what is typed about an adult while a number is removed and another adult is edited', async () => {
   const { page, field, button, sees } = await openFamily();
   await button('Edit Rosa Alvarez…').click();

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { joinWithAnd } from '#shared/text/sentence';
-import { unsavedDates } from '../attendance';
+import { type MarkedRegister, registersStillThere, unsavedRegisters } from '../attendance';
 import { FocusInside } from '../common/focus-inside';
 import { type ScreenKey, useFrame } from '../common/frame';
 import { lastHalfTyped } from '../common/half-typed';
@@ -12,12 +12,19 @@ export function BeforeClosing() {
   const { goTo } = useFrame();
   const [left, setLeft] = useState<ReturnType<typeof whatWouldGo>>(null);
   useEffect(() => {
+    let isLooking = false;
     const onClosing = (event: Event) => {
       // Whoever closes the window twice has answered.
-      const found = left ? null : whatWouldGo();
-      if (!found) return;
+      if (left || isLooking || !whatWouldGo(unsavedRegisters())) return;
       event.preventDefault();
-      setLeft(found);
+      isLooking = true;
+      void registersStillThere()
+        .catch(unsavedRegisters)
+        .then((registers) => {
+          const found = whatWouldGo(registers);
+          if (found) setLeft(found);
+          else window.close();
+        });
     };
     window.addEventListener('beforeunload', onClosing);
     return () => window.removeEventListener('beforeunload', onClosing);
@@ -44,8 +51,8 @@ export function BeforeClosing() {
 }
 
 /** And the screen it is on; a panel over the screens has none. */
-function whatWouldGo() {
-  const dates = unsavedDates();
+function whatWouldGo(registers: readonly MarkedRegister[]) {
+  const dates = [...new Set(registers.map(({ date }) => date))];
   const field = lastHalfTyped(document.body);
   if (dates.length > 0)
     return {

@@ -95,6 +95,21 @@ export function readSubjectConfig(db: Db, subjectId: string): SubjectGradeConfig
   };
 }
 
+export interface GradingSetup {
+  config: SubjectGradeConfig;
+  scale: DisplayScale;
+}
+
+/** Nothing for a subject that the gradebook never opened. Any other failure is one. */
+export function findSetup(db: Db, subjectId: string): GradingSetup | undefined {
+  try {
+    return { config: readSubjectConfig(db, subjectId), scale: readScale(db, subjectId) };
+  } catch (error) {
+    if (error instanceof GradebookError) return undefined;
+    throw error;
+  }
+}
+
 /**
  * Weighted grades leave out work without a category, so choosing that mode files such work, removed work
  * included, under the subject's first category.

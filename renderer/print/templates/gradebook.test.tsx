@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { insertRow } from '../../../main/db/testing';
 import { gradebookPrintData, gradeSummaryData } from '../../../main/gradebook/pages';
 import { testGradebook } from '../../../main/gradebook/testing';
 import { linesOf } from '../../testing/paper';
@@ -30,8 +31,9 @@ it('continues a wide class below, with all columns once and the grade at the end
   expect(heads.flat()).toEqual([...names.map((name) => `${name}10`), 'Grade']);
 });
 
-it('prints one child with the categories that have an average', () => {
-  const { db, studentIds, yearId, periodId, assign, score } = testGradebook();
+it('prints one child with the categories that have an average, and no subject that was never opened', () => {
+  const { db, studentIds, yearId, sectionId, periodId, assign, score } = testGradebook();
+  insertRow(db, 'subject', { section_id: sectionId, name: 'Music' });
   score(assign('Quiz', 10), 9.5);
   score(assign('Essay', 20), 'missing');
   assign('Lab', 5);
@@ -48,6 +50,7 @@ it('prints one child with the categories that have an average', () => {
     'Essay|2026-09-10|missing|',
     'Lab|2026-09-10||',
   ]);
+  expect(lines.join()).not.toContain('Music');
   const blank = linesOf(<GradeSummary {...gradeSummaryData(db, chloe, yearId, periodId)} />);
   expect(blank).toContain('No grade yet');
   expect(blank.join()).not.toContain('Category');
