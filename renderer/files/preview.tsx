@@ -86,22 +86,39 @@ function PdfPage({ pdf, number, of }: { pdf: OpenPdf; number: number; of: number
     if (!canvas) return;
     let isNear = false;
     let isAsked = false;
-    const draw = async (changes: IntersectionObserverEntry[]) => {
-      isNear = changes.at(-1)?.isIntersecting ?? false;
-      if (!isNear) canvas.width = 0;
+    let drawnWidth = 0;
+    const draw = async () => {
       if (!isNear || isAsked) return;
-      isAsked = true;
       const width = canvas.clientWidth * devicePixelRatio;
+      if (width <= drawnWidth) return;
+      isAsked = true;
       const { picture, fault } = await pdf.draw(number, width, () => isNear);
       isAsked = false;
-      if (fault) sight.disconnect();
-      if (picture && isNear) paint(canvas, picture);
-      else picture?.close();
-      setFault(fault);
+      if (picture && isNear) {
+        paint(canvas, picture);
+        drawnWidth = width;
+      } else picture?.close();
+      if (!fault) return draw();
+      stop();
+      if (!drawnWidth) setFault(fault);
     };
-    const sight = new IntersectionObserver(draw, { scrollMargin: '100%' } as IntersectionObserverInit);
+    const sight = new IntersectionObserver(
+      (changes) => {
+        isNear = changes.at(-1)?.isIntersecting ?? false;
+        if (!isNear) canvas.width = drawnWidth = 0;
+        void draw();
+      },
+      { scrollMargin: '100%' } as IntersectionObserverInit,
+    );
     sight.observe(canvas);
-    return () => sight.disconnect();
+    // She zooms in to read small print, or takes the window to a finer display.
+    const size = new ResizeObserver(draw);
+    size.observe(canvas, { box: 'device-pixel-content-box' });
+    const stop = () => {
+      sight.disconnect();
+      size.disconnect();
+    };
+    return stop;
   }, [pdf, number]);
   if (fault)
     return (

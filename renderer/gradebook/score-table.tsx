@@ -168,7 +168,7 @@ const StudentRow = memo(function StudentRow(props: StudentRowProps) {
   const { grid, row, index, columns, scale, unsaved, cursor, editing } = props;
   return (
     <tr>
-      <th scope="row" className={cursor === null ? undefined : 'here'}>
+      <th scope="row" title={row.name} className={cursor === null ? undefined : 'here'}>
         {row.name}
       </th>
       {columns.map((column, at) => {
