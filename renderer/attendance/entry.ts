@@ -179,12 +179,22 @@ const isException = ({ absent, tardy, left }: RegisterMark) => Boolean(absent ||
 
 /**
  * The marks that say something new. Whoever is present again, as on file, needs no saving, which a day without school would
- * refuse for good; only of a child whom nobody has looked at yet it is news.
+ * refuse for good; of a child whom nobody has looked at yet it is news. While she calls the roll (`before` the last key),
+ * so is everybody who is there, other than after a slip.
  */
-export function newMarks({ marks }: Pick<Entry, 'marks'>, register: Register): Entry['marks'] {
+export function newMarks(
+  { marks }: Pick<Entry, 'marks'>,
+  register: Register,
+  before?: Entry['marks'],
+): Entry['marks'] {
   const unseen = notMarkedYet({ marks: new Map() }, register);
+  const isTaken = [...register.days.values()].some(({ taken }) => taken);
+  const isCalled = (id: string) => before && !isTaken && !isException(before.get(id) ?? {});
   const isNew = (id: string, mark: RegisterMark) =>
-    isException(mark) || isException(storedMark(register.days.get(id))) || unseen.includes(id);
+    isException(mark) ||
+    isException(storedMark(register.days.get(id))) ||
+    unseen.includes(id) ||
+    isCalled(id);
   return new Map([...marks].filter(([id, mark]) => isNew(id, mark)));
 }
 

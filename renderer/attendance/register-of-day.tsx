@@ -44,7 +44,7 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
   const table = useTableReadyToType(day, place);
   // While a mark is on its way to the file, taking it back is news as well.
   const type = (typed: Pick<Entry, 'marks'>) =>
-    changeMarks(() => (busy() ? typed.marks : newMarks(typed, register)));
+    changeMarks((before) => (busy() ? typed.marks : newMarks(typed, register, before)));
 
   /** A time without its AM or PM is none yet, and would be gone with its field. Leads back to it and says so. */
   const isHalfTimed = () => {
@@ -63,6 +63,11 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
       const saved = new Map<string, RegisterMark>();
       try {
         await takeRegister({ sectionId, yearId, date }, entry, register, (id, mark) => saved.set(id, mark));
+      } catch (refused) {
+        // She has been told, and on a day without school there is nothing to try again.
+        const news = newMarks(entry, register);
+        for (const [id, mark] of marks) if (!news.has(id)) saved.set(id, mark);
+        throw refused;
       } finally {
         // After a refusal, a part of it may be on file.
         await reload();

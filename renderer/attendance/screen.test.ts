@@ -156,6 +156,19 @@ test('a slip on a day without school can be taken back, and is asked about no mo
   await field('Date').fill(TUESDAY);
   await sees('4 present · 0 absent');
   expect(await page.getByText('is not taken yet').count()).toBe(0);
+
+  // A roll call with nobody missing is asked about, until it turns out to be for such a day.
+  await grid.focus();
+  await keys('p', 'p');
+  await field('Date').fill('2026-10-03');
+  await sees('What you marked on Tuesday, 2026-10-06 is not taken yet.');
+  await grid.focus();
+  await keys('p', 'p');
+  await button('Take attendance').click();
+  await sees('2026-10-03 is a weekend');
+  await field('Date').fill('2026-10-05');
+  await sees('What you marked on Tuesday, 2026-10-06 is not taken yet.');
+  expect(await page.getByText('is not taken yet').count()).toBe(1);
 });
 
 test('closing asks about marks for as long as a register shows them', async () => {

@@ -36,29 +36,35 @@ test('every screen opens in the class she chose last, and in the grading period 
   expect(await chosen('Class')).toBe('Room 12');
 });
 
-test('a screen begins with the classes that the last one had, unless she has done something since', async () => {
-  const { db } = testGradebook();
+test('a screen begins with the classes that the last one had, unless she is changing them', async () => {
+  const { db, yearId } = testGradebook();
+  createSection(db, { yearId, name: 'Room 14', gradeLevel: '4' });
   const { answers, button, field, page } = await openAt('Attendance', db, { now: '2026-12-08T08:00:00' });
   const classes = () => page.getByLabel('Class', { exact: true }).locator('option').allInnerTexts();
-  await expect.poll(classes).toEqual(['Room 12']);
+  await expect.poll(classes).toEqual(['Room 12', 'Room 14']);
   const first = late(answers, 'year:list');
   await button('Roster').click();
-  await button(/^Open Ana/).waitFor();
-  expect(await classes()).toEqual(['Room 12 (grade 4)']);
+  await field('First name').fill('Otis');
+  await button('Add student').click();
+  await button('Open Otis').waitFor();
+  await field('Class').selectOption('Room 14 (grade 4)');
+  expect(await classes()).toEqual(['Room 12 (grade 4)', 'Room 14 (grade 4)']);
 
   first.letGo();
   Object.assign(answers, answersFrom(db));
   await button('Year & classes').click();
-  await button('Correct this class…').click();
+  await button('Correct this class…').first().click();
   await field('Class name').first().fill('Owls');
-  await button('Save the class').click();
-  await page.locator('b', { hasText: 'Owls' }).waitFor();
+  // She goes on while the new name is being saved.
+  const saving = late(answers, 'section:update');
   const second = late(answers, 'year:list');
+  await button('Save the class').click();
   await button('Roster').click();
   await page.getByRole('heading', { level: 1, name: 'Roster' }).waitFor();
-  expect(await classes()).not.toContain('Room 12 (grade 4)');
+  expect(await classes()).toEqual([]);
+  saving.letGo();
   second.letGo();
-  await expect.poll(classes).toEqual(['Owls (grade 4)']);
+  await expect.poll(classes).toEqual(['Owls (grade 4)', 'Room 14 (grade 4)']);
 });
 
 test('while a year has no class, every screen about one leads to where it is added', async () => {

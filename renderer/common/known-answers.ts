@@ -1,5 +1,12 @@
+let known = new Map<string, unknown>();
+
+/** What the last screens were told, by question: the next one begins with it, and asks all the same. */
+export const knownAnswers = () => known;
+
 /**
- * What the last screens were told, by question: the next one begins with it, and asks all the same. Whatever she does may
- * change it, so it is forgotten with every press that ends.
+ * Whatever she does may change it, so it is forgotten as a press begins and again as it ends. An answer that was on its way
+ * meanwhile goes to the old ones, where nobody looks any more.
  */
-export const knownAnswers = new Map<string, unknown>();
+export function forgetAnswers(): void {
+  known = new Map();
+}

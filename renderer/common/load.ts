@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { RendererChannel } from '#shared/ipc/allowlist';
 import type { Payload, Reply } from '#shared/ipc/contract';
 import { todayIso } from '#shared/time';
@@ -99,14 +99,16 @@ export function useAnswer<T>(key: string | null, ask: () => Promise<T>): Loaded<
  * screen was told.
  */
 export function useKnownAnswer<T>(key: string, ask: () => Promise<T>): Loaded<T> {
-  const known = () => knownAnswers.get(key) as T | undefined;
+  // It stands there until the answer comes, whatever is forgotten meanwhile.
+  const begun = useMemo(() => knownAnswers().get(key) as T | undefined, [key]);
   const loaded = useAnswer(key, async () => {
+    const known = knownAnswers();
     const answer = await ask();
     // The same thing again stays the same object, and nothing is drawn anew.
-    if (JSON.stringify(answer) !== JSON.stringify(known())) knownAnswers.set(key, answer);
-    return known() as T;
+    if (JSON.stringify(answer) !== JSON.stringify(known.get(key))) known.set(key, answer);
+    return known.get(key) as T;
   });
-  const data = loaded.data ?? known();
+  const data = loaded.data === undefined ? begun : loaded.data;
   return { ...loaded, data, loading: loaded.loading && data === undefined };
 }
 

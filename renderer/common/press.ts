@@ -1,5 +1,5 @@
 import { useCallback, useId, useRef, useState } from 'react';
-import { knownAnswers } from './known-answers';
+import { forgetAnswers } from './known-answers';
 
 /** What a failure says to the teacher: the sentence main sent, or the thing itself as text. */
 export function errorMessage(failure: unknown): string {
@@ -35,8 +35,9 @@ export function usePress<Where extends string = string>(reload?: () => Promise<u
     setHeld(null);
     setOutcome(null);
     setRunning((others) => [...others, where]);
+    forgetAnswers();
     try {
-      const given = await operation().finally(() => knownAnswers.clear());
+      const given = await operation().finally(forgetAnswers);
       if (typeof given === 'string') setOutcome(given);
       await latestReload.current?.();
       return true;

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { Payload, Reply } from '#shared/ipc/contract';
 import type { CalendarKind } from '#shared/schedule/kinds';
@@ -50,6 +50,13 @@ export function SchoolCalendar({ yearId, marked, onChanged }: SchoolCalendarProp
     change(changes);
     setAsked(null);
   };
+  // As she came to the first day: it passes through other months while it is typed.
+  const before = useRef({ from, to });
+  /** One day moves as a whole, and a range never ends before it begins. */
+  const lastDayFrom = (first: string) => {
+    const { from, to } = before.current;
+    return to === from || to < first ? first : to;
+  };
   const mark = (range: Payload<'calendar:preview'>) =>
     press('mark', async () => {
       const { marked: days } = await invokeMain(IPC.calendarMark, {
@@ -94,8 +101,10 @@ export function SchoolCalendar({ yearId, marked, onChanged }: SchoolCalendarProp
           <DateField
             label="From"
             {...field('from')}
-            // One day moves as a whole, and a range never ends before it begins.
-            onChange={(first) => choose({ from: first, to: to === from || to < first ? first : to })}
+            onFocus={() => {
+              before.current = { from, to };
+            }}
+            onChange={(first) => choose({ from: first, to: lastDayFrom(first) })}
           />
           <DateField
             label="To"

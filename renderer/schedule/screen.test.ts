@@ -173,6 +173,15 @@ test('says what a closed day does before it is marked, and takes it back', async
   expect(await field('To').inputValue()).toBe('2026-11-27');
   await field('From').fill('2026-12-21');
   expect(await field('To').inputValue()).toBe('2026-12-21');
+  await field('From').fill('2026-10-30');
+  await field('To').fill('2026-11-02');
+  await field('From').focus();
+  // With the month alone, the first day is 30 November for a moment.
+  await page.keyboard.type('1101');
+  expect([await field('From').inputValue(), await field('To').inputValue()]).toEqual([
+    '2026-11-01',
+    '2026-11-02',
+  ]);
 });
 
 test('what is half typed in a row waits while another template or week is looked at', async () => {
