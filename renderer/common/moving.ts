@@ -1,4 +1,5 @@
-import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
+import { carry } from './carry';
 
 export interface Moving<Place> {
   /** The thing that was picked up and waits for its place. */
@@ -13,19 +14,15 @@ export interface Moving<Place> {
   thing: (id: string) => {
     'data-thing': string;
     'aria-pressed': boolean;
-    draggable: true;
     onClick: (event: MouseEvent) => void;
     onKeyDown: (event: KeyboardEvent) => void;
-    onDragStart: (event: DragEvent) => void;
-    onDragEnd: () => void;
+    onPointerDown: (event: PointerEvent<HTMLElement>) => void;
   };
   /** What makes a place of an element: things can be dropped on it, and it shows that while one is on its way. */
   place: (place: Place) => {
     'data-open': true | undefined;
     onKeyDown: (event: KeyboardEvent) => void;
-    onDragOver: (event: DragEvent) => void;
-    onDragLeave: (event: DragEvent) => void;
-    onDrop: (event: DragEvent) => void;
+    onPointerUp: (event: PointerEvent) => void;
   };
 }
 
@@ -38,9 +35,8 @@ export function useMoving<Place>(
   numbered: readonly Place[] = [],
 ): Moving<Place> {
   const [held, setHeld] = useState<string | null>(null);
-  const [dragged, setDragged] = useState<string | null>(null);
+  const [dragged, setDragged] = useState<{ thing: string; pointerId: number } | null>(null);
   const follow = useFocusOnMoved();
-  useTakenEverywhere(dragged !== null);
 
   const take = (thing: string, place: Place) => {
     setHeld(null);
@@ -68,7 +64,6 @@ export function useMoving<Place>(
     thing: (id) => ({
       'data-thing': id,
       'aria-pressed': held === id,
-      draggable: true,
       // Some people double-click everything, and would let go of it again.
       onClick: ({ detail }) => detail < 2 && hold(id),
       onKeyDown: (event) => {
@@ -80,49 +75,19 @@ export function useMoving<Place>(
         const place = numbered[Number(event.key) - 1];
         if (place !== undefined) take(held, place);
       },
-      onDragStart: (event) => {
-        event.dataTransfer.setData('text/plain', id);
-        event.dataTransfer.effectAllowed = 'move';
-        setDragged(id);
+      onPointerDown: (event) => {
+        const { pointerId } = event;
+        carry(event, (isCarried) => setDragged(isCarried ? { thing: id, pointerId } : null));
       },
-      onDragEnd: () => setDragged(null),
     }),
     place: (place) => ({
       'data-open': held !== null || dragged !== null || undefined,
       onKeyDown: letGo,
-      onDragOver: (event) => {
-        if (dragged === null) return;
-        event.preventDefault();
-        event.currentTarget.toggleAttribute('data-over', true);
-      },
-      onDragLeave: ({ currentTarget, relatedTarget }) => {
-        if (!currentTarget.contains(relatedTarget as Node | null)) currentTarget.removeAttribute('data-over');
-      },
-      onDrop: (event) => {
-        event.currentTarget.removeAttribute('data-over');
-        if (dragged === null) return;
-        event.preventDefault();
-        take(dragged, place);
+      onPointerUp: ({ pointerId }) => {
+        if (dragged?.pointerId === pointerId) take(dragged.thing, place);
       },
     }),
   };
-}
-
-/**
- * The browser hears late that a place takes what is dragged, and gives up a drop that comes before it. So the whole page
- * takes it, and whatever is let go beside a place stays where it was.
- */
-function useTakenEverywhere(dragging: boolean): void {
-  useEffect(() => {
-    if (!dragging) return;
-    const take = (event: Event) => event.preventDefault();
-    window.addEventListener('dragover', take);
-    window.addEventListener('drop', take);
-    return () => {
-      window.removeEventListener('dragover', take);
-      window.removeEventListener('drop', take);
-    };
-  }, [dragging]);
 }
 
 /** In its new place a thing is often drawn anew, and would lose the focus that it had. */

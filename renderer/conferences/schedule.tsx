@@ -52,6 +52,8 @@ export function Schedule(props: ScheduleProps) {
   const [notes, setNotes] = useState<Readonly<Record<string, string>>>({});
   /** Why each is being removed. */
   const [reasons, setReasons] = useState<Readonly<Record<string, string>>>({});
+  /** Whoever was put into a slot a moment ago. A second time would book them twice. */
+  const [onTheWay, setOnTheWay] = useState<readonly string[]>([]);
   const actions = usePress(reload);
   const { change, question } = useSlipQuestion(reload);
   const { ask, panel } = useAskPanel(reload);
@@ -68,10 +70,11 @@ export function Schedule(props: ScheduleProps) {
     ...withoutTime.map(({ studentId }) => studentId),
     ...(notBooked ?? []).map(({ id }) => id),
   ];
-  const moving = useMoving<BookedSlot>((id, slot) => {
+  const moving = useMoving<BookedSlot>(async (id, slot) => {
     const { date, start } = slot;
     const appointment = appointments.find((each) => each.id === id);
-    return actions.press(slotKey(slot), () =>
+    setOnTheWay((others) => [...others, id]);
+    await actions.press(slotKey(slot), () =>
       change(async (confirmed) => {
         if (appointment)
           await invokeMain(IPC.conferenceSchedule, { appointmentId: id, date, start, ...confirmed });
@@ -88,6 +91,7 @@ export function Schedule(props: ScheduleProps) {
         tell(`Booked ${date} at ${start}.`);
       }),
     );
+    setOnTheWay((others) => others.toSpliced(others.indexOf(id), 1));
   });
   // She has turned to another class: a slot takes nobody whom she does not see.
   const isHere = (thing: string | null) =>
@@ -186,7 +190,7 @@ export function Schedule(props: ScheduleProps) {
         <div className="tray">
           <Answer sentence={told} />
           <NotBooked
-            students={notBooked}
+            students={notBooked?.filter(({ id }) => !onTheWay.includes(id))}
             appointments={withoutTime}
             moving={moving}
             isHalfTyped={isHalfTyped}

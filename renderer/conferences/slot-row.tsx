@@ -33,8 +33,8 @@ export function BookedRow(props: BookedRowProps) {
   return (
     <RecordRow
       about={
-        // biome-ignore lint/a11y/noStaticElementInteractions: the row is dragged by its words; keys have “Move”.
-        <div draggable={move?.draggable} onDragStart={move?.onDragStart} onDragEnd={move?.onDragEnd}>
+        // The row is dragged by its words; keys have “Move”.
+        <div onPointerDown={move?.onPointerDown}>
           {time ? (
             <>
               <b>

@@ -27,7 +27,7 @@ interface GroupingProps extends ClassInView {
 
 /** Makes the grouping, shows it, and does everything that can be done with it. */
 export function Grouping({ yearId, sectionId, date, roster, nameOf, request, refusal }: GroupingProps) {
-  const { set, show, move } = useArrangement();
+  const { set, show, move } = useArrangement(roster);
   const [toKeepApart, setToKeepApart] = useState<PairConstraint[]>([]);
   const [notice, setNotice] = useState<string | null>(null);
   const [onTheWall, setOnTheWall] = useState(false);

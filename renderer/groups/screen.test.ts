@@ -61,6 +61,7 @@ test('deals groups, and two quick moves both stand', async () => {
     await button(name).focus();
     await keys('Enter', '1');
   }
+  await expect.poll(async () => (await chips())[0]).toMatch(/^Ana,Benny/);
   for (const turn of [0, 1]) {
     await expect.poll(() => waiting.length).toBe(turn + 1);
     waiting[turn]?.();

@@ -103,7 +103,6 @@ export function DesignedRoom({
         </div>
       ))}
       {items.map((item) => {
-        const thing = moving.thing(item.id);
         const isSelected = item.id === selectedId;
         return (
           <button
@@ -111,16 +110,11 @@ export function DesignedRoom({
             type="button"
             className={looksOf(item)}
             style={areaAmong(items, item)}
-            {...thing}
+            {...moving.thing(item.id)}
             aria-label={item.rotation ? `${captionOf(item)}, turned ${item.rotation}°` : undefined}
             aria-pressed={isSelected}
             onClick={() => onToggle(item.id)}
             onKeyDown={(event) => onItemKey(event, item)}
-            onDragStart={(event) => {
-              thing.onDragStart(event);
-              // Its first square is where it lands, so that is what the pointer holds.
-              event.dataTransfer.setDragImage(event.currentTarget, 12, 12);
-            }}
           >
             {(item.rotation !== 0 || isSelected) && (
               <ArrowUp className="icon" aria-hidden="true" style={{ rotate: `${item.rotation}deg` }} />
