@@ -32,8 +32,8 @@ export function ownSwitches(): Switches {
     .add('host-resolver-rules', 'MAP * ~NOTFOUND')
     .add('password-store', 'basic')
     // While something listens to the browser it wants to know where in a script each thing happens, and would read
-    // every script a second time for that.
-    .add('js-flags', '--no-enable-lazy-source-positions')
+    // every script a second time for that. And a screen is to be as fast the first times as when it has been used for long.
+    .add('js-flags', '--no-enable-lazy-source-positions --no-lazy-feedback-allocation')
     // What the desktop calls the windows in its own lists.
     .add('class', 'Orvane')
     .add('disable-extensions')
