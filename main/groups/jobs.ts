@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { weekIndex } from '#shared/groups/jobs';
 import type { ClassJob, JobAssignment } from '#shared/groups/replies';
-import { nowIso } from '#shared/time';
+import { addDays, nowIso, todayIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertClassYearOpen, assertYearOpen } from '../db/year';
 import { resolveCanonical } from '../roster';
@@ -137,7 +137,10 @@ interface WeekToFill {
   date: string;
 }
 
-/** Hands out the jobs that nobody holds that week. Those that somebody holds stay with them. */
+/**
+ * Hands out the jobs that nobody holds that week. Those that somebody holds stay with them; what somebody who left has
+ * given back goes to a child without a job.
+ */
 export function assignWeek(db: Db, { yearId, sectionId, week, date }: WeekToFill): JobAssignment[] {
   assertYearOpen(db, yearId);
   // By id, so that a new name never reorders the rotation.
@@ -148,6 +151,13 @@ export function assignWeek(db: Db, { yearId, sectionId, week, date }: WeekToFill
       sql(db, `${INSERT_ASSIGNMENT} ON CONFLICT (job_id, week_index) DO NOTHING`).run(
         assignment({ ...pair, sectionId, week, mode: 'rotate' }),
       );
+    const held = weekAssignments(db, sectionId, week);
+    const givenBack = jobIds
+      .slice(0, studentIds.length)
+      .filter((id) => !held.some(({ jobId }) => jobId === id));
+    const idle = studentIds.filter((id) => !held.some(({ studentId }) => studentId === id));
+    for (const pair of assignJobsForWeek(givenBack, idle, week))
+      handOver(db, { ...pair, sectionId, week, mode: 'rotate' });
   });
   return weekAssignments(db, sectionId, week);
 }
@@ -157,30 +167,53 @@ export function setJobAssignment(
   chosen: Pick<JobAssignment, 'jobId' | 'studentId' | 'week'> & { sectionId: string },
 ): void {
   assertClassYearOpen(db, chosen.sectionId);
+  handOver(db, { ...chosen, studentId: resolveCanonical(db, chosen.studentId), mode: 'manual' });
+}
+
+type NewAssignment = Pick<JobAssignment, 'jobId' | 'studentId' | 'week' | 'mode'> & { sectionId: string };
+
+/** To the new holder, whoever had the job that week before. */
+function handOver(db: Db, given: NewAssignment): void {
   sql(
     db,
     `${INSERT_ASSIGNMENT} ON CONFLICT (job_id, week_index)
        DO UPDATE SET student_id = excluded.student_id, mode = excluded.mode, updated_at = excluded.updated_at`,
-  ).run(assignment({ ...chosen, studentId: resolveCanonical(db, chosen.studentId), mode: 'manual' }));
+  ).run(assignment(given));
 }
 
 const INSERT_ASSIGNMENT = `INSERT INTO job_assignment
     (id, job_id, student_id, section_id, week_index, mode, created_at, updated_at)
   VALUES (:id, :jobId, :studentId, :sectionId, :week, :mode, :now, :now)`;
 
-const assignment = (
-  given: Pick<JobAssignment, 'jobId' | 'studentId' | 'week' | 'mode'> & { sectionId: string },
-) => ({ ...given, id: randomUUID(), now: nowIso() });
+const assignment = (given: NewAssignment) => ({ ...given, id: randomUUID(), now: nowIso() });
 
 const ASSIGNMENTS = `SELECT held.id, job_id AS jobId, name AS jobName, student_id AS studentId, week_index AS week, mode
   FROM job_assignment AS held JOIN class_job ON class_job.id = job_id
   WHERE held.section_id = :sectionId`;
 
-/** In the order of the jobs, retired ones included. */
-export function weekAssignments(db: Db, sectionId: string, week: number): JobAssignment[] {
-  return sql<JobAssignment>(db, `${ASSIGNMENTS} AND week_index = :week ORDER BY sort, name`).all({
+/**
+ * In the order of the jobs, retired ones included. Whoever has left by that day has given their job back; what they did
+ * in the weeks before stays theirs.
+ */
+export function weekAssignments(db: Db, sectionId: string, week: number, day = todayIso()): JobAssignment[] {
+  const year = sql<{ start: string }>(
+    db,
+    'SELECT start_date AS start FROM school_year WHERE id = (SELECT year_id FROM section WHERE id = ?)',
+  ).get(sectionId);
+  if (!year) return [];
+  const weekOfDay = weekIndex(year.start, day);
+  return sql<JobAssignment>(
+    db,
+    `${ASSIGNMENTS} AND week_index = :week AND (:isOver OR student_id IN (
+       SELECT student.id FROM student JOIN enrollment ON student_id = student.id
+       WHERE section_id = :sectionId AND student.voided_at IS NULL AND enrollment.voided_at IS NULL
+         AND (leave_date IS NULL OR leave_date >= :since)))
+     ORDER BY sort, name`,
+  ).all({
     sectionId,
     week,
+    isOver: Number(week < weekOfDay),
+    since: week > weekOfDay ? addDays(year.start, 7 * week) : day,
   });
 }
 

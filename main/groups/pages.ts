@@ -13,14 +13,15 @@ const ofClass = (db: Db, sectionId: string) => ({
   generatedOn: todayIso(),
 });
 
-/** Who holds which job in a week, in the order of the jobs. */
+/** Who holds which job in a week, as it stands on a day. In the order of the jobs. */
 export function jobHoldersIn(
   db: Db,
   sectionId: string,
   week: number,
-  numberOf = listNumbersOn(db, sectionId, todayIso()),
+  day = todayIso(),
+  numberOf = listNumbersOn(db, sectionId, day),
 ): JobHolder[] {
-  const assignments = weekAssignments(db, sectionId, week);
+  const assignments = weekAssignments(db, sectionId, week, day);
   const nameOf = goesByNames(
     db,
     assignments.map(({ studentId }) => studentId),
@@ -45,7 +46,8 @@ export function rotationPrintData(
   fromWeek: number,
   toWeek: number,
 ): DocumentData<'rotation-print'> {
-  const numberOf = listNumbersOn(db, sectionId, todayIso());
+  const today = todayIso();
+  const numberOf = listNumbersOn(db, sectionId, today);
   const weeks = Array.from({ length: Math.max(toWeek - fromWeek + 1, 0) }, (_, index) => fromWeek + index);
   return {
     payload: {
@@ -53,7 +55,7 @@ export function rotationPrintData(
         weeks: weeks.map((week) => ({
           week,
           label: `Week ${week + 1}`,
-          jobs: jobHoldersIn(db, sectionId, week, numberOf),
+          jobs: jobHoldersIn(db, sectionId, week, today, numberOf),
         })),
       },
     },

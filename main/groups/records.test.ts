@@ -1,9 +1,10 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { randomFrom } from '../../sample/random';
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, insertRow, testDatabase } from '../db/testing';
 import { closeYear } from '../db/year';
 import { mergeStudents } from '../roster/merge';
+import { restoreStudent, voidStudent } from '../roster/removal';
 import { addColdCallFree, listColdCallFree, removeColdCallFree, updateColdCallFree } from './cold-call';
 import { addConstraint, constraintsFor, listConstraints } from './constraints';
 import {
@@ -235,6 +236,32 @@ describe('class jobs', () => {
     expect(seedDefaultJobs(db, sectionId)).toBe(0);
     expect(listJobs(db, sectionId)).toHaveLength(7);
     expect(listJobs(db, sectionId, true)).toHaveLength(8);
+  });
+
+  it('come back from whoever leaves, but for the weeks that are over', () => {
+    vi.useFakeTimers({ now: new Date(`${DAY}T09:30`), toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const { sectionId, yearId } = room;
+    const thisWeek = currentWeek(db, yearId, DAY);
+    const weeks = [thisWeek - 1, thisWeek, thisWeek + 1];
+    const leader = createJob(db, sectionId, 'Leader').id;
+    const doors = createJob(db, sectionId, 'Doors').id;
+    for (const week of weeks) {
+      setJobAssignment(db, { sectionId, jobId: leader, week, studentId: ana });
+      setJobAssignment(db, { sectionId, jobId: doors, week, studentId: benny });
+    }
+    const leaders = () =>
+      weeks.map(
+        (week) => weekAssignments(db, sectionId, week).find(({ jobId }) => jobId === leader)?.studentId,
+      );
+    voidStudent(db, ana, 'moved away');
+    expect(leaders()).toEqual([ana, undefined, undefined]);
+    // Somebody without a job gets it, and has it for good.
+    for (const week of weeks.slice(0, 2)) assignWeek(db, { yearId, sectionId, week, date: DAY });
+    const [, next] = leaders();
+    expect([chloe, dev]).toContain(next);
+    restoreStudent(db, { studentId: ana, sectionId, yearId, reason: 'stays after all' });
+    expect(leaders()).toEqual([ana, next, ana]);
   });
 });
 

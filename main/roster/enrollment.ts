@@ -39,9 +39,17 @@ export function leaveOnlyClass(db: Db, next: Enrollment, removedOn: string): voi
   const dayBefore = previousDate(next.joinDate);
   const lastDay = removedOn < dayBefore ? removedOn : dayBefore;
   if (!leaveHomeroom(db, only.sectionId, next, lastDay)) return;
-  sql(db, `UPDATE enrollment SET leave_date = max(join_date, :lastDay), updated_at = :now WHERE ${held}`).run(
-    { ...next, lastDay, now: nowIso() },
-  );
+  const ended = { ...next, lastDay, now: nowIso() };
+  sql(
+    db,
+    `UPDATE enrollment SET leave_date = :lastDay, updated_at = :now WHERE ${held} AND join_date <= :lastDay`,
+  ).run(ended);
+  // Put into the wrong class and moved on: they were never in it.
+  sql(
+    db,
+    `UPDATE enrollment SET voided_at = :now, void_reason = 'went on in another class', updated_at = :now
+     WHERE ${held}`,
+  ).run(ended);
 }
 
 export type StudentToAdd = StudentDetails & { sectionId?: string; yearId?: string; joinDate?: string };

@@ -353,6 +353,11 @@ describe('a removed child', () => {
       [sectionId, other].filter((id) => classListOn(db, id, date).some((child) => child.id === ana));
     expect(classesOn('2026-10-04')).toEqual([sectionId]);
     expect(classesOn('2026-10-05')).toEqual([other]);
+    // It was the wrong one.
+    voidStudent(db, ana, 'wrong class');
+    restoreStudent(db, { studentId: ana, sectionId, yearId, reason: 'wrong class' });
+    expect(classesOn('2026-10-04')).toEqual([sectionId]);
+    expect(classesOn('2026-10-05')).toEqual([sectionId]);
   });
 
   it('leaves the one class that is still here when another one of theirs was removed', () => {

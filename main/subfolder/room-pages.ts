@@ -3,7 +3,6 @@ import type { DocumentData } from '#shared/print/templates';
 import { keyPhonesFrom } from '#shared/subfolder/kinds';
 import { type Db, sql } from '../db/sql';
 import { jobHoldersIn } from '../groups';
-import { listNumbersOn } from '../roster';
 import { resolveDay } from '../schedule';
 import { readSetting, stringSetting } from '../settings';
 import { type PageScope, pageIdentity } from './page';
@@ -80,8 +79,7 @@ export function jobsData(db: Db, scope: PageScope): DocumentData<'sub-packet-job
   const year = sql<{ start: string }>(db, 'SELECT start_date AS start FROM school_year WHERE id = ?').get(
     yearId,
   );
-  const numberOf = listNumbersOn(db, sectionId, targetDate);
-  const held = year ? jobHoldersIn(db, sectionId, weekIndex(year.start, targetDate), numberOf) : [];
+  const held = year ? jobHoldersIn(db, sectionId, weekIndex(year.start, targetDate), targetDate) : [];
   return {
     payload: { 'ID-GN': held.map(({ goesBy, listNumber }) => ({ goesBy, listNumber })) },
     params: { ...pageIdentity(db, scope), jobs: held.map(({ job }) => ({ jobName: job })) },

@@ -1,6 +1,6 @@
 import { weekdayName } from '#shared/week';
 import type { SchoolClass } from '../common/classes';
-import { useAnswer } from '../common/load';
+import { useAnswer, useSteady } from '../common/load';
 import { Notice } from '../common/notice';
 import { registersStillThere, unsavedRegisters } from './unsaved';
 
@@ -14,11 +14,11 @@ interface NotTakenYetProps {
 
 /** What was typed into another day's register, or another class's, and is not on file. */
 export function NotTakenYet({ classes, sectionId, date, onOpen }: NotTakenYetProps) {
-  const marked = unsavedRegisters();
-  const { data: there = marked } = useAnswer(JSON.stringify(marked), registersStillThere);
-  return there.map((other) => {
+  const others = unsavedRegisters().filter((other) => other.sectionId !== sectionId || other.date !== date);
+  const there = useSteady(useAnswer(JSON.stringify(others), () => registersStillThere(others)));
+  return there?.map((other) => {
     const className = classes.find(({ id }) => id === other.sectionId)?.name;
-    if (!className || (other.sectionId === sectionId && other.date === date)) return null;
+    if (!className) return null;
     const day = `${weekdayName(other.date)}, ${other.date}`;
     return (
       <Notice kind="warn" key={`${other.sectionId} ${other.date}`}>

@@ -173,16 +173,19 @@ test('a slip on a day without school can be taken back, and is asked about no mo
 
 test('closing asks about marks for as long as a register shows them', async () => {
   const { keys, button, page, db, studentIds } = await openAttendance();
+  /** Says whether the window stays. */
   const closeWindow = () =>
     page.evaluate(() => {
       window.close = () => {
         document.title = 'Closed';
       };
-      dispatchEvent(new Event('beforeunload', { cancelable: true }));
+      return !dispatchEvent(new Event('beforeunload', { cancelable: true }));
     });
   await keys('a');
-  await closeWindow();
+  expect(await closeWindow()).toBe(true);
   await page.getByText(`What you marked for ${TUESDAY} goes with it.`).waitFor();
+  // A double click on the cross is no answer.
+  expect(await closeWindow()).toBe(true);
   await button('Keep working on it').click();
   db.prepare('DELETE FROM homeroom_designation WHERE student_id = ?').run(studentIds[0]);
   await closeWindow();
@@ -297,7 +300,11 @@ test('changes the rule for excuses, exports the month and goes to today', async 
   });
   await button('Export this month to a file…').click();
   await sees('1 row saved to /home/me/october.csv.');
-  expect(calls.at(-1)?.payload).toMatchObject({ from: '2026-10-01', to: TUESDAY, destination: 'save' });
+  expect(calls.findLast(({ channel }) => channel === 'attendance:csv')?.payload).toMatchObject({
+    from: '2026-10-01',
+    to: TUESDAY,
+    destination: 'save',
+  });
 
   await field('Date').fill('2026-08-31');
   await sees('Nobody has this class as their homeroom on this day.');

@@ -49,8 +49,7 @@ export const unsavedRegisters = (): MarkedRegister[] =>
  * Those of them that still show what was marked: a class can be removed meanwhile, and a child can leave it. The marks stay,
  * since both can be brought back.
  */
-export async function registersStillThere(): Promise<MarkedRegister[]> {
-  const marked = unsavedRegisters();
+export async function registersStillThere(marked: readonly MarkedRegister[]): Promise<MarkedRegister[]> {
   if (marked.length === 0) return [];
   const { active } = await invokeMain(IPC.yearList);
   const classes = active ? (await invokeMain(IPC.sectionList, { yearId: active.id })).sections : [];

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { joinWithAnd } from '#shared/text/sentence';
 import { type MarkedRegister, registersStillThere, unsavedRegisters } from '../attendance';
@@ -11,24 +11,32 @@ import { LeaveCheck } from '../common/leave-check';
 export function BeforeClosing() {
   const { goTo } = useFrame();
   const [left, setLeft] = useState<ReturnType<typeof whatWouldGo>>(null);
+  // Only her answer closes over typed work: a second click on the window's cross can be a slip.
+  const mayClose = useRef(false);
+  const close = useCallback(() => {
+    mayClose.current = true;
+    window.close();
+  }, []);
   useEffect(() => {
     let isLooking = false;
+    const decide = (registers: readonly MarkedRegister[]) => {
+      if (!isLooking) return;
+      isLooking = false;
+      const found = whatWouldGo(registers);
+      if (found) setLeft(found);
+      else close();
+    };
     const onClosing = (event: Event) => {
-      // Whoever closes the window twice has answered.
-      if (left || isLooking || !whatWouldGo(unsavedRegisters())) return;
+      if (mayClose.current || !whatWouldGo(unsavedRegisters())) return;
       event.preventDefault();
+      // Main takes its time, and she will not wait for it.
+      if (isLooking) return decide(unsavedRegisters());
       isLooking = true;
-      void registersStillThere()
-        .catch(unsavedRegisters)
-        .then((registers) => {
-          const found = whatWouldGo(registers);
-          if (found) setLeft(found);
-          else window.close();
-        });
+      void registersStillThere(unsavedRegisters()).catch(unsavedRegisters).then(decide);
     };
     window.addEventListener('beforeunload', onClosing);
     return () => window.removeEventListener('beforeunload', onClosing);
-  }, [left]);
+  }, [close]);
 
   if (!left) return null;
   // Also over the privacy cover, where she would wait for it in vain. It names no child.
@@ -42,7 +50,7 @@ export function BeforeClosing() {
             setLeft(null);
             if (left.screen) goTo(left.screen);
           }}
-          onLeave={() => window.close()}
+          onLeave={close}
         />
       </FocusInside>
     </div>,

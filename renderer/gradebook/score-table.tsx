@@ -5,6 +5,7 @@ import {
   type Ref,
   useEffect,
   useLayoutEffect,
+  useMemo,
   useRef,
 } from 'react';
 import type { DisplayScale, RenderedGrade } from '#shared/grades/scales';
@@ -32,6 +33,7 @@ export function ScoreTable({
   table: Ref<HTMLTableElement>;
 }) {
   const { columns, rows, averages, scale } = sheet;
+  const letters = useMemo(() => lettersToTellApart(rows.map(({ name }) => name)), [rows]);
   const box = useRef<HTMLDivElement>(null);
   const top = useRef<number | null>(null);
   const cursorCell = cellId(cursor.row, cursor.column);
@@ -66,7 +68,7 @@ export function ScoreTable({
     <div
       className="grid-box score-box"
       ref={box}
-      style={{ '--columns': columns.length } as CSSProperties}
+      style={{ '--columns': columns.length, '--letters': letters } as CSSProperties}
       // Whoever has chosen another subject must not hit the cells of this one.
       inert={behind}
     >
@@ -149,6 +151,14 @@ const Heads = memo(function Heads({ columns, here }: { columns: readonly Column[
     </thead>
   );
 });
+
+/** A long name is cut short, but no two to the same words: she would type into the row of the other child. */
+function lettersToTellApart(names: readonly string[]): number {
+  const alike = names.filter((name) =>
+    names.some((other) => other !== name && other.startsWith(name.slice(0, 17))),
+  );
+  return Math.max(0, ...alike.map(({ length }) => length));
+}
 
 interface StudentRowProps {
   grid: Grid;

@@ -74,6 +74,18 @@ test('a look into a cell changes nothing, a typed score is kept wherever the cli
   expect(await grid.evaluate((table) => table.contains(document.activeElement))).toBe(false);
 });
 
+test('two long names that begin alike are not cut to the same words', async () => {
+  const { grid } = await openGradebook(({ db, studentIds, assign }) => {
+    for (let count = 0; count < 20; count += 1) assign(`Quiz ${count}`, 10);
+    db.prepare(
+      `UPDATE student SET preferred_name = NULL, first_name = 'Mohammed Abdullah', last_name = 'Al-Rashid'
+       WHERE id IN (?, ?)`,
+    ).run(studentIds[0], studentIds[1]);
+  });
+  const child = grid.getByRole('rowheader', { name: 'Mohammed Abdullah Al-Rashid (2)' });
+  expect(await child.evaluate((name) => name.scrollWidth - name.clientWidth)).toBe(0);
+});
+
 test('a score typed on arrival begins in the first cell, and no key that was meant for something else does', async () => {
   const { page, button, cell, keys, sent, push, focused } = await openGradebook();
   const heading = page.getByRole('heading', { name: 'Gradebook' });
