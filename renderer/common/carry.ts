@@ -1,9 +1,8 @@
 import type { PointerEvent as Press } from 'react';
-import { flushSync } from 'react-dom';
 import { scrollAtEdges } from './edge-scroll';
 
 /** In pixels. A hand that trembles so far has only pressed. */
-const TREMBLE = 4;
+const TREMBLE = 8;
 
 /**
  * Takes a thing along with the pointer that presses on it, and marks the place under it. The browser has a way of its own
@@ -31,11 +30,11 @@ export function carry(press: Press<HTMLElement>, onCarried: (isCarried: boolean)
     // Another button takes it back. Without any, the desktop has kept the end of this press to itself.
     if (buttons !== 1) return buttons ? putAway() : end();
     Object.assign(pointer, { x, y });
-    if (copy === undefined && Math.hypot(x - clientX, y - clientY) > TREMBLE) {
+    // What was drawn anew under her hand cannot be taken along.
+    if (copy === undefined && thing.isConnected && Math.hypot(x - clientX, y - clientY) > TREMBLE) {
       copy = showCopy(thing, clientX, clientY);
       scrolling = scrollAtEdges(pointer);
-      // She may let go at once, and by then the places have to take it.
-      flushSync(() => onCarried(true));
+      onCarried(true);
       markPlace(document.elementFromPoint(x, y));
     }
     if (copy) Object.assign(copy.style, { left: `${x}px`, top: `${y}px` });
@@ -51,6 +50,11 @@ export function carry(press: Press<HTMLElement>, onCarried: (isCarried: boolean)
     setTimeout(() => over.abort());
   };
   on('pointermove', follow);
+  // While the page is busy, the next press can come before that.
+  on('pointerdown', () => {
+    putAway();
+    over.abort();
+  });
   on('pointerover', (event) => copy && markPlace(event.target as Element));
   // The place under it hears of it before.
   on('pointerup', end, { ...first, capture: false });
@@ -70,7 +74,7 @@ export function carry(press: Press<HTMLElement>, onCarried: (isCarried: boolean)
   );
 }
 
-type PointerEventName = 'pointermove' | 'pointerover' | 'pointerup' | 'pointercancel';
+type PointerEventName = 'pointerdown' | 'pointermove' | 'pointerover' | 'pointerup' | 'pointercancel';
 
 /** Marks the place in which this is. */
 function markPlace(under: Element | null): void {

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { carry } from './carry';
 
 export interface Moving<Place> {
@@ -77,7 +78,8 @@ export function useMoving<Place>(
       },
       onPointerDown: (event) => {
         const { pointerId } = event;
-        carry(event, (isCarried) => setDragged(isCarried ? { thing: id, pointerId } : null));
+        // She may let go at once, and by then the places have to know.
+        carry(event, (isCarried) => flushSync(() => setDragged(isCarried ? { thing: id, pointerId } : null)));
       },
     }),
     place: (place) => ({
@@ -98,7 +100,8 @@ function useFocusOnMoved(): (thing: string) => void {
       return;
     const again = document.querySelector<HTMLElement>(`[data-thing="${CSS.escape(moved.current.thing)}"]`);
     if (!again) return;
-    moved.current = null;
+    // Refused, it goes back and is drawn once more.
+    moved.current.focused = again;
     again.focus();
   });
   return (thing) => {

@@ -134,7 +134,8 @@ test('what is dragged goes where it is let go, at once and by a finger too, and 
 
   const takenBack = {
     'by Escape': () => keyboard.press('Escape'),
-    'by the other button': () => mouse.click(1, 1, { button: 'right' }),
+    'by the other button': () =>
+      Promise.all([mouse.down({ button: 'right' }), mouse.up({ button: 'right' }), mouse.up()]),
     'outside the window': () => mouse.move(-20, 100),
     'to where it was': () => mouse.move(from.x, from.y),
   };
@@ -147,6 +148,24 @@ test('what is dragged goes where it is let go, at once and by a finger too, and 
       await light().locator('[data-open], [data-over], .carried, [data-thing][aria-pressed="true"]').count(),
     ).toBe(0);
   }
+
+  // The next press counts, also while the page is still busy with the last one.
+  const mateo = light().getByRole('button', { name: 'Mateo', exact: true });
+  const next = await middleOf(mateo);
+  await dragTo(group(3));
+  await page.evaluate(() =>
+    window.addEventListener(
+      'pointerup',
+      () => {
+        const until = performance.now() + 200;
+        while (performance.now() < until);
+      },
+      { once: true },
+    ),
+  );
+  await Promise.all([mouse.up(), mouse.move(next.x, next.y), mouse.down(), mouse.up()]);
+  await expect.poll(() => mateo.getAttribute('aria-pressed')).toBe('true');
+  await mateo.press('Escape');
 
   const finger = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>

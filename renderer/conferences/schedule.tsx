@@ -52,8 +52,8 @@ export function Schedule(props: ScheduleProps) {
   const [notes, setNotes] = useState<Readonly<Record<string, string>>>({});
   /** Why each is being removed. */
   const [reasons, setReasons] = useState<Readonly<Record<string, string>>>({});
-  /** Whoever was put into a slot a moment ago. A second time would book them twice. */
-  const [onTheWay, setOnTheWay] = useState<readonly string[]>([]);
+  /** Whoever was put into a slot a moment ago. They show there, and neither they nor the slot can be booked twice. */
+  const [onTheWay, setOnTheWay] = useState<readonly { id: string; name: string; at: string }[]>([]);
   const actions = usePress(reload);
   const { change, question } = useSlipQuestion(reload);
   const { ask, panel } = useAskPanel(reload);
@@ -73,8 +73,11 @@ export function Schedule(props: ScheduleProps) {
   const moving = useMoving<BookedSlot>(async (id, slot) => {
     const { date, start } = slot;
     const appointment = appointments.find((each) => each.id === id);
-    setOnTheWay((others) => [...others, id]);
-    await actions.press(slotKey(slot), () =>
+    const name = appointment?.studentName ?? notBooked?.find((each) => each.id === id)?.name ?? '';
+    const at = slotKey(slot);
+    const coming = { id, name, at };
+    setOnTheWay((others) => [...others, coming]);
+    await actions.press(at, () =>
       change(async (confirmed) => {
         if (appointment)
           await invokeMain(IPC.conferenceSchedule, { appointmentId: id, date, start, ...confirmed });
@@ -85,14 +88,14 @@ export function Schedule(props: ScheduleProps) {
             date,
             start,
           });
-        const at = slotKey(slot);
         // What is open goes along with its conference, and makes way for another one.
         setOpened((now) => (now?.appointmentId === id ? { ...now, at } : now?.at === at ? null : now));
         tell(`Booked ${date} at ${start}.`);
       }),
     );
-    setOnTheWay((others) => others.toSpliced(others.indexOf(id), 1));
+    setOnTheWay((others) => others.filter((each) => each !== coming));
   });
+  const isLeft = ({ id }: { id: string }) => !onTheWay.some((coming) => coming.id === id);
   // She has turned to another class: a slot takes nobody whom she does not see.
   const isHere = (thing: string | null) =>
     [...appointments, ...(notBooked ?? [])].some(({ id }) => id === thing);
@@ -164,6 +167,7 @@ export function Schedule(props: ScheduleProps) {
         key={at}
         slot={slot}
         isToCome={isToCome(slot)}
+        coming={onTheWay.find((coming) => coming.at === at)?.name}
         moving={moving}
         busy={busy}
         answer={actions.answerFor(at)}
@@ -190,8 +194,8 @@ export function Schedule(props: ScheduleProps) {
         <div className="tray">
           <Answer sentence={told} />
           <NotBooked
-            students={notBooked?.filter(({ id }) => !onTheWay.includes(id))}
-            appointments={withoutTime}
+            students={notBooked?.filter(isLeft)}
+            appointments={withoutTime.filter(isLeft)}
             moving={moving}
             isHalfTyped={isHalfTyped}
             hasTimes={grid.slots.some((slot) => !slot.appointment && isToCome(slot))}

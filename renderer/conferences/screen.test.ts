@@ -34,7 +34,7 @@ test('books the class by press and by drag, and takes one back into another slot
   room.db
     .prepare("UPDATE enrollment SET join_date = '2026-11-13' WHERE student_id = ?")
     .run(room.studentIds[3]);
-  const { page, answers, button, slot, sees, booked } = await openConferences(room);
+  const { page, answers, button, slot, sees, booked, sent } = await openConferences(room);
   const free = (start: string) => button(`Book here, ${THURSDAY} at ${start}`);
   await free('15:30').click();
   await sees('Choose a family from the list first, then this books them into the slot.');
@@ -42,7 +42,7 @@ test('books the class by press and by drag, and takes one back into another slot
   await button('Ana Alvarez').dblclick();
   await free('15:30').click();
   await sees(`Booked ${THURSDAY} at 15:30.`);
-  // Nobody can be booked again while that is still being written.
+  // While that is still being written nobody can be booked again, and nobody else there.
   const book = answers['conference:create-appointment'] as (payload: unknown) => unknown;
   let write = () => {};
   const waits = new Promise<void>((resolve) => {
@@ -50,8 +50,11 @@ test('books the class by press and by drag, and takes one back into another slot
   });
   answers['conference:create-appointment'] = (payload) => waits.then(() => book(payload));
   await button('Benny Brooks').dragTo(slot('15:45'));
-  await button('Benny Brooks').waitFor({ state: 'detached' });
+  await slot('15:45').getByText('Benny Brooks').waitFor();
+  expect(await button('Benny Brooks').count()).toBe(0);
+  await button('Chloe Chen').dragTo(slot('15:45'));
   expect(booked()).toEqual(['15:30 Ana Alvarez']);
+  expect(sent('conference:create-appointment')).toHaveLength(2);
   write();
   await expect.poll(booked).toEqual(['15:30 Ana Alvarez', '15:45 Benny Brooks']);
   await button('Chloe Chen').dragTo(slot('15:45'));

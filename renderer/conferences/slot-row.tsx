@@ -93,6 +93,8 @@ function arrangementOf(appointment: Appointment): string {
 interface FreeRowProps {
   slot: BookedSlot;
   isToCome: boolean;
+  /** Who is being booked into it. */
+  coming: string | undefined;
   moving: Moving<BookedSlot>;
   busy: boolean;
   answer: string | null;
@@ -100,16 +102,16 @@ interface FreeRowProps {
   panel: ReactNode;
 }
 
-export function FreeRow({ slot, isToCome, moving, busy, answer, panel }: FreeRowProps) {
+export function FreeRow({ slot, isToCome, coming, moving, busy, answer, panel }: FreeRowProps) {
   return (
     <RecordRow
-      place={moving.place(slot)}
+      place={coming === undefined ? moving.place(slot) : undefined}
       about={
         <>
           <b data-to-come={isToCome || undefined}>
             {slot.start}–{slot.end}
           </b>{' '}
-          · free
+          · {coming ?? 'free'}
         </>
       }
       below={panel}

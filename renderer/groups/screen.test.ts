@@ -75,8 +75,14 @@ test('deals groups, and two quick moves both stand', async () => {
   await keys('Escape');
   await page.getByText('Holding Benny').waitFor({ state: 'detached' });
   const [set] = listGroupSets(db, sectionId);
-  const members = readGroupSet(db, set?.id ?? '')?.groups[0]?.members.map(({ id }) => id);
-  expect(members?.slice(0, 2)).toEqual([ana, benny]);
+  const members = () => readGroupSet(db, set?.id ?? '')?.groups[0]?.members.map(({ id }) => id);
+  await expect.poll(() => members()?.slice(0, 2)).toEqual([ana, benny]);
+  // Refused, a name goes back, and the focus with it.
+  answers['groups:adjust'] = () => Promise.reject(new Error('The disk is full.'));
+  await keys('Enter', '2');
+  await sees('The disk is full.');
+  await expect.poll(async () => (await chips())[0]).toMatch(/^Ana,Benny/);
+  expect(await focused()).toBe('Benny');
 
   await press('Save this grouping…');
   await page.keyboard.type('Book clubs');
@@ -110,11 +116,11 @@ test('takes a child who comes late into a group, and out again', async () => {
   };
   await region('In no group').getByText('Dev · absent').dragTo(region('Group 1'));
   await region('In no group').getByText('Everyone is in a group.').waitFor();
-  expect(inFirstGroup()).toBe(true);
+  await expect.poll(inFirstGroup).toBe(true);
   await button('Dev').press('Enter');
   await press('In no group');
   await region('In no group').getByText('Dev').waitFor();
-  expect(inFirstGroup()).toBe(false);
+  await expect.poll(inFirstGroup).toBe(false);
   await region('In no group').getByText('Dev').press('Enter');
   await keys('1');
   await expect.poll(inFirstGroup).toBe(true);

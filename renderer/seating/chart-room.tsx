@@ -32,9 +32,10 @@ export function ChartRoom({
   const childOn = new Map(assignments.map((each) => [each.seatId, each]));
   const seated = new Set(assignments.map(({ studentId }) => studentId));
   const standing = roster.filter(({ id }) => !seated.has(id));
-  const moving = useMoving<string>((studentId, seatId) => {
-    if (seatId !== TRAY) onMove({ to: 'seat', studentId, seatId });
-    else if (seated.has(studentId)) onMove({ to: 'tray', studentId });
+  const moving = useMoving<string>((studentId, place) => {
+    // Put back where they sit, a child keeps the pin.
+    if (place === (assignments.find((each) => each.studentId === studentId)?.seatId ?? TRAY)) return;
+    onMove(place === TRAY ? { to: 'tray', studentId } : { to: 'seat', studentId, seatId: place });
   });
   const areaOf = seatAreas(layout);
   const lastRow = roomSize(layout).rows - 1;

@@ -113,7 +113,7 @@ export function DesignedRoom({
             {...moving.thing(item.id)}
             aria-label={item.rotation ? `${captionOf(item)}, turned ${item.rotation}°` : undefined}
             aria-pressed={isSelected}
-            onClick={() => onToggle(item.id)}
+            onClick={({ detail }) => detail < 2 && onToggle(item.id)}
             onKeyDown={(event) => onItemKey(event, item)}
           >
             {(item.rotation !== 0 || isSelected) && (

@@ -128,6 +128,11 @@ test('begins where the class sits, and a later chart leaves the first one as it 
   await press(`New chart from ${TODAY}`);
   await sees('2 of 3 seated');
   expect(await namesOn(page)).toEqual(['', 'Benny', 'Chloe', '']);
+  // Who presses everything twice has only picked him up, and put back where he sat he keeps his pin.
+  await button('Benny').dblclick();
+  await sees('Holding Benny');
+  await button('Benny').click();
+  await page.getByText('Holding Benny').waitFor({ state: 'detached' });
 
   // A look at another room leaves the class where it sits, until somebody is moved there.
   const lookAtCircle = async () => {

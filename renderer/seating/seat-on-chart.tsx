@@ -43,8 +43,8 @@ export function SeatOnChart({
         aria-label={child?.name ?? `Free seat in row ${seat.row + 1}, column ${seat.col + 1}`}
         {...(child && moving.thing(child.studentId))}
         id={idOfSeat(seat.id)}
-        onClick={() => {
-          if (!moving.putDown(seat.id) && child) moving.hold(child.studentId);
+        onClick={({ detail }) => {
+          if (detail < 2 && !moving.putDown(seat.id) && child) moving.hold(child.studentId);
         }}
       >
         {child && <NameOnSeat>{child.name}</NameOnSeat>}
