@@ -1,5 +1,6 @@
 import type { Assignment, GradeGridData } from '#shared/gradebook/replies';
 import {
+  type AssignmentColumnStats,
   assignmentStats,
   BLANK_SCORE,
   periodGrade,
@@ -9,6 +10,7 @@ import {
 } from '#shared/grades/math';
 import {
   assignmentEntryMode,
+  BLANK_GRADE,
   type DisplayScale,
   type RenderedGrade,
   renderGrade,
@@ -53,18 +55,24 @@ export type CellScore = CellId & Score;
 
 export const cellKey = ({ assignmentId, studentId }: CellId) => `${assignmentId} ${studentId}`;
 
-export function openSheet({ scale, config, students, assignments, cells }: GradeGridData): Sheet {
+export function openSheet(data: GradeGridData): Sheet {
+  const { scale, config, students, assignments, cells } = data;
   const stored = new Map(students.map(({ id }) => [id, new Map<string, Score>()]));
   for (const { studentId, assignmentId, earned, status, late } of cells)
     stored.get(studentId)?.set(assignmentId, { earned, status, late });
   const columns = assignments.map((assignment) => columnOf(assignment, scale));
-  const blank: Sheet = { scale, config, columns, rows: [], averages: [] };
+  const grades = new Map(data.studentGrades.map(({ studentId, rendered }) => [studentId, rendered]));
   const names = displayNames(students);
   const rows = students.map((student) => {
     const scores = assignments.map(({ id }) => stored.get(student.id)?.get(id) ?? BLANK_SCORE);
-    return { student, name: names.get(student.id) ?? '', scores, grade: gradeOf(scores, blank) };
+    return {
+      student,
+      name: names.get(student.id) ?? '',
+      scores,
+      grade: grades.get(student.id) ?? BLANK_GRADE,
+    };
   });
-  return { ...blank, rows, averages: columns.map((_, column) => averageOf(column, { ...blank, rows })) };
+  return { scale, config, columns, rows, averages: data.assignmentStats.map(averageText) };
 }
 
 const columnOf = (assignment: Assignment, scale: DisplayScale): Column => ({
@@ -150,9 +158,11 @@ function averageOf(column: number, { columns, rows, config }: Sheet): string {
     ...(scores[column] ?? BLANK_SCORE),
     assignmentId: assignment.id,
   }));
-  const { averagePercent } = assignmentStats(assignment, cells, config.missingCountsAsZero);
-  return averagePercent === null ? '—' : `${Math.floor((averagePercent + 50) / 100)}%`;
+  return averageText(assignmentStats(assignment, cells, config.missingCountsAsZero));
 }
+
+const averageText = ({ averagePercent }: Pick<AssignmentColumnStats, 'averagePercent'>): string =>
+  averagePercent === null ? '—' : `${Math.floor((averagePercent + 50) / 100)}%`;
 
 export interface CellLook {
   text: string;
