@@ -1,11 +1,11 @@
 export { studentAcademics } from './academics';
 export { missingWork } from './compute';
-export { GradebookError } from './error';
 export { correctedCopyLine, getIssuance, latestIssuance } from './issuance';
 export {
   type AssignmentScore,
   createAssignment,
   ensureSubjectConfig,
+  findSetup,
   getAssignment,
   readScale,
   readSubjectConfig,

@@ -8,10 +8,10 @@ import { sectionHistory } from '../attendance';
 import { type Db, sql } from '../db/sql';
 import { listPeriods } from '../db/year';
 import { contactsOf } from '../family';
+import { findSetup } from '../gradebook';
 import { rowsByChild } from '../roster';
 import {
   comparedPeriods,
-  gradingSetup,
   inPeriod,
   marksOf,
   type SubjectWork,
@@ -56,7 +56,7 @@ function gradeSlides(db: Db, { yearId, asOf, work, focusIds }: ClassAsOf): Found
   if (!current) return { cards: [], met: false, detail: 'No grading period has started yet.' };
 
   const graded = work.flatMap((subject) => {
-    const config = gradingSetup(db, subject.id);
+    const config = findSetup(db, subject.id)?.config;
     return config ? [{ ...subject, config }] : [];
   });
   const cards = graded.flatMap(({ id: subjectId, name: subjectName, scored, config }) =>

@@ -7,12 +7,7 @@ import type { WorkMark } from '#shared/insights/missing-work';
 import { byLocale, byText } from '#shared/text/order';
 import type { GradingPeriod } from '#shared/year/replies';
 import { type Db, sql } from '../db/sql';
-import {
-  type AssignmentScore,
-  GradebookError,
-  readSubjectConfig,
-  scoredAssignmentsForClass,
-} from '../gradebook';
+import { type AssignmentScore, scoredAssignmentsForClass } from '../gradebook';
 
 /** The gradebook of a class as the detectors see it: read as the gradebook reads it, so that its grades are the same. */
 
@@ -32,16 +27,6 @@ export function workOfClass(db: Db, sectionId: string, studentIds: string[]): Su
   )
     .all(sectionId)
     .map((subject) => ({ ...subject, ...scoredAssignmentsForClass(db, subject.id, studentIds) }));
-}
-
-/** Null for a subject that the gradebook has not met yet. */
-export function gradingSetup(db: Db, subjectId: string): SubjectGradeConfig | null {
-  try {
-    return readSubjectConfig(db, subjectId);
-  } catch (failure) {
-    if (failure instanceof GradebookError) return null;
-    throw failure;
-  }
 }
 
 /** The period a date stands in, or the last one that began; and the one before it. They come in the order of time. */
