@@ -49,10 +49,11 @@ export function DesignedRoom({
   const isCovered = (cell: Cell) => room.items.some((item) => covers(item, cell));
   const moving = useMoving(onMove);
 
-  const press = (cell: Cell) => {
-    const there = items.findLast((item) => covers(item, cell));
+  const press = (cell: Cell, clicks: number) => {
+    if (!isCovered(cell)) return onPut(cell);
+    // The square that she is on lies above what stands there. A second press in a row means the same as the first.
+    const there = clicks === 1 && items.findLast((item) => covers(item, cell));
     if (there) onToggle(there.id);
-    else if (!isCovered(cell)) onPut(cell);
   };
 
   // One stop for the Tab key; from there the arrow keys go on, over whatever stands in the way.
@@ -91,7 +92,7 @@ export function DesignedRoom({
             tabIndex={idOf(cell) === idOf(lastCell) ? 0 : -1}
             style={areaOf(cell)}
             onFocus={() => setLastCell(cell)}
-            onClick={() => press(cell)}
+            onClick={({ detail }) => press(cell, detail)}
             {...moving.place(cell)}
             onKeyDown={(event) => onCellKey(event, cell)}
           />

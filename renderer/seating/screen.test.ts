@@ -209,6 +209,8 @@ test('lays out a room by pointer and by key', async () => {
   await button('Place at column 1, row 1').focus();
   await keys('ArrowRight', 'Enter', 'Enter');
   await sees('8 seats · click');
+  // Pressed once too often, the square leaves alone what has come to stand on it.
+  await keys('Enter');
   await press('table');
   expect(await cells()).toEqual(['1,0', '2,0', '3,0', '4,0', '2,1', '3,1', '2,4', '3,4']);
   await button('table').focus();
