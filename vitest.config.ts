@@ -1,7 +1,8 @@
 import { defineConfig } from 'vitest/config';
+import { PATIENCE_MS } from './scripts/testing/patience';
 
-/** What is waited for in a real browser can take more than a second on a busy computer. */
-const expect = { poll: { timeout: 15_000 } };
+const expect = { poll: { timeout: PATIENCE_MS } };
+const testTimeout = 4 * PATIENCE_MS;
 
 /** What test files share. */
 const globalSetup = 'scripts/testing/run.mjs';
@@ -14,7 +15,7 @@ export default defineConfig({
           name: 'unit',
           globalSetup,
           include: ['{platform,main,bridge,renderer,shared,scripts,sample}/**/*.test.{ts,tsx}'],
-          testTimeout: 120_000,
+          testTimeout,
           hookTimeout: 60_000,
           expect,
         },
@@ -26,7 +27,7 @@ export default defineConfig({
           globalSetup,
           setupFiles: 'e2e/setup.ts',
           include: ['e2e/**/*.test.ts'],
-          testTimeout: 120_000,
+          testTimeout,
           hookTimeout: 60_000,
           expect,
           maxWorkers: 4,

@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { PATIENCE_MS } from '../scripts/testing/patience';
 import type { Program } from './harness';
 
 /** What a channel answers. A refusal fails the test with its sentence. */
@@ -36,8 +37,7 @@ export async function addClass(program: Program, children: readonly string[]) {
 
 /** A teacher at her keyboard. She has no mouse, and Tab is her only way round. */
 export function teacherAt({ page }: Program) {
-  const timeout = 15_000;
-  page.setDefaultTimeout(timeout);
+  page.setDefaultTimeout(PATIENCE_MS);
 
   const focused = () =>
     page.evaluate(() => {
@@ -75,7 +75,7 @@ export function teacherAt({ page }: Program) {
     goTo,
     keys,
     /** The focus is where she goes on. */
-    isAt: (name: string) => expect.poll(async () => (await focused()).name, { timeout }).toBe(name),
+    isAt: (name: string) => expect.poll(async () => (await focused()).name).toBe(name),
     async press(name: string) {
       await goTo(name);
       await keys('Enter');

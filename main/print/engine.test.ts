@@ -7,7 +7,7 @@ import { buildAppPaths } from '../paths';
 import { defaultDeps } from '../security/destination';
 import { state } from '../state';
 import { registry } from './catalogue';
-import { PrintEngine, printRouteUrl } from './engine';
+import { PrintEngine, printRouteUrl, RENDER_SETTLE_TIMEOUT_MS } from './engine';
 import { dispatchPlatformPrint } from './platform-print';
 import { PDF, type StandInWindow, standInWindow } from './testing/window';
 
@@ -81,7 +81,7 @@ describe('what reaches the page', () => {
 it('stops waiting for a page that never says it is done, and says so', async () => {
   const window = standInWindow({ pagesNotMade: null });
   const work = engineFor(window).renderAndDeliver({ templateId: 'recovery-card' }, { kind: 'preview' });
-  await vi.advanceTimersByTimeAsync(1990);
+  await vi.advanceTimersByTimeAsync(RENDER_SETTLE_TIMEOUT_MS - 10);
   window.say('Orvane — print');
   await vi.advanceTimersByTimeAsync(10);
   window.say(renderMarker(3));

@@ -14,13 +14,12 @@ import { dispatchPlatformPrint } from './platform-print';
 import { agreedFolders } from './removable-disk';
 import { assertOursToWrite } from './save-location';
 
-/** The longest wait for the page to say that it has drawn, once it has its data. */
-export const RENDER_SETTLE_TIMEOUT_MS = 2000;
 /**
- * Photos of a whole class take seconds to reach the page, and only then does it draw: the wait grows by a millisecond
- * for so many characters. Too long a one costs patience when a page has died, too short a one costs a right paper.
+ * The longest wait for the page to say that it has drawn, once it has its data. Photos of a whole class take seconds to
+ * reach it, and all of it takes longer on a busy computer. Too long a wait costs patience when a page has died, which
+ * hardly happens; too short a one costs a right paper.
  */
-const CHARACTERS_PER_MS = 1000;
+export const RENDER_SETTLE_TIMEOUT_MS = 30_000;
 const SETTLE_FRAME_MS = 50;
 /** The longest waits for the printer's answer: without a dialog, and while the teacher has one open. */
 export const PRINT_DISPATCH_TIMEOUT_MS = 8000;
@@ -96,8 +95,7 @@ export class PrintEngine {
     const { templateId } = data;
     const window = await (opened ?? this.openPage(templateId));
     try {
-      const arrival = Math.floor(JSON.stringify(data).length / CHARACTERS_PER_MS);
-      const drawn = untilDrawn(window, RENDER_SETTLE_TIMEOUT_MS + arrival);
+      const drawn = untilDrawn(window);
       window.send(IPC_EVENTS.printData, data);
       const report = await drawn;
       await new Promise((done) => setTimeout(done, SETTLE_FRAME_MS));
@@ -205,14 +203,14 @@ export function printRouteUrl(pagesFolder: string, templateId: string, nonce: st
 
 type Drawn = Pick<RenderResult, 'pagesNotMade' | 'renderReported'>;
 
-function untilDrawn(window: Pick<Window, 'onTitle'>, limit: number): Promise<Drawn> {
+function untilDrawn(window: Pick<Window, 'onTitle'>): Promise<Drawn> {
   return new Promise((resolve) => {
     const settle = (report: Drawn) => {
       clearTimeout(patience);
       stopListening();
       resolve(report);
     };
-    const patience = setTimeout(settle, limit, { pagesNotMade: 0, renderReported: false });
+    const patience = setTimeout(settle, RENDER_SETTLE_TIMEOUT_MS, { pagesNotMade: 0, renderReported: false });
     const stopListening = window.onTitle((title) => {
       const marker = parseRenderMarker(title);
       if (marker) settle({ ...marker, renderReported: true });

@@ -5,6 +5,7 @@ import { type Browser, type BrowserContextOptions, chromium, type Page } from 'p
 import { IPC_EVENTS } from '#shared/ipc/channels';
 import { sharedBrowser } from '../../scripts/testing/ask';
 import { keepPicturesOfFailures } from '../../scripts/testing/failures';
+import { PATIENCE_MS } from '../../scripts/testing/patience';
 
 /**
  * Opens a page of the program in the real browser, with a stand-in for the main process: a function
@@ -58,6 +59,7 @@ async function open(
   const files = await (built.get(source) ?? bundle(source));
   const context = await (await browser).newContext({ viewport: { width: 1280, height: 860 }, ...options });
   const page = await context.newPage();
+  page.setDefaultTimeout(PATIENCE_MS);
   pages.add(page);
   page.on('close', () => pages.delete(page));
   const calls: OpenPage['calls'] = [];

@@ -18,7 +18,6 @@ const shown = { visible: true };
 export async function openAt(leads: string | RegExp, db: Db, { answers, ...options }: Visit = {}) {
   const opened = await openPage('index', { ...answersFrom(db), ...answers }, options);
   const { page, calls } = opened;
-  page.setDefaultTimeout(15_000);
   onTestFinished(() => page.context().close());
   const named = (name: string | RegExp, state = {}) =>
     page.getByRole('button', { name, exact: true, ...state }).filter(shown);
