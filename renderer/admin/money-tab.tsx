@@ -33,6 +33,8 @@ export function MoneyTab(desk: Desk) {
   useFailedRead(desk, lists.error ?? standing.error);
   // Each child's panel stays, with what is typed into it, when another collection is chosen.
   const shown = useSteady(standing);
+  // Whoever has chosen another collection must not send the envelope of this one.
+  const behind = !standing.data;
   const reload = () => Promise.all([lists.reload(), standing.reload()]);
   const goingDownOn = useGoingDownOn();
   const actions = usePress(reload);
@@ -96,7 +98,7 @@ export function MoneyTab(desk: Desk) {
         />
       )}
       {shown && (
-        <>
+        <div className="stack" inert={behind}>
           <Headline {...shown} onDone={onDone} />
           {shown.pending.candidates.length > 0 && (
             <NextEnvelope {...shown} {...{ goingDownOn, actions, onDone }} />
@@ -114,7 +116,7 @@ export function MoneyTab(desk: Desk) {
               ))}
             </ul>
           </section>
-        </>
+        </div>
       )}
       {lists.data && <Envelopes deposits={lists.data.deposits} onDone={onDone} />}
     </>

@@ -185,6 +185,30 @@ test('the envelopes of two collections go down on the day she has chosen, until 
   await expect.poll(() => day.inputValue()).toBe('2026-10-13');
 });
 
+test('no envelope goes down from the collection that she has just turned away from', async () => {
+  const { db, yearId, sectionId, studentIds, answers, button, openTab, field, sees, sent } =
+    await openAdmin();
+  for (const [name, amountCents] of [
+    ['Zoo', 100],
+    ['Books', 200],
+  ] as const) {
+    const owed = { yearId, name, dueDate: TODAY, amountCents, sectionIds: [sectionId] };
+    const { id: collectionId } = createCollection(db, owed);
+    const cash = { kind: 'payment', method: 'cash', amountCents, date: TODAY } as const;
+    addEntry(db, { collectionId, studentId: studentIds[0], ...cash });
+  }
+  await openTab('Money');
+  await field('Collection').selectOption('Zoo');
+  await sees('$1.00 of cash and cheques is waiting');
+  const reading = late(answers, 'money:standings');
+  await field('Collection').selectOption('Books');
+  await expect.poll(reading.count).toBe(1);
+  await button('Mark deposited').click({ force: true });
+  reading.letGo();
+  await sees('$2.00 of cash and cheques is waiting');
+  expect(sent('money:mark-deposited')).toEqual([]);
+});
+
 test('an amount that is half typed waits with its own collection', async () => {
   const { db, yearId, sectionId, press, openTab, field } = await openAdmin();
   for (const [name, dueDate] of [

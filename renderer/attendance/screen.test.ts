@@ -15,7 +15,8 @@ afterAll(closeBrowser);
 async function openAttendance() {
   const room = testRegister();
   const opened = await openAt('Attendance', room.db, { now: `${TUESDAY}T09:10:00` });
-  const grid = opened.page.getByRole('grid', { name: 'Attendance entry' });
+  // That of the day before takes nothing while the next one is on its way.
+  const grid = opened.page.locator('.grid-box:not([inert])').getByRole('grid', { name: 'Attendance entry' });
   await grid.waitFor();
   return {
     ...room,
@@ -172,7 +173,7 @@ test('a slip on a day without school can be taken back, and is asked about no mo
 });
 
 test('closing asks about marks for as long as a register shows them', async () => {
-  const { keys, button, page, db, studentIds } = await openAttendance();
+  const { keys, button, page, answers, db, studentIds } = await openAttendance();
   /** Says whether the window stays. */
   const closeWindow = () =>
     page.evaluate(() => {
@@ -184,9 +185,16 @@ test('closing asks about marks for as long as a register shows them', async () =
   await keys('a');
   expect(await closeWindow()).toBe(true);
   await page.getByText(`What you marked for ${TUESDAY} goes with it.`).waitFor();
-  // A double click on the cross is no answer.
+  // A double click on the cross is no answer, nor does it ask once more when she has given hers.
+  const read = answers['attendance:day'];
+  const looking = late(answers, 'attendance:day');
   expect(await closeWindow()).toBe(true);
+  await expect.poll(looking.count).toBe(1);
   await button('Keep working on it').click();
+  answers['attendance:day'] = read as never;
+  looking.letGo();
+  await page.evaluate(() => window.pellwick.invoke('app:status'));
+  expect(await page.getByRole('dialog').count()).toBe(0);
   db.prepare('DELETE FROM homeroom_designation WHERE student_id = ?').run(studentIds[0]);
   await closeWindow();
   await expect.poll(() => page.title()).toBe('Closed');

@@ -178,8 +178,8 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
               label="Students involved"
               text={search}
               onType={setSearch}
-              onPick={(found) => {
-                setSearch('');
+              onPick={(found, _, typedOn) => {
+                setSearch(typedOn);
                 if (!chosenIds.includes(found.id))
                   setInvolved([...involved, { student: found, note: '', contacted: false }]);
               }}

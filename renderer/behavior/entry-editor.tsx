@@ -69,8 +69,9 @@ export function BehaviorEntryEditor({
         try {
           const reply = await send(step, acceptUnresolved);
           if (reply.needsConversion) {
-            setNamed({ reports: reply.reports ?? [], left });
+            // Asked last: an answer that came while the entry is read again would go unheard.
             await onStored();
+            setNamed({ reports: reply.reports ?? [], left });
             return false;
           }
           // The reason went with the fields. After a refusal of the rest it would be kept twice.

@@ -4,6 +4,7 @@ import type { NoteKind, Student } from '#shared/roster/replies';
 import { invokeMain } from '../common/client';
 import { DayBegun, dayBegun, notedWhenBegun } from '../common/day-begun';
 import { LongTextField, PickOne } from '../common/fields';
+import { beginIn } from '../common/focus';
 import type { LoggerStart } from '../common/frame';
 import { limitsOf } from '../common/limits';
 import { Notice } from '../common/notice';
@@ -38,7 +39,8 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
   const { once, running } = useOnce();
 
   const at = student ? NOTE : SEARCH;
-  useEffect(() => document.getElementById(at)?.focus(), [at]);
+  useEffect(() => beginIn(document.getElementById(at)), [at]);
+  const write = (text: string) => setNote((now) => ({ body: text, begunOn: dayBegun(text, now.begunOn) }));
 
   const save = () =>
     once(async () => {
@@ -52,7 +54,8 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
     onLogBehavior({ ...(student && { student }), ...(body.trim() && { narrative: body }) });
 
   return (
-    <Capture onLogBehavior={logInstead}>
+    // What is being saved is a note by now, and would be written down twice.
+    <Capture onLogBehavior={running ? undefined : logInstead}>
       <Panel
         label="Quick note"
         heading="Quick note"
@@ -81,7 +84,7 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
                 rows={4}
                 {...limitsOf(IPC.noteAdd, 'body')}
                 value={body}
-                onChange={(text) => setNote((now) => ({ body: text, begunOn: dayBegun(text, now.begunOn) }))}
+                onChange={write}
               />
             </div>
             <DayBegun begunOn={begunOn} />
@@ -92,7 +95,10 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
             id={SEARCH}
             text={search}
             onType={setSearch}
-            onPick={(found, name) => setPicked({ student: found, name })}
+            onPick={(found, name, typedOn) => {
+              setPicked({ student: found, name });
+              write(body + typedOn);
+            }}
             nobody="No student matches that."
           />
         )}

@@ -1,7 +1,8 @@
-import { type ReactNode, useCallback, useRef, useState } from 'react';
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import { Consequence } from './consequence';
 import type { Asked } from './field-check';
 import { ChoiceField, DateField, LongTextField, type Option, TextField } from './fields';
+import { useAnswer } from './load';
 import { Panel } from './panel';
 import { stillNeeds } from './refusal';
 
@@ -31,6 +32,11 @@ export interface AskRequest<Id extends string = string> {
   keeps?: string;
   /** What depends on the answers is worked out anew while they are typed. */
   changes?: readonly string[] | ((values: Record<NoInfer<Id>, string>) => readonly string[]);
+  /**
+   * Both, where main has to look them up. She types meanwhile, and can confirm once they are there to read. When that
+   * fails the question goes, and whoever asked it says why.
+   */
+  lookUp?: Promise<{ keeps: string; changes: readonly string[] }>;
   fields: readonly AskField<Id>[];
   /** Said while a field is missing, in place of "This still needs …". */
   missing?: string;
@@ -40,6 +46,8 @@ export interface AskRequest<Id extends string = string> {
   run: (values: Record<Id, string>) => Promise<unknown>;
   /** She changed her mind. */
   onLeave?: () => void;
+  /** The question comes late, and she is typing elsewhere by now: her next letters are not the answer. */
+  leavesFocus?: boolean;
 }
 
 export type Ask = <Id extends string>(request: AskRequest<Id>) => void;
@@ -50,21 +58,23 @@ export type Ask = <Id extends string>(request: AskRequest<Id>) => void;
  * With `reload`, what the screen shows is read again after every action that completed.
  */
 export function useAskPanel(reload?: () => Promise<unknown>): { ask: Ask; panel: ReactNode } {
-  const [open, setOpen] = useState<{ request: AskRequest; turn: number } | null>(null);
+  // One that comes while another is open waits for its end: she may be typing the answer to that.
+  const [asked, setAsked] = useState<readonly { request: AskRequest; turn: number }[]>([]);
   const turns = useRef(0);
 
   const ask = useCallback(<Id extends string>(request: AskRequest<Id>) => {
     turns.current += 1;
-    setOpen({ request: request as unknown as AskRequest, turn: turns.current });
+    const { current: turn } = turns;
+    setAsked((others) => [...others, { request: request as unknown as AskRequest, turn }]);
   }, []);
 
+  const [open] = asked;
   const panel = open && (
     <AskPanel
       key={open.turn}
       request={open.request}
       reload={reload}
-      // The action may have asked the next question itself: that one stays.
-      onClose={() => setOpen((now) => (now?.turn === open.turn ? null : now))}
+      onClose={() => setAsked((all) => all.filter(({ turn }) => turn !== open.turn))}
     />
   );
   return { ask, panel };
@@ -79,7 +89,13 @@ interface AskPanelProps {
 }
 
 function AskPanel({ request, reload, onClose }: AskPanelProps) {
-  const { keeps, changes, fields } = request;
+  const { lookUp, fields } = request;
+  const found = useAnswer(lookUp ? 'found' : null, async () => lookUp);
+  const { keeps, changes } = found.data ?? request;
+  const isWithdrawn = found.error !== null;
+  useEffect(() => {
+    if (isWithdrawn) onClose();
+  }, [isWithdrawn, onClose]);
   const [values, setValues] = useState<Record<string, string>>(() =>
     Object.fromEntries(fields.map((field) => [field.id, startOf(field)])),
   );
@@ -91,13 +107,14 @@ function AskPanel({ request, reload, onClose }: AskPanelProps) {
       field: id,
     })),
   );
-  const refusal = needs && { ...needs, sentence: request.missing ?? needs.sentence };
+  const unread = found.loading ? { sentence: 'What this changes is still being looked up.' } : null;
+  const refusal = needs ? { ...needs, sentence: request.missing ?? needs.sentence } : unread;
 
   return (
     <Panel
       label={request.aria}
       heading={request.title}
-      startAt={fields[0]?.id}
+      startAt={request.leavesFocus ? undefined : fields[0]?.id}
       refusal={refusal}
       confirm={request.confirm}
       onConfirm={async () => {
@@ -112,6 +129,7 @@ function AskPanel({ request, reload, onClose }: AskPanelProps) {
       }}
       changed={fields.some((field) => values[field.id] !== startOf(field))}
     >
+      {found.loading && <span className="looking-up" hidden />}
       <Consequence keeps={keeps} changes={typeof changes === 'function' ? changes(values) : changes} />
       {fields.map((field) => (
         <AskControl

@@ -23,11 +23,7 @@ test('warns of a printed copy that is out of date, and of nothing else', async (
   ]) {
     answers[CHANNEL] = quiet;
     await page.getByRole('button').click();
-    // Answers arrive in order: after one more, the notice has had its own.
-    await page.evaluate(() =>
-      window.pellwick.invoke('app:status').then(() => new Promise(requestAnimationFrame)),
-    );
-    expect(await page.locator('#root').textContent()).toBe('printed');
+    await expect.poll(() => page.locator('#root').textContent()).toBe('printed');
     answers[CHANNEL] = stale;
     await page.getByRole('button').click();
     await notice.waitFor();

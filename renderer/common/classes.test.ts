@@ -62,9 +62,14 @@ test('a screen begins with the classes that the last one had, unless she is chan
   await button('Roster').click();
   await page.getByRole('heading', { level: 1, name: 'Roster' }).waitFor();
   expect(await classes()).toEqual([]);
+  await expect.poll(saving.count).toBe(1);
   saving.letGo();
-  second.letGo();
-  await expect.poll(classes).toEqual(['Owls (grade 4)', 'Room 14 (grade 4)']);
+  await expect
+    .poll(() => {
+      second.letGo();
+      return classes();
+    })
+    .toEqual(['Owls (grade 4)', 'Room 14 (grade 4)']);
 });
 
 test('while a year has no class, every screen about one leads to where it is added', async () => {

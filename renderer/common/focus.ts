@@ -36,6 +36,15 @@ export function leadingOn(): (id: string) => void {
   };
 }
 
+/** Asked at a press: whether she has gone on to another field by the time that the answer is here. */
+export function typingElsewhere(): () => boolean {
+  const from = document.activeElement;
+  return () => {
+    const { activeElement: now } = document;
+    return now !== from && Boolean(now?.matches('input, textarea, select'));
+  };
+}
+
 const wordsIn = (place: Element | null) => (place instanceof HTMLInputElement ? place.value : '');
 
 /** Words that are there to be corrected are gone on with at their end, as they are in a field of one line. */

@@ -18,8 +18,8 @@ interface StudentSearchProps {
   /** What is typed. Whoever keeps it finds the same children again. */
   text: string;
   onType: (text: string) => void;
-  /** With the name that told this child apart from the others found. */
-  onPick: (student: Student, name: string) => void;
+  /** With the name that told this child apart from the others found, and what she has typed since she pressed Enter. */
+  onPick: (student: Student, name: string, typedOn: string) => void;
   /** How many letters it takes before anybody is looked for. */
   letters?: number;
   /** The child this is about, who is not offered. */
@@ -44,7 +44,11 @@ export function StudentSearch({
   nobody,
   does,
 }: StudentSearchProps) {
-  const query = text.trim().length < letters ? null : text.slice(0, LONGEST);
+  // Enter is often faster than the answer. It means the child who was typed, not the one still shown, and what follows
+  // it is no part of the name.
+  const [awaited, setAwaited] = useState<string | null>(null);
+  const name = awaited !== null && text.startsWith(awaited) ? awaited : text;
+  const query = name.trim().length < letters ? null : name.slice(0, LONGEST);
   const { data, loading } = useLoad(IPC.studentSearch, query === null ? null : { query, limit: AT_MOST });
   // Those found stay until the next answer, also when that fails.
   const kept = useRef<FoundStudent[]>([]);
@@ -59,22 +63,21 @@ export function StudentSearch({
   const at = marked.among === kept.current ? marked.at : 0;
   const mark = (index: number) => setMarked({ among: kept.current, at: index });
 
-  // Enter is often faster than the answer. It means the child who was typed, not the one still shown.
-  const [awaited, setAwaited] = useState<string | null>(null);
   const first = found[0];
   useEffect(() => {
     if (awaited === null || loading) return;
     setAwaited(null);
-    if (awaited === query && data && first) onPick(first, names.get(first.id) ?? '');
-  }, [awaited, loading, query, data, first, names, onPick]);
+    if (awaited === name && data && first)
+      onPick(first, names.get(first.id) ?? '', text.slice(awaited.length));
+  }, [awaited, loading, name, text, data, first, names, onPick]);
 
   const onKeyDown = (event: KeyboardEvent) => {
     // Here Enter ends a word of a script that is typed in several strokes.
     if (event.nativeEvent.isComposing) return;
     const to = { ArrowDown: at + 1, ArrowUp: at - 1 }[event.key];
-    if (event.key === 'Enter' && loading) setAwaited(query);
+    if (event.key === 'Enter' && loading) setAwaited(name);
     else if (found.length === 0) return;
-    else if (event.key === 'Enter' && found[at]) onPick(found[at], nameOf(found[at]));
+    else if (event.key === 'Enter' && found[at]) onPick(found[at], nameOf(found[at]), '');
     else if (to !== undefined) mark(Math.min(Math.max(to, 0), found.length - 1));
     else return;
     event.preventDefault();
@@ -115,7 +118,7 @@ export function StudentSearch({
             onMouseMove={() => index !== at && mark(index)}
             // The focus stays where the name is typed.
             onMouseDown={(event) => event.preventDefault()}
-            onClick={() => onPick(student, nameOf(student))}
+            onClick={() => onPick(student, nameOf(student), '')}
           >
             {nameOf(student)}
             {does && <span className="link">{does.words}</span>}

@@ -69,8 +69,7 @@ function PrepOfChild({ prep, onSaved, ...view }: PrepOfChildProps) {
   const [ticked, setTicked] = useState<boolean | null>(null);
   const include = async (includeDetail: boolean) => {
     setTicked(includeDetail);
-    await save('include', { includeSupportDetail: includeDetail });
-    setTicked(null);
+    if (!(await save('include', { includeSupportDetail: includeDetail }))) setTicked(null);
   };
 
   const saveSupportPage = () =>

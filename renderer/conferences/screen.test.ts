@@ -117,10 +117,12 @@ test('asks before it makes a slip untrue, and keeps what was there when she chan
   // One press that leaves a changed text and changes something else asks twice.
   await place.fill('555 0100');
   await button('by phone').click();
-  for (const what of ['where it happens', 'whether it is in person']) {
-    await sees(`This changes ${what}, and`);
-    await button('Change it, I will tell them').click();
-  }
+  const question = page.getByText(/This changes (where it happens|whether it is in person), and/);
+  const first = await question.innerText();
+  await button('Change it, I will tell them').click();
+  await expect.poll(() => question.allInnerTexts()).not.toContain(first);
+  await question.waitFor();
+  await button('Change it, I will tell them').click();
   await expect.poll(stored).toMatchObject({ location: '555 0100', modality: 'phone' });
   await place.fill('555 0199');
   await button('Gradebook').click();
@@ -280,6 +282,7 @@ test('makes a round and its evenings', async () => {
   await button('Add an evening').click();
   await button('Add this evening').click();
   await sees('2027-03-10 · 15:30–18:00');
+  await page.locator('[data-half-typed="sending"]').waitFor({ state: 'detached' });
   await button('Add this evening').click();
   await sees('That overlaps the 15:30–18:00 window already on 2027-03-10.');
   await button('Add a break on 2027-03-10').click();

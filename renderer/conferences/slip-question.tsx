@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { SLIP_WARNING_END } from '#shared/conferences/slip';
 import { useAskPanel } from '../common/ask-panel';
 import { errorMessage } from '../common/press';
@@ -22,9 +22,12 @@ let unanswered: readonly Question[] = [];
 /** For what may stand on a slip that went home: then main refuses it at first, and she decides. */
 export function useSlipQuestion(reload: () => Promise<unknown>): { change: Change; question: ReactNode } {
   const { ask, panel } = useAskPanel(reload);
+  const askedLast = useRef<Question>(undefined);
   const askFirst = () => {
     const [first] = unanswered;
-    if (!first) return;
+    // It may have been asked while she was away, and still be open.
+    if (!first || first === askedLast.current) return;
+    askedLast.current = first;
     const goOn = () => {
       unanswered = unanswered.filter((each) => each !== first);
       askFirst();

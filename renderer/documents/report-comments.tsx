@@ -17,7 +17,12 @@ export function ReportComments({
   yearId,
   periodId: gradingPeriodId,
   students,
-}: Context & { students: readonly BatchStudent[] }) {
+  behind,
+}: Context & {
+  students: readonly BatchStudent[];
+  /** Another class is chosen, whose children are not here yet: they would take over in the middle of a sentence. */
+  behind: boolean;
+}) {
   const [chosen, choose] = useState('');
   const child = students.find(({ studentId }) => studentId === chosen) ?? students[0];
   const about =
@@ -27,7 +32,7 @@ export function ReportComments({
 
   const { justKept, attributes } = useKeptText({
     place: JSON.stringify(about),
-    stored: data && (data.comment?.body ?? ''),
+    stored: behind ? undefined : data && (data.comment?.body ?? ''),
     isLong: true,
     keep: (body, fault) =>
       press('comment', async () => {

@@ -66,7 +66,7 @@ function DocumentsOfYear({ yearId, where }: { yearId: string; where: YearAndClas
               setOutcome(sentence);
             }}
           />
-          <ReportComments {...context} students={students} />
+          <ReportComments {...context} students={students} behind={roster.loading && !roster.data} />
         </div>
         {result && <MadeDocuments rows={shownRows(result)} />}
         <RosterMerges {...context} onOutcome={setOutcome} />

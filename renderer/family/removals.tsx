@@ -21,19 +21,19 @@ export interface Removals {
 export function useRemovals(ask: Ask): Removals {
   const { press, answerFor } = usePress();
   const remove = ({ title, consequence, reason, run }: Removal) => {
-    void press(title, async () => {
-      const { keeps, changes } = await consequence();
-      ask({
-        aria: 'Before this removal',
-        title,
-        keeps,
-        changes,
-        fields: [{ id: 'removal-why', label: 'Why?', longest: reason.longest }],
-        missing: 'This needs a reason — it is what the record says later.',
-        confirm: 'Go ahead',
-        run: (typed) => run(typed['removal-why'].trim()),
-      });
+    const effect = consequence();
+    const isLate = effect instanceof Promise;
+    // Opened at once: whoever gives the reason by heart must not type it into the air.
+    ask({
+      aria: 'Before this removal',
+      title,
+      ...(isLate ? { lookUp: effect } : effect),
+      fields: [{ id: 'removal-why', label: 'Why?', longest: reason.longest }],
+      missing: 'This needs a reason — it is what the record says later.',
+      confirm: 'Go ahead',
+      run: (typed) => run(typed['removal-why'].trim()),
     });
+    if (isLate) void press(title, () => effect);
   };
   return { remove, answerFor };
 }

@@ -13,15 +13,16 @@ export function BeforeClosing() {
   const [left, setLeft] = useState<ReturnType<typeof whatWouldGo>>(null);
   // Only her answer closes over typed work: a second click on the window's cross can be a slip.
   const mayClose = useRef(false);
+  // What is still found out for a second click on it is no news once she has answered.
+  const looking = useRef<object | null>(null);
   const close = useCallback(() => {
     mayClose.current = true;
     window.close();
   }, []);
   useEffect(() => {
-    let isLooking = false;
-    const decide = (registers: readonly MarkedRegister[]) => {
-      if (!isLooking) return;
-      isLooking = false;
+    const decide = (look: object, registers: readonly MarkedRegister[]) => {
+      if (looking.current !== look) return;
+      looking.current = null;
       const found = whatWouldGo(registers);
       if (found) setLeft(found);
       else close();
@@ -30,9 +31,12 @@ export function BeforeClosing() {
       if (mayClose.current || !whatWouldGo(unsavedRegisters())) return;
       event.preventDefault();
       // Main takes its time, and she will not wait for it.
-      if (isLooking) return decide(unsavedRegisters());
-      isLooking = true;
-      void registersStillThere(unsavedRegisters()).catch(unsavedRegisters).then(decide);
+      if (looking.current) return decide(looking.current, unsavedRegisters());
+      const look = {};
+      looking.current = look;
+      void registersStillThere(unsavedRegisters())
+        .catch(unsavedRegisters)
+        .then((registers) => decide(look, registers));
     };
     window.addEventListener('beforeunload', onClosing);
     return () => window.removeEventListener('beforeunload', onClosing);
@@ -47,6 +51,7 @@ export function BeforeClosing() {
           {...left}
           leaveLabel="Close Orvane"
           onKeep={() => {
+            looking.current = null;
             setLeft(null);
             if (left.screen) goTo(left.screen);
           }}

@@ -27,8 +27,9 @@ export function Members(props: OfSchedule) {
 
 function Member({ member, schedule, actions, ask }: OfSchedule & { member: ScheduleMember }) {
   const { id: memberId, goesBy, until } = member;
-  // Main refuses the first call with what the removal would do, and that is the question.
+  // Main refuses the first call with what the removal would do, and that is the question. Pressed twice, it asks once.
   const remove = (memberId: string) =>
+    !actions.busy(memberId) &&
     actions.press(memberId, () =>
       invokeMain(IPC.pulloutRemoveMembership, { memberId }).catch((warning) =>
         ask(removePlace(memberId, goesBy, errorMessage(warning))),

@@ -6,6 +6,7 @@ import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { ClassPicker, NoClassNotice, NoYearNotice, type YearAndClass } from '../common/classes';
 import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
+import { FIELD } from '../common/focus';
 import { Initial } from '../common/initial';
 import { useLoad, useSteady } from '../common/load';
 import { Notice } from '../common/notice';
@@ -124,11 +125,13 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
                   yearId={year.id}
                   classes={classes}
                   onBack={async (sectionId) => {
-                    await reload();
                     // She may have gone on meanwhile: in another class, or with the next child for this one.
                     const stayed =
-                      now.current.chosen?.id === chosen?.id && !now.current.adding.emptied().begun;
+                      now.current.chosen?.id === chosen?.id &&
+                      !now.current.adding.emptied().begun &&
+                      !isAddingStudents();
                     if (stayed) where.choose(sectionId);
+                    await reload();
                   }}
                 />
               )}
@@ -145,6 +148,10 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
     </>
   );
 }
+
+/** One name after another: between two of them the form is empty. */
+const isAddingStudents = () =>
+  document.getElementById(FIELD.studentFirstName)?.closest('form')?.contains(document.activeElement);
 
 const HEALTH_TAG: Record<HealthSeverity, string> = {
   critical: 'tag danger',
