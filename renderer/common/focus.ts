@@ -108,6 +108,11 @@ function pressedLast(): Element | null {
  */
 export const onceDrawn = (act: () => void) => () => queueMicrotask(act);
 
+let waitedFor: Element | null = null;
+
+/** Whether the focus goes back to a button that is still at work, and takes it itself once it is done. */
+export const isOnItsWayBack = () => waitedFor?.isConnected === true && waitedFor.matches('[aria-busy]');
+
 /**
  * For what opens in the place of something else: the control of this id gets the focus once it is there,
  * and whatever had it before gets it back in the end, also when it was drawn anew meanwhile.
@@ -131,6 +136,7 @@ export function useBorrowedFocus(id: string | undefined): void {
       if (!taken.current || document.activeElement !== document.body || !cameFrom) return;
       const back = asDrawnNow(cameFrom);
       if (back instanceof HTMLElement) back.focus();
+      waitedFor = back;
     });
   }, []);
 }

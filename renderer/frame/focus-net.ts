@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { focusHeading, goOnFrom } from '../common/focus';
+import { focusHeading, goOnFrom, isOnItsWayBack } from '../common/focus';
 
 /**
  * The focus never falls to the page, where the next Tab would start from the top. Whoever takes away the
@@ -16,7 +16,8 @@ export function useFocusNet(): void {
       path = [];
       for (let at: HTMLElement | null = control; at; at = at.parentElement) path.push(at);
     };
-    const hasFallen = () => document.activeElement === document.body && path[0]?.isConnected === false;
+    const hasFallen = () =>
+      document.activeElement === document.body && path[0]?.isConnected === false && !isOnItsWayBack();
     const goOnNearby = () => {
       if (!hasFallen()) return;
       const left = path.find((each) => each.isConnected);

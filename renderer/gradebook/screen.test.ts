@@ -236,7 +236,7 @@ test('a refused score is spoken of above the grid, and moves nothing under it', 
 test('a new assignment takes the cursor to its column, and is never left by accident', async () => {
   const { page, button, grid, cell, sees, sent, focused } = await openGradebook();
   await grid.press('Control+n');
-  expect(await focused()).toBe('assignment-name');
+  await expect.poll(focused).toBe('assignment-name');
   await page.keyboard.type('Fractions');
   await page.getByLabel('Assigned').fill('2026-11-30');
   await page.getByLabel('Due').fill('2026-12-01');
@@ -255,7 +255,7 @@ test('a new assignment takes the cursor to its column, and is never left by acci
   await page.getByLabel('Assigned').fill('2026-11-30');
   await page.keyboard.press('Enter');
 
-  await cell(0, 2).waitFor();
+  await grid.getByRole('columnheader', { name: 'Fractions' }).waitFor();
   await page.keyboard.type('6');
   await page.keyboard.press('Enter');
   expect(await cell(0, 2).innerText()).toBe('6');

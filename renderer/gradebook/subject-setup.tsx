@@ -8,6 +8,7 @@ import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField } from '../common/fields';
 import { focusById } from '../common/focus';
+import { useJustChosen } from '../common/just-chosen';
 import { useLoad, useSteady } from '../common/load';
 import { Notice } from '../common/notice';
 import { useOpenRows } from '../common/open-rows';
@@ -76,15 +77,14 @@ function Rules({
   onChanged: () => Promise<void>;
 }) {
   const { press, answerFor } = usePress<'rule'>();
-  const [writing, setWriting] = useState<Rule>({});
-  const shown = { ...config, ...writing };
-  const change = async (rule: Rule) => {
-    setWriting(rule);
-    await press('rule', async () => {
+  const { justChosen, show } = useJustChosen<Rule>();
+  const shown = { ...config, ...justChosen };
+  const change = (rule: Rule) => {
+    const changed = press('rule', async () => {
       await invokeMain(IPC.gradeUpdateConfig, { subjectId, ...rule });
       await onChanged();
     });
-    setWriting({});
+    void show(rule, changed);
   };
   return (
     <>
@@ -93,13 +93,13 @@ function Rules({
         label="Mode"
         options={MODES}
         value={shown.mode}
-        onChange={(mode) => void change({ mode })}
+        onChange={(mode) => change({ mode })}
       />
       <div>
         <CheckField
           label="Missing work counts as zero"
           checked={shown.missingCountsAsZero}
-          onChange={(missingCountsAsZero) => void change({ missingCountsAsZero })}
+          onChange={(missingCountsAsZero) => change({ missingCountsAsZero })}
         />
         <p className="hint">
           Turning this off excludes missing work from the average instead. It applies to this subject only,

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { weekIndex } from '#shared/groups/jobs';
-import type { ClassJob } from '#shared/groups/replies';
+import type { ClassJob, JobAssignment } from '#shared/groups/replies';
 import { IPC } from '#shared/ipc/channels';
 import { counted } from '#shared/text/sentence';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
@@ -19,6 +19,7 @@ import { JobTable } from './job-table';
 import type { ClassInView } from './view';
 
 const WEEKS_OF_ROTATION = 6;
+const NOBODY_YET = 'Nobody holds a job this week yet. Fill the week and the board has something to show.';
 /** The last that can be asked for. */
 const LAST_WEEK = 60;
 
@@ -40,7 +41,7 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
   const actions = usePress(() => Promise.all([loadedJobs.reload(), loadedWeek.reload()]));
   const { press, answerFor, busy } = actions;
   const [notice, setNotice] = useSaid(`${sectionId} ${week}`);
-  const [onTheWall, setOnTheWall] = useState(false);
+  const [onTheWall, setOnTheWall] = useState<{ weekName: string; held: JobAssignment[] } | null>(null);
   const { draft, field, emptied } = useDraft('new', { job: '' }, sectionId);
 
   const fill = () =>
@@ -55,6 +56,16 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
         added === 0 ? 'The default jobs are already here.' : `Added ${counted(added, 'job', 'jobs')}.`,
       );
     });
+  // Until this week is here, the list is still that of the one she has just left.
+  const ofThisWeek = loadedWeek.data?.assignments;
+  const projecting = usePress();
+  const board = `${sectionId} ${week}`;
+  const project = () =>
+    projecting.press(board, async () => {
+      const held = ofThisWeek ?? (await invokeMain(IPC.jobsWeek, { sectionId, week })).assignments;
+      if (held.length === 0) throw new Error(NOBODY_YET);
+      setOnTheWall({ weekName, held });
+    });
   // What one class refuses is not said of another one.
   const adding = `add ${sectionId}`;
   const add = () => press(adding, () => invokeMain(IPC.jobsCreate, { sectionId, name: draft.job.trim() }));
@@ -65,7 +76,7 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
   };
   const retire = (jobId: string) => press(jobId, () => invokeMain(IPC.jobsUpdate, { jobId, active: false }));
 
-  const nobodyYet = assignments.length === 0;
+  const nobodyYet = ofThisWeek?.length === 0;
   const handingOut = busy('fill') || busy('defaults');
   return (
     <>
@@ -99,13 +110,10 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
             Fill this week
           </ReasonedButton>
           <ReasonedButton
-            reason={
-              nobodyYet
-                ? 'Nobody holds a job this week yet. Fill the week and the board has something to show.'
-                : null
-            }
-            waitsForPress
-            onClick={() => setOnTheWall(true)}
+            reason={null}
+            busy={projecting.busy(board)}
+            afterPress={ofThisWeek?.length ? null : projecting.answerFor(board)}
+            onClick={project}
           >
             Project board
           </ReasonedButton>
@@ -176,13 +184,13 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
       {onTheWall && (
         <ProjectorOverlay
           title="Class jobs"
-          subtitle={weekName}
-          columns={assignments.map(({ jobId, jobName, studentId }) => ({
+          subtitle={onTheWall.weekName}
+          columns={onTheWall.held.map(({ jobId, jobName, studentId }) => ({
             key: jobId,
             label: jobName,
             names: [nameOf(studentId) ?? '—'],
           }))}
-          onClose={() => setOnTheWall(false)}
+          onClose={() => setOnTheWall(null)}
         />
       )}
     </>

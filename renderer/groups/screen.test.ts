@@ -3,7 +3,7 @@ import { insertRow } from '../../main/db/testing';
 import { addColdCallFree } from '../../main/groups/cold-call';
 import { addConstraint, listConstraints } from '../../main/groups/constraints';
 import { listJobs, weekAssignments } from '../../main/groups/jobs';
-import { setLevelTag } from '../../main/groups/levels';
+import { listLevelTags, setLevelTag } from '../../main/groups/levels';
 import { listPickerSessions, readPickerSession } from '../../main/groups/picker';
 import { listGroupSets, readGroupSet } from '../../main/groups/sets';
 import { TUESDAY, testPullouts } from '../../main/pullout/testing';
@@ -181,7 +181,7 @@ test('calls on a child, and tells the room nothing about who is not called on', 
 });
 
 test('hands out the jobs of a week, and keeps what was decided by hand', async () => {
-  const { db, sectionId, studentIds, page, press, field, openTab, sees, keys } = await openGroups();
+  const { db, sectionId, studentIds, page, answers, press, field, openTab, sees, keys } = await openGroups();
   await openTab('Class jobs');
   await press('Fill this week');
   await sees('There are no jobs to hand out yet.');
@@ -216,11 +216,18 @@ test('hands out the jobs of a week, and keeps what was decided by hand', async (
   await retire('Door holder').hover();
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });
+  // The board is that of the week she has come to, also while the list still shows the one before.
+  const readWeek = answers['jobs:week'] as () => unknown;
+  const week = late(answers, 'jobs:week');
   await press('Next week →');
   await sees('Week 7');
   expect(listJobs(db, sectionId)).toHaveLength(7);
   await press('Project board');
+  await expect.poll(week.count).toBeGreaterThan(0);
+  answers['jobs:week'] = readWeek;
+  week.letGo();
   await sees('Nobody holds a job this week yet.');
+  expect(await page.getByRole('dialog').count()).toBe(0);
   await field('Date').fill('2026-09-01');
   await sees('Week 1');
   await press('← Previous week');
@@ -249,13 +256,18 @@ test('a job goes to the class whose list she sees, also while the next one is on
   await expect
     .poll(() => weekAssignments(db, sectionId, 5)[0])
     .toMatchObject({ studentId: studentIds[2], mode: 'manual' });
-  for (const { letGo } of arriving) letGo();
-  await sees('No jobs yet.');
+  await expect
+    .poll(() => {
+      for (const { letGo } of arriving) letGo();
+      return page.getByText('No jobs yet.').isVisible();
+    })
+    .toBe(true);
   expect(await page.getByText(/Added 8 jobs|already has a job/).count()).toBe(0);
 });
 
 test('keeps the rules of a class, and says beside the field what is missing', async () => {
-  const { db, sectionId, studentIds, service, page, press, field, openTab, sees, keys } = await openGroups();
+  const { db, sectionId, subjectId, studentIds, service, page, press, field, openTab, sees, keys } =
+    await openGroups();
   insertRow(db, 'subject', { section_id: sectionId, name: 'Art', sort: 1 });
   await openTab('Pairs & levels');
   await press('Add pair');
@@ -274,6 +286,7 @@ test('keeps the rules of a class, and says beside the field what is missing', as
   expect(listConstraints(db, sectionId)).toEqual([]);
 
   await field('Level for Benny').selectOption('3');
+  await expect.poll(() => listLevelTags(db, sectionId, subjectId)).toMatchObject([{ level: 3 }]);
   await openTab('Group maker');
   await field('Mode').selectOption('Balanced by level');
   expect(await field('Balance by').locator('option').allInnerTexts()).toEqual(['Math levels']);

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import type { GroupOfSet, GroupSetSummary } from '#shared/groups/replies';
 import { IPC } from '#shared/ipc/channels';
 import { rotationFault } from '#shared/live/limits';
@@ -7,6 +6,7 @@ import { roundsComplete } from '#shared/live/rotation';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { ChoiceField } from '../common/fields';
+import { useJustChosen } from '../common/just-chosen';
 import { ListTable } from '../common/list-table';
 import { CountField } from '../common/number-fields';
 import type { Press } from '../common/press';
@@ -38,34 +38,37 @@ export function RotationCard({
   onProject,
 }: RotationCardProps) {
   const { press, say, answerFor } = answers;
-  // What was just chosen or typed stands until the answer is here.
-  const [asked, setAsked] = useState<Partial<RotationBoard>>({});
-  const board = lesson.board && { ...lesson.board, ...asked };
+  const { justChosen, show } = useJustChosen<RotationBoard>();
+  const board = lesson.board && { ...lesson.board, ...justChosen };
   const { position = 0, minutes = DEFAULT_MINUTES, groupSetId = null } = board ?? {};
-  const { cells } = standing(lesson);
+  const { cells } = standing({ ...lesson, board });
+  // Those of the grouping that was just chosen can still be on their way.
+  const hasGroups =
+    lesson.groups.length > 0 || (groupSetId !== null && (lesson.arriving || 'groupSetId' in justChosen));
 
-  const configure = async (where: string, changes: Partial<RotationBoard>) => {
+  const configure = (where: string, changes: Partial<RotationBoard>) => {
     if (!board) return;
-    setAsked(changes);
-    await press(where, async () => {
+    const configured = press(where, async () => {
       await invokeMain(IPC.liveConfigureBoard, { boardId: board.id, ...changes });
       await reloadBoard();
     });
-    setAsked((newest) => (newest === changes ? {} : newest));
+    void show(changes, configured);
   };
   const changeMinutes = (typed: number) => {
     const fault = rotationFault(typed);
     if (fault) say('minutes', fault);
-    else void configure('minutes', { minutes: typed });
+    else configure('minutes', { minutes: typed });
   };
-  const rotate = (by: 1 | -1) =>
-    press(by > 0 ? 'rotate' : 'back', async () => {
-      if (!board) return;
+  const rotate = (by: 1 | -1) => {
+    if (!board) return;
+    const rotated = press(by > 0 ? 'rotate' : 'back', async () => {
       await invokeMain(IPC.liveRotate, { boardId: board.id, by });
       await reloadBoard();
     });
+    void show({ position: position + by }, rotated);
+  };
   const moveOn = () => {
-    void rotate(1);
+    rotate(1);
     timer.startTimer(minutes * 60, 'Rotation');
   };
 
@@ -96,9 +99,9 @@ export function RotationCard({
       <ReasonLineToolbar>
         <ReasonedButton
           className="btn main large"
-          reason={noRotation(lesson.groups.length, cells.length)}
+          reason={noRotation(hasGroups, cells.length)}
           waitsForPress
-          focusOnRefusal={lesson.groups.length === 0 ? 'rotation-groups' : undefined}
+          focusOnRefusal={hasGroups ? undefined : 'rotation-groups'}
           afterPress={answerFor('rotate')}
           onClick={moveOn}
         >
@@ -149,8 +152,8 @@ export function RotationCard({
   );
 }
 
-function noRotation(groups: number, stations: number): string | null {
-  if (groups === 0) return 'Make the groups first — a rotation moves groups between stations.';
+function noRotation(hasGroups: boolean, stations: number): string | null {
+  if (!hasGroups) return 'Make the groups first — a rotation moves groups between stations.';
   if (stations > 0) return null;
   return 'No stations are in the rotation yet. Add some and this moves everyone on.';
 }

@@ -49,6 +49,8 @@ function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
     board: () => void answers.press('board', () => projector.project('rotation-board')),
     blank: () => void answers.press('blank', () => projector.project('blank')),
   };
+  // What is chosen or pressed before it is known would be lost.
+  const awaitsBoard = [read.board, read.stations].some(({ data, loading }) => loading && !data);
   const onWall = PRESENTATION_SURFACES.find(({ id }) => id === projector.surface);
   const failure = where.error ?? error ?? projector.error;
   return (
@@ -112,17 +114,19 @@ function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
             onProject={project.timer}
           />
         </div>
-        <RotationCard
-          key={lesson.board?.id}
-          lesson={lesson}
-          sets={read.sets}
-          nameOf={read.nameOf}
-          timer={timer}
-          answers={answers}
-          reloadBoard={read.board.reload}
-          reloadStations={read.stations.reload}
-          onProject={project.board}
-        />
+        {!awaitsBoard && (
+          <RotationCard
+            key={lesson.board?.id}
+            lesson={lesson}
+            sets={read.sets}
+            nameOf={read.nameOf}
+            timer={timer}
+            answers={answers}
+            reloadBoard={read.board.reload}
+            reloadStations={read.stations.reload}
+            onProject={project.board}
+          />
+        )}
       </div>
     </>
   );

@@ -5,6 +5,7 @@ import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { CheckField, ChoiceField, type Option, TextField } from '../common/fields';
 import { useFrame } from '../common/frame';
+import { useJustChosen } from '../common/just-chosen';
 import { type Loaded, useLoad } from '../common/load';
 import { Answer, Notice } from '../common/notice';
 import { type Press, usePress } from '../common/press';
@@ -156,21 +157,21 @@ type Write = (key: Key, value: string | number | boolean) => void;
 
 /** What is in force, with a choice that is just being written shown already. A refused one springs back. */
 function useSettings(read: Loaded<SettingsReply>, { press }: Press<Key>, onWrite: () => void) {
-  const [writing, setWriting] = useState<{ key: Key; value: unknown } | null>(null);
+  const { justChosen, show } = useJustChosen<Record<Key, string | number | boolean>>();
 
   const write: Write = (key, value) => {
     onWrite();
-    setWriting({ key, value });
-    void press(key, async () => {
+    const written = press(key, async () => {
       // Nothing is written over settings that could not be read.
       if (!read.data) await invokeMain(IPC.settingsRead);
       await invokeMain(IPC.settingsWrite, { key, value });
       await read.reload();
-    }).then(() => setWriting((now) => (now?.key === key && now.value === value ? null : now)));
+    });
+    void show({ [key]: value }, written);
   };
 
   const shown = (key: Key): unknown => {
-    if (writing?.key === key) return writing.value;
+    if (key in justChosen) return justChosen[key];
     // The lock in force, not what is stored for it.
     if (key === 'privacy.concealEnabled') return read.data?.conceal?.enabled;
     if (key === 'privacy.idleSeconds') return read.data?.conceal?.idleSeconds;

@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
 import { type Answers, closeBrowser, openPage } from '../testing/page';
+import { late } from '../testing/program';
 
 const noCard = {
   printed: false,
@@ -131,14 +132,10 @@ const openSettings = async (answers: Answers) => {
 };
 
 test('each setting is kept when it is made, and a refused one springs back', async () => {
-  let refuse = false;
-  const answers = settings();
-  const write = answers['settings:write'];
-  answers['settings:write'] = (payload) => {
-    if (refuse) throw new Error('The disk is full.');
-    return write(payload);
-  };
+  const answers: Answers = settings();
+  const write = answers['settings:write'] as () => unknown;
   const { page, sent } = await openSettings(answers);
+  const writing = late(answers, 'settings:write');
   await page.getByLabel('School').fill('Cedar Hollow');
   await page.getByLabel('School').press('Tab');
   await page.getByLabel('Hide after').selectOption('5 minutes');
@@ -151,10 +148,21 @@ test('each setting is kept when it is made, and a refused one springs back', asy
       { key: 'app.theme', value: 'dark' },
     ]);
   await page.waitForFunction(() => document.documentElement.dataset.theme === 'dark');
-  refuse = true;
+  // While they are on their way each shows what she chose, not only the last one.
+  const inForce = () => page.getByLabel('Hide after').inputValue();
+  expect(await inForce()).toBe('300');
+  await expect.poll(writing.count).toBe(3);
+  answers['settings:write'] = write;
+  const reads = () => sent('settings:read').length;
+  const before = reads();
+  writing.letGo();
+  await expect.poll(reads).toBe(before + 3);
+  answers['settings:write'] = () => {
+    throw new Error('The disk is full.');
+  };
   await page.getByLabel('Hide after').selectOption('2 minutes');
   await page.getByText('The disk is full.').waitFor();
-  await expect.poll(() => page.getByLabel('Hide after').inputValue()).toBe('300');
+  await expect.poll(inForce).toBe('300');
 });
 
 test('a name is never blanked by settings that could not be read', async () => {

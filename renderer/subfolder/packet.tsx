@@ -6,6 +6,7 @@ import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { CheckField } from '../common/fields';
+import { useJustChosen } from '../common/just-chosen';
 import { ListTable } from '../common/list-table';
 import { type LongRun, useLongRun } from '../common/long-run';
 import { usePaperBegun } from '../common/paper-begun';
@@ -88,9 +89,15 @@ export function Packet({ preferences, ...folder }: Folder & { preferences: Prefe
     </ReasonedButton>
   );
 
-  const choose = (page: keyof Preferences, included: boolean) => {
-    if (sectionId === undefined) say('pages', NO_CLASS_FOR_PACKET);
-    else void press('pages', () => invokeMain(IPC.subSetPacketPreference, { sectionId, page, included }));
+  // She may look at another class by the time that the answer is here.
+  const inClass = (page: PacketPage) => `${sectionId} ${page}`;
+  const { justChosen, show } = useJustChosen<Record<string, boolean>>();
+  const choose = (page: PacketPage, included: boolean) => {
+    if (sectionId === undefined) return say('pages', NO_CLASS_FOR_PACKET);
+    const chosen = press('pages', () =>
+      invokeMain(IPC.subSetPacketPreference, { sectionId, page, included }),
+    );
+    void show({ [inClass(page)]: included }, chosen);
   };
 
   return (
@@ -109,7 +116,7 @@ export function Packet({ preferences, ...folder }: Folder & { preferences: Prefe
       <TickGroup
         label="Pages"
         options={PAGE_OPTIONS}
-        value={PACKET_PAGES.filter((page) => preferences?.[page] !== false)}
+        value={PACKET_PAGES.filter((page) => justChosen[inClass(page)] ?? preferences?.[page] !== false)}
         onChange={(ticked, page) => choose(page, ticked.includes(page))}
       />
       <RefusalHint sentence={answerFor('pages')} />

@@ -7,6 +7,7 @@ import { invokeMain } from '../common/client';
 import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, CheckField, ChoiceField, DateField, TextField, wordOptions } from '../common/fields';
+import { useJustChosen } from '../common/just-chosen';
 import { limitsOf } from '../common/limits';
 import { RecordRow } from '../common/record-row';
 import { stillNeeds } from '../common/refusal';
@@ -38,10 +39,14 @@ export function Accommodations({
 
 function AccommodationRow({ accommodation, actions, ask }: SupportPlan & { accommodation: Accommodation }) {
   const { id: accommodationId, category, detail, from, until } = accommodation;
-  const mark = (includeForSubs: boolean) =>
-    actions.press(accommodationId, () =>
+  const { justChosen, show } = useJustChosen<Pick<Accommodation, 'includeForSubs'>>();
+  const { includeForSubs: forSubs } = { ...accommodation, ...justChosen };
+  const mark = (includeForSubs: boolean) => {
+    const marked = actions.press(accommodationId, () =>
       invokeMain(IPC.supportUpdateAccommodation, { accommodationId, includeForSubs }),
     );
+    void show({ includeForSubs }, marked);
+  };
   const remove = () =>
     ask({
       aria: 'Removing an accommodation',
@@ -74,7 +79,7 @@ function AccommodationRow({ accommodation, actions, ask }: SupportPlan & { accom
         </>
       }
     >
-      <CheckField label={FOR_SUBS} checked={accommodation.includeForSubs} onChange={mark} />
+      <CheckField label={FOR_SUBS} checked={forSubs} onChange={mark} />
       <button type="button" className="btn in-row" onClick={remove}>
         Remove…
       </button>
