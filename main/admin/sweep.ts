@@ -6,7 +6,7 @@ import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen, listPeriods } from '../db/year';
 import { aliasSetsFor } from '../roster';
 import { readSetting } from '../settings';
-import { createTodo } from './todos';
+import { createTodo, STILL_HERE } from './todos';
 
 /** Makes to-dos of the dates that were entered on other screens. It only reads what is there. */
 
@@ -51,7 +51,7 @@ const behaviorFollowUps: Generator = (db, yearId) => {
     db,
     `SELECT entry_id AS entryId, student_id AS studentId, follow_up_date AS dueDate
      FROM behavior_entry_student JOIN behavior_entry AS entry ON entry.id = entry_id
-     WHERE year_id = ? AND voided_at IS NULL AND follow_up_date IS NOT NULL`,
+     WHERE year_id = ? AND voided_at IS NULL AND follow_up_date IS NOT NULL AND ${STILL_HERE}`,
   ).all(yearId);
   const recordsOf = aliasSetsFor(
     db,
@@ -82,7 +82,7 @@ const supportDates: Generator = (db, yearId) => {
   return sql<{ id: string; studentId: string; review: string | null; renewal: string | null }>(
     db,
     `SELECT id, student_id AS studentId, review_date AS review, renewal_date AS renewal
-     FROM support_designation WHERE year_id = ? AND voided_at IS NULL`,
+     FROM support_designation WHERE year_id = ? AND voided_at IS NULL AND ${STILL_HERE}`,
   )
     .all(yearId)
     .flatMap(({ id, studentId, ...dates }) =>
@@ -169,15 +169,7 @@ const GENERATORS = [
 export function sweep(db: Db, yearId: string): SweepResult {
   assertYearOpen(db, yearId);
   return inTransaction(db, () => {
-    // Of a child who has left, the list would show none.
-    const gone = new Set(
-      sql<{ id: string }>(db, 'SELECT id FROM student WHERE voided_at IS NOT NULL')
-        .all()
-        .map(({ id }) => id),
-    );
-    const items = GENERATORS.flatMap((generate) => generate(db, yearId)).filter(
-      ({ studentId }) => !studentId || !gone.has(studentId),
-    );
+    const items = GENERATORS.flatMap((generate) => generate(db, yearId));
     const taken = new Set(
       sql<{ key: string }>(
         db,

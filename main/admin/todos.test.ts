@@ -60,17 +60,19 @@ describe('the list', () => {
     expect(titles('all')).toEqual(['early']);
   });
 
-  it('leaves out a child who has left, until they are back', () => {
+  it('waits for a child who has left with all but what their family was promised', () => {
     const { studentIds, sectionId } = room;
     const [studentId] = studentIds;
-    add('Ask about the glasses', '2027-02-20', { studentId });
+    add('Ask about the glasses', '2027-02-20', { studentId, source: 'behavior', sourceKey: 'b' });
+    const promised = add('Send the records', TODAY, { studentId, source: 'contact', sourceKey: 'c' });
     insertRow(db, 'support_designation', {
       ...{ year_id: yearId, student_id: studentId, kind: 'iep', review_date: '2027-03-30' },
     });
     const open = () => [overdueCount(db, { yearId, asOf: TODAY }), ...titles()];
     voidStudent(db, studentId, 'moved');
     expect(sweep(db, yearId).bySource.support).toBe(0);
-    expect(open()).not.toContain('Ask about the glasses');
+    expect(open()).toEqual([1, 'Grades due: Q1', 'Send the records']);
+    expect(namesFor(db, yearId, [promised])).toMatchObject([{ name: 'Ana Alvarez' }]);
     restoreStudent(db, { studentId, sectionId, yearId, reason: 'back' });
     expect(sweep(db, yearId).bySource.support).toBe(1);
     expect(open()).toContain('Ask about the glasses');

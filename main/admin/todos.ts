@@ -25,9 +25,13 @@ export const findTodos = (db: Db, condition: string, values: object): Todo[] =>
     .all(values)
     .map(todoOf);
 
-/** Nobody is reminded of a child who has left. What was still to do is there again when they come back. */
+export const STILL_HERE = 'student_id IN (SELECT id FROM student WHERE voided_at IS NULL)';
+/**
+ * What is done with a child in class waits until they are back, once they have left. What she has promised their family
+ * stays: the records that the new school asks for are sent after the last day.
+ */
 const OPEN = `done_at IS NULL
-  AND (student_id IS NULL OR student_id IN (SELECT id FROM student WHERE voided_at IS NULL))`;
+  AND (source NOT IN ('behavior', 'insight', 'support') OR student_id IS NULL OR ${STILL_HERE})`;
 
 const readTodo = (db: Db, id: string): Todo | undefined => findTodos(db, 'id = :id', { id })[0];
 

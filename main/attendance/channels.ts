@@ -3,7 +3,7 @@ import type { Handlers } from '#shared/ipc/contract';
 import { deliverCsv } from '../export';
 import { requireDb } from '../state';
 import { studentsWithAuthority } from './authority';
-import { daysOn } from './days';
+import { registerDays } from './days';
 import { exportAttendanceCsv } from './export';
 import { addOutInterval, closeOutInterval, removeOutInterval } from './out-intervals';
 import { rallyRoster } from './rally';
@@ -13,18 +13,13 @@ import { revisionsFor } from './revisions';
 import { heatStrip, sectionSummary, studentSummary } from './summaries';
 
 export const attendanceChannels = {
-  'attendance:day': ({ sectionId, date }) => {
-    const students = studentsWithAuthority(requireDb(), sectionId, date);
-    return {
-      days: daysOn(
-        requireDb(),
-        students.map(({ id }) => id),
-        date,
-      ),
-      students: students.map(({ school_id: _, ...student }) => student),
-      mapping: readReasonMapping(requireDb()),
-    };
-  },
+  'attendance:day': ({ sectionId, date }) => ({
+    days: registerDays(requireDb(), sectionId, date),
+    students: studentsWithAuthority(requireDb(), sectionId, date).map(
+      ({ school_id: _, ...student }) => student,
+    ),
+    mapping: readReasonMapping(requireDb()),
+  }),
   'attendance:mark-many': ({ marks }) => {
     markDays(requireDb(), marks);
     return { written: marks.length };

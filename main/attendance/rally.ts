@@ -4,7 +4,7 @@ import { displayNames } from '#shared/roster/names';
 import { byLocale } from '#shared/text/order';
 import type { Db } from '../db/sql';
 import { classListOn } from '../roster';
-import { sectionDay } from './days';
+import { registerDays } from './days';
 
 /**
  * Who is to be counted outside, and who is not accounted for. Both lists are made from who is in the class, so that
@@ -14,7 +14,7 @@ export function rallyRoster(db: Db, sectionId: string, date: string, at: string)
   const children = [...displayNames(classListOn(db, sectionId, date))]
     .map(([studentId, studentName]) => ({ studentId, studentName }))
     .sort((a, b) => byLocale(a.studentName, b.studentName));
-  const days = sectionDay(db, sectionId, date);
+  const days = registerDays(db, sectionId, date);
   const here = new Set(expectedAtRally(days, at));
   const why = new Map(notExpectedAtRally(days, at).map(({ studentId, ...entry }) => [studentId, entry]));
 

@@ -1,12 +1,15 @@
 import { beforeEach, describe, expect, it, test } from 'vitest';
+import { todayIso } from '#shared/time';
 import { createSection } from '../db/year';
 import { provenDocument } from '../print/testing/proof';
-import { enrollStudent } from '../roster/enrollment';
+import { addStudent, enrollStudent } from '../roster/enrollment';
 import { updateStudent } from '../roster/records';
-import { voidStudent } from '../roster/removal';
+import { restoreStudent, voidStudent } from '../roster/removal';
+import { registerDays } from './days';
 import { exportAttendanceCsv } from './export';
 import { addOutInterval, closeOutInterval } from './out-intervals';
 import { rallyRoster } from './rally';
+import { takeAttendance } from './register';
 import { heatStrip, sectionSummary, studentSummary } from './summaries';
 import { THURSDAY, TUESDAY, testRegister, WEDNESDAY } from './testing';
 
@@ -155,6 +158,21 @@ describe('the rally roster', () => {
       here: ['Chloe Chen', 'Dev Desai', 'Zoe Alvarez'],
       missing: [],
     });
+  });
+
+  it('takes whoever changed class that day from the other register, and nobody else', () => {
+    const { yearId, sectionId, take } = room;
+    const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4', isHomeroom: true }).id;
+    addStudent(db, { first_name: 'Mia', sectionId: other, yearId, joinDate: TUESDAY });
+    const today = todayIso();
+    take(today);
+    voidStudent(db, ana, 'Changes class');
+    restoreStudent(db, { studentId: ana, sectionId: other, yearId, reason: 'Changes class' });
+    const expected = (id: string) => rallyRoster(db, id, today, '12:00').expected.length;
+    expect(registerDays(db, other, today)).toMatchObject([{ studentId: ana, taken: false }]);
+    expect([sectionId, other].map(expected)).toEqual([3, 0]);
+    takeAttendance(db, other, yearId, today);
+    expect([sectionId, other].map(expected)).toEqual([3, 2]);
   });
 });
 

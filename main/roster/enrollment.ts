@@ -24,31 +24,36 @@ export function enrollStudent(db: Db, asked: Enrollment): void {
 }
 
 /**
- * Whoever was in one class only and goes on in another has left the first. A child of several classes keeps them all,
- * but one that was removed since is none.
+ * Whoever was in one class only and goes on in another has left the first. A child of several classes keeps them all but
+ * for the homeroom, when it is another one that they go on in. A class that was removed since is none.
  */
-export function leaveOnlyClass(db: Db, next: Enrollment, removedOn: string): void {
+export function leaveFormerClass(db: Db, next: Enrollment, removedOn: string): void {
   const held = `student_id = :studentId AND year_id = :yearId AND voided_at IS NULL AND leave_date IS NULL`;
-  const [only, another] = sql<{ sectionId: string; removed: 0 | 1 }>(
+  const [former, another] = sql<{ sectionId: string; removed: 0 | 1; hasRegister: 0 | 1 }>(
     db,
-    `SELECT id AS sectionId, voided_at IS NOT NULL AS removed FROM section
-     WHERE id IN (SELECT section_id FROM enrollment WHERE ${held}) ORDER BY removed`,
+    `SELECT id AS sectionId, voided_at IS NOT NULL AS removed,
+            id IN (SELECT section_id FROM homeroom_designation
+                   WHERE student_id = :studentId AND (end_date IS NULL OR end_date >= :joinDate)) AS hasRegister
+     FROM section WHERE id IN (SELECT section_id FROM enrollment WHERE ${held})
+     ORDER BY removed, hasRegister DESC`,
   ).all(next);
-  if (!only || another?.removed === 0 || only.sectionId === next.sectionId) return;
+  if (!former || former.sectionId === next.sectionId) return;
+  if (another?.removed === 0 && !former.hasRegister) return;
   // Whoever moves within a day is in the new class on it, not in both.
   const dayBefore = previousDate(next.joinDate);
   const lastDay = removedOn < dayBefore ? removedOn : dayBefore;
-  if (!leaveHomeroom(db, only.sectionId, next, lastDay)) return;
-  const ended = { ...next, lastDay, now: nowIso() };
+  if (!leaveHomeroom(db, former.sectionId, next, lastDay)) return;
+  const ended = { ...next, formerId: former.sectionId, lastDay, now: nowIso() };
+  const left = `${held} AND section_id IN (SELECT id FROM section WHERE id = :formerId OR voided_at IS NOT NULL)`;
   sql(
     db,
-    `UPDATE enrollment SET leave_date = :lastDay, updated_at = :now WHERE ${held} AND join_date <= :lastDay`,
+    `UPDATE enrollment SET leave_date = :lastDay, updated_at = :now WHERE ${left} AND join_date <= :lastDay`,
   ).run(ended);
   // Put into the wrong class and moved on: they were never in it.
   sql(
     db,
     `UPDATE enrollment SET voided_at = :now, void_reason = 'went on in another class', updated_at = :now
-     WHERE ${held}`,
+     WHERE ${left}`,
   ).run(ended);
 }
 

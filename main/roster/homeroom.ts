@@ -99,9 +99,9 @@ export function resumeHomeroom(db: Db, back: Enrollment, lastDay: string): void 
   designate(db, enrollmentId, { ...back, sectionId }, until);
 }
 
-/** Whoever had their homeroom in a removed class has it in another one that they are in, if there is any. */
-export function replaceRemovedHomeroom(db: Db, back: Enrollment): void {
-  if (!holdsHomeroom(db, IN_REMOVED_CLASS, back)) return;
+/** Whoever has no homeroom, or one in a removed class, has it in another class that they are in, if there is any. */
+export function replaceHomeroom(db: Db, back: Enrollment): void {
+  if (holdsHomeroom(db, 'TRUE', back) && !holdsHomeroom(db, IN_REMOVED_CLASS, back)) return;
   const other = sql<{ enrollmentId: string; sectionId: string }>(
     db,
     `SELECT enrollment.id AS enrollmentId, section_id AS sectionId
@@ -158,6 +158,6 @@ export function keepEarlierHomeroom(db: Db, studentId: string, given: readonly G
   for (const { enrollment_id, section_id: sectionId, year_id: yearId, start_date: joinDate } of given) {
     const homeroom = { studentId, sectionId, yearId, joinDate };
     designateHomeroom(db, enrollment_id, homeroom);
-    replaceRemovedHomeroom(db, homeroom);
+    replaceHomeroom(db, homeroom);
   }
 }

@@ -3,9 +3,9 @@ import { nowIso, todayIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
 import { aliasSetFor, resolveCanonical } from './aliases';
-import { enrollStudent, leaveOnlyClass } from './enrollment';
+import { enrollStudent, leaveFormerClass } from './enrollment';
 import { RosterError } from './error';
-import { replaceRemovedHomeroom, resumeHomeroom } from './homeroom';
+import { replaceHomeroom, resumeHomeroom } from './homeroom';
 import { addNote } from './notes';
 
 /** The child leaves every class list; the record and everything filed under it stay. */
@@ -74,7 +74,10 @@ function formerStudents(db: Db, inClass: string, id: string): FormerStudent[] {
      FROM student JOIN enrollment ON student_id = student.id JOIN section ON section.id = section_id
      WHERE student.voided_at IS NOT NULL AND enrollment.voided_at IS NULL AND ${inClass}
      ORDER BY student.voided_at DESC, last_name, first_name, student.id,
-              leave_date IS NULL DESC, section_live DESC, join_date DESC, enrollment.rowid DESC`,
+              leave_date IS NULL DESC, section_live DESC,
+              section.id IN (SELECT section_id FROM homeroom_designation
+                             WHERE student_id = student.id AND end_date IS NULL) DESC,
+              join_date DESC, enrollment.rowid DESC`,
   ).all(id);
   return enrolled
     .filter((student, i) => student.id !== enrolled[i - 1]?.id)
@@ -126,7 +129,7 @@ export function restoreStudent(db: Db, { sectionId, yearId, reason, ...who }: Re
     });
 
     const back = { studentId, sectionId, yearId, joinDate: todayIso() };
-    leaveOnlyClass(db, back, removedOn);
+    leaveFormerClass(db, back, removedOn);
     resumeHomeroom(db, back, removedOn);
     const stillIn = sql(
       db,
@@ -134,6 +137,6 @@ export function restoreStudent(db: Db, { sectionId, yearId, reason, ...who }: Re
        WHERE student_id = :studentId AND section_id = :sectionId AND voided_at IS NULL AND leave_date IS NULL`,
     ).get(back);
     if (!stillIn) enrollStudent(db, back);
-    replaceRemovedHomeroom(db, back);
+    replaceHomeroom(db, back);
   });
 }

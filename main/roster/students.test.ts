@@ -360,6 +360,23 @@ describe('a removed child', () => {
     expect(classesOn('2026-10-05')).toEqual([sectionId]);
   });
 
+  it('leaves their homeroom for another one, and no class beside it', () => {
+    const { yearId, sectionId } = room;
+    const band = createSection(db, { yearId, name: 'Band', gradeLevel: '4' }).id;
+    const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4', isHomeroom: true }).id;
+    for (const into of [band, other])
+      enrollStudent(db, { studentId: ana, sectionId: into, yearId, joinDate: '2026-10-02' });
+    voidStudent(db, ana, 'changes class');
+    expect(listFormerStudents(db, yearId)).toMatchObject([{ section_id: sectionId }]);
+    restoreStudent(db, { studentId: ana, sectionId: other, yearId, reason: 'changes class' });
+    const classes = [sectionId, band, other].map((id) => classRoll(db, id).some((child) => child.id === ana));
+    expect(classes).toEqual([false, true, true]);
+    expect(homerooms(ana)).toEqual([
+      [sectionId, '2026-09-01', '2026-10-04'],
+      [other, '2026-10-05', null],
+    ]);
+  });
+
   it('leaves the one class that is still here when another one of theirs was removed', () => {
     const { yearId } = room;
     const [first, second, third] = ['Period 1', 'Period 2', 'Period 3'].map(

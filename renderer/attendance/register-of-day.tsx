@@ -46,6 +46,11 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
   const type = (typed: Pick<Entry, 'marks'>) =>
     changeMarks((before) => (busy() ? typed.marks : newMarks(typed, register, before)));
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what she typed while she saved may say what is on file by now.
+  useEffect(() => {
+    if (day.days.some(({ taken }) => taken)) changeMarks((now) => newMarks({ marks: now }, register));
+  }, [day]);
+
   /** A time without its AM or PM is none yet, and would be gone with its field. Leads back to it and says so. */
   const isHalfTimed = () => {
     const field = place.times && document.getElementById(`${place.times}-at`);

@@ -327,3 +327,20 @@ test('has no accessibility faults, in either palette', async () => {
   await sees('The register has not been taken.');
   expect(await accessibilityFaults(page)).toEqual([]);
 });
+
+test('whoever is called present while the register is saved leaves nothing to save', async () => {
+  const { keys, button, sees, answers, grid, page } = await openAttendance();
+  const taking = late(answers, 'attendance:take');
+  await keys('a', 'i');
+  await button('Take attendance').click();
+  await expect.poll(taking.count).toBe(1);
+  await grid.focus();
+  await keys('p');
+  taking.letGo();
+  await sees(`Attendance taken for ${TUESDAY}.`);
+  await page.getByText('corrections not saved').waitFor({ state: 'detached' });
+  // Ana is on file as absent by now.
+  await grid.focus();
+  await keys('ArrowUp', 'ArrowUp', 'p');
+  await sees('taken, corrections not saved');
+});

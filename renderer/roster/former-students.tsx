@@ -109,7 +109,6 @@ function BringBack({ student, yearId, classes, onBack, onClose }: BringBackProps
   const { press, answerFor, busy } = usePress<'bring-back'>();
   const [sectionId, setSectionId] = useState(student.section_live ? student.section_id : '');
   const [reason, setReason] = useState('');
-  const left = classLeft(student, sectionId, classes);
   const bringBack = () =>
     press('bring-back', async () => {
       await invokeMain(IPC.studentRestore, {
@@ -146,9 +145,7 @@ function BringBack({ student, yearId, classes, onBack, onClose }: BringBackProps
           value: id,
           label: id === student.section_id ? `${name} (the class they came off)` : name,
         }))}
-        hint={
-          left && `If ${left} was their only class, they leave it. What they did there stays on their record.`
-        }
+        hint={whatIsLeft(student, sectionId, classes)}
         value={sectionId}
         onChange={setSectionId}
       />
@@ -164,10 +161,14 @@ function BringBack({ student, yearId, classes, onBack, onClose }: BringBackProps
   );
 }
 
-/** The class that a child of one class leaves by this; a homeroom is left only for another one. */
-function classLeft(student: FormerStudent, sectionId: string, classes: SchoolClass[]): string | undefined {
+/** Another class is gone on in after an only one, and another homeroom after a homeroom. */
+function whatIsLeft(student: FormerStudent, sectionId: string, classes: SchoolClass[]): string | undefined {
   const [from, to] = [student.section_id, sectionId].map((id) => classes.find((each) => each.id === id));
-  return from && to && from !== to && to.is_homeroom >= from.is_homeroom ? from.name : undefined;
+  if (!from || !to || from === to || to.is_homeroom < from.is_homeroom) return undefined;
+  const left = from.is_homeroom
+    ? `They leave ${from.name}.`
+    : `If ${from.name} was their only class, they leave it.`;
+  return `${left} What they did there stays on their record.`;
 }
 
 function bringBackRefusal(student: FormerStudent, sectionId: string, reason: string): FormRefusal | null {

@@ -52,13 +52,16 @@ export function SchoolCalendar({ yearId, marked, onChanged }: SchoolCalendarProp
   };
   // As she came to the first day: it passes through other months while it is typed.
   const before = useRef({ from, to });
-  /** One day moves as a whole, and a range never ends before it begins. */
+  const done = useRef<{ from: string; to: string }>(null);
+  /** One day moves as a whole, and a range never ends before it begins. After one that is marked, the next one begins. */
   const lastDayFrom = (first: string) => {
     const { from, to } = before.current;
-    return to === from || to < first ? first : to;
+    const isDone = from === done.current?.from && to === done.current.to;
+    return isDone || to === from || to < first ? first : to;
   };
   const mark = (range: Payload<'calendar:preview'>) =>
     press('mark', async () => {
+      done.current = range;
       const { marked: days } = await invokeMain(IPC.calendarMark, {
         ...range,
         ...whereTyped({ label: draft.label }),

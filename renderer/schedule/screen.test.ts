@@ -247,3 +247,17 @@ test('everybody can use all of it', async () => {
   // A row's short words ("take off") are spoken as a whole sentence that names the thing.
   expect(faults.filter((fault) => !fault.startsWith('label-content-name-mismatch'))).toEqual([]);
 });
+
+test('after a range that was marked, the next first day begins another one', async () => {
+  const { db } = testPullouts();
+  const { button, field, sees } = await openAt('Schedule', db, { now: `${TUESDAY}T09:50:00` });
+  await field('From').fill('2026-11-26');
+  await field('To').fill('2026-11-27');
+  await field('Kind').last().selectOption('Closed');
+  await button('Check these days').click();
+  await button('Mark these days').click();
+  await sees('2 days marked.');
+  await field('From').fill('2026-11-11');
+  await button('Check these days').click();
+  await sees('1 day would be marked closed.');
+});
