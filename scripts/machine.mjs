@@ -31,7 +31,7 @@ const TOOLS_TO_COMPILE = { 'g++': 'g++', make: 'make', python3: 'python3' };
 const TOOLS_WITHOUT_DISPLAY = { Xvfb: 'xvfb' };
 const TOOLS_TO_TEST = { pdftotext: 'poppler-utils', unzip: 'unzip' };
 
-export function onPath(command) {
+function onPath(command) {
   return process.env.PATH.split(delimiter).some((folder) => {
     try {
       accessSync(join(folder, command), constants.X_OK);

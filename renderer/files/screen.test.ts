@@ -1,4 +1,3 @@
-/* biome-ignore-all lint/style/noRestrictedImports: runs in Node, for the tests. */
 import { afterAll, expect, test } from 'vitest';
 import type { Reply } from '#shared/ipc/contract';
 import { openSample } from '../../sample';

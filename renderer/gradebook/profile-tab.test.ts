@@ -8,8 +8,8 @@ import {
 } from '../../main/gradebook/store';
 import { testGradebook } from '../../main/gradebook/testing';
 import { enrollStudent } from '../../main/roster/enrollment';
-import { closeBrowser, openScreen } from '../testing/page';
-import { answersFrom } from '../testing/program';
+import { closeBrowser } from '../testing/page';
+import { openAt } from '../testing/screen';
 
 afterAll(closeBrowser);
 
@@ -30,17 +30,15 @@ test('shows how a child does in every subject, and one subject in full', async (
   for (const { id } of listSubjects(db, reading.id)) ensureSubjectConfig(db, id);
 
   addPeriod('Q2', '2026-11-15', '2027-01-31');
-  const { page } = await openScreen('roster/screen', 'Roster', answersFrom(db));
   // The latest period that has begun is the one that counts.
-  await page.clock.setFixedTime('2026-10-05T10:00:00');
-  const tab = (name: string) => page.getByRole('tab', { name }).click();
+  const { page, press, openTab } = await openAt('Roster', db, { now: '2026-10-05T10:00:00' });
   const read = async (lines: string) => {
     const texts = await page.locator(lines).allInnerTexts();
     return texts.map((text) => text.replaceAll('\n', ' '));
   };
-  await page.getByText('Ana').first().click();
-  await tab('Academics');
-  await page.getByRole('button', { name: 'Math' }).click();
+  await press('Open Ana Alvarez');
+  await openTab('Academics');
+  await press(/^Math/);
   expect(await read('.subject-line')).toEqual([
     'Math · Room 12 97.5 A ▲ Previous period: 80.0',
     'Reading group · Reading group no grade yet',
@@ -58,8 +56,8 @@ test('shows how a child does in every subject, and one subject in full', async (
 
   await page.getByRole('tabpanel').getByLabel('Class').selectOption('Reading group');
   await expect.poll(() => read('.subject-line')).toHaveLength(1);
-  await tab('Notes');
-  await tab('Academics');
+  await openTab('Notes');
+  await openTab('Academics');
   await expect.poll(() => read('.subject-line')).toHaveLength(2);
   expect(await read('.subject-detail')).toEqual([]);
 });

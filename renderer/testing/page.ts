@@ -1,4 +1,3 @@
-/* biome-ignore-all lint/style/noRestrictedImports: runs in Node, for the tests. */
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';

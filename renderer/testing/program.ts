@@ -1,5 +1,3 @@
-/* biome-ignore-all lint/style/noRestrictedImports: runs in Node, for the tests. */
-
 import { RENDERER_CHANNELS } from '#shared/ipc/allowlist';
 import type { Db } from '../../main/db/sql';
 import { registerIpc } from '../../main/features';

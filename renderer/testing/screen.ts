@@ -1,4 +1,3 @@
-/* biome-ignore-all lint/style/noRestrictedImports: runs in Node, for the tests. */
 import { onTestFinished } from 'vitest';
 import type { Db } from '../../main/db/sql';
 import { type Answers, type Options, openPage } from './page';

@@ -71,7 +71,7 @@ export const gradebooks: fc.Arbitrary<TypedGradebook> = fc
   });
 
 /** "7.5" as 750, by moving the point. */
-export const typedHundredths = (typed: string): number => {
+const typedHundredths = (typed: string): number => {
   const [whole, decimals = ''] = typed.split('.');
   return Number(`${whole}${`${decimals}00`.slice(0, 2)}`);
 };

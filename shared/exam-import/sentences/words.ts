@@ -36,9 +36,7 @@ export const points = (hundredths: number): string => formatHundredths(hundredth
 /** The most that one cell of the gradebook holds. */
 export const MOST_POINTS = points(MAX_HUNDREDTHS);
 
-export function quoted(text: string, most = 60): string {
-  return `“${text.length > most ? `${text.slice(0, most - 1)}…` : text}”`;
-}
+export const quoted = (text: string): string => `“${text.length > 60 ? `${text.slice(0, 59)}…` : text}”`;
 
 /** "40", "blank", "excused". */
 export function cellWord(cell: CellValue): string {
