@@ -59,9 +59,12 @@ export function StudentSearch({
   const names = displayNames(kept.current);
   const nameOf = ({ id }: Student) => names.get(id) ?? '';
 
-  const [marked, setMarked] = useState({ among: kept.current, at: 0 });
-  const at = marked.among === kept.current ? marked.at : 0;
-  const mark = (index: number) => setMarked({ among: kept.current, at: index });
+  // Whoever she goes to stays marked until she types on, also when the answer comes only then.
+  const [marked, setMarked] = useState({ text, id: '' });
+  if (marked.text !== text) setMarked({ text, id: '' });
+  const chosen = found.findIndex((student) => student.id === marked.id);
+  const at = Math.max(chosen, 0);
+  const mark = (index: number) => setMarked({ text, id: found[index]?.id ?? '' });
 
   const first = found[0];
   useEffect(() => {
@@ -75,7 +78,7 @@ export function StudentSearch({
     // Here Enter ends a word of a script that is typed in several strokes.
     if (event.nativeEvent.isComposing) return;
     const to = { ArrowDown: at + 1, ArrowUp: at - 1 }[event.key];
-    if (event.key === 'Enter' && loading) setAwaited(name);
+    if (event.key === 'Enter' && loading && chosen === -1) setAwaited(name);
     else if (found.length === 0) return;
     else if (event.key === 'Enter' && found[at]) onPick(found[at], nameOf(found[at]), '');
     else if (to !== undefined) mark(Math.min(Math.max(to, 0), found.length - 1));

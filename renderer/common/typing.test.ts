@@ -396,3 +396,20 @@ test('a press that only asks her something leaves the words half typed', async (
   await sees('What happened');
   expect(await closingAsks()).toBe(true);
 });
+
+test('of two Emmas she gets the one she went to, also when the search answers only then', async () => {
+  const { page, answers, sees } = await openProgram();
+  await page.keyboard.press('Control+k');
+  await page.keyboard.type('ng');
+  const found = page.getByRole('dialog').getByRole('option');
+  await found.filter({ hasText: 'Emma Nguyen (2)' }).waitFor();
+  const searching = late(answers, 'student:search');
+  await page.keyboard.type('u');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('ArrowDown');
+  await expect.poll(searching.count).toBe(1);
+  searching.letGo();
+  await expect.poll(() => found.count()).toBe(2);
+  await page.keyboard.press('Enter');
+  await sees('Note for Emma Nguyen (2)');
+});

@@ -35,7 +35,7 @@ export function FilesTab({ profile }: OpenProfile) {
   const { data, error, reload } = useLoad(IPC.filesForStudent, { studentId });
   const { press, busy, answerFor, outcome } = usePress<string>();
   const { ask, panel } = useAskPanel(reload);
-  const [tag, setTag] = useState('');
+  const [chosenTag, setTag] = useState('');
   const [source, setSource] = useState<FileSource | ''>('');
   const [previewed, setPreviewed] = useState<(FilePreview & { id: string }) | null>(null);
   const filing = useOpenRows<Attachment>();
@@ -100,6 +100,8 @@ export function FilesTab({ profile }: OpenProfile) {
   const hasPdf = files.some((file) => extensionOf(file.name) === '.pdf');
   useEffect(() => (hasPdf ? expectPdfs() : undefined), [hasPdf]);
   const tags = [...new Set(files.flatMap((file) => file.tags))].sort();
+  // One that the last file has lost is not offered any more, and hides none.
+  const tag = tags.includes(chosenTag) ? chosenTag : '';
   const shown = files.filter(
     (file) => (!tag || file.tags.includes(tag)) && (!source || file.source === source),
   );

@@ -77,3 +77,22 @@ test('files a document under one more child without losing the tags that are bei
   await row.getByText('shared with: Eli, Charlie, Zoë').waitFor();
   expect(await row.locator('.tag').allTextContents()).toEqual(['court', 'custody']);
 });
+
+test('a tag that the last file has lost hides no other file', async () => {
+  const { page, field, openTab, press, sees } = await openAt(/^Open Eli/, db);
+  await openTab('Files');
+  await field('Tag').selectOption('reading log');
+  await press(/^Correct the filing of IMG_2041/);
+  await field('Tags').fill('reading');
+  await page.keyboard.press('Enter');
+  await sees('Letter from the speech therapist.html');
+
+  await press('Files');
+  await field('Tag').selectOption('reading (1)');
+  await sees(/^1 file$/);
+  await press('Remove…');
+  await page.keyboard.type('Out of date');
+  await press('Remove this file');
+  await sees(/^\d\d files$/);
+  expect(await field('Tag').locator('option').allInnerTexts()).not.toContain('reading (1)');
+});

@@ -26,20 +26,27 @@ export function Files() {
 const READ_FIRST = 40;
 
 function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where: YearAndClass }) {
-  const [filter, setFilter] = useState(NO_FILTER);
+  const [typed, setFilter] = useState(NO_FILTER);
   const [orphansOnly, setOrphansOnly] = useState(false);
   const [showRemoved, setShowRemoved] = useState(false);
   const change = (changes: Partial<Filter>) => setFilter((now) => ({ ...now, ...changes }));
+  const inUse = useLoad(IPC.filesTags);
+  const tags = inUse.data?.tags ?? [];
+  // A tag that the last file has lost is not offered any more, and hides none.
+  const filter = { ...typed, tag: tags.some(({ tag }) => tag === typed.tag) ? typed.tag : '' };
   const set = Object.entries({ ...filter, text: filter.text.trim() }).filter(([, value]) => value);
 
   const [readsAll, setReadsAll] = useState(false);
   const limit = readsAll || filter.text.trim() ? {} : { limit: READ_FIRST };
   const found = useLoad(IPC.filesSearch, { ...Object.fromEntries(set), orphansOnly, ...limit });
   const removed = useLoad(IPC.filesRemoved, showRemoved ? undefined : null);
-  const tags = useLoad(IPC.filesTags).data?.tags ?? [];
   const files = useSteady(found);
   const gone = removed.data?.attachments;
-  const reload = () => Promise.all([found.reload(), removed.reload()]);
+  const reload = async () => {
+    // They decide what is searched for.
+    await inUse.reload();
+    await Promise.all([found.reload(), removed.reload()]);
+  };
 
   const { press, busy, answerFor, outcome } = usePress<string>();
   const { ask, panel } = useAskPanel(reload);
