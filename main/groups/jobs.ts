@@ -139,7 +139,7 @@ interface WeekToFill {
 
 /**
  * Hands out the jobs that nobody holds that week. Those that somebody holds stay with them; what somebody who left has
- * given back goes to a child without a job.
+ * given back goes to a child without a job who is still there.
  */
 export function assignWeek(db: Db, { yearId, sectionId, week, date }: WeekToFill): JobAssignment[] {
   assertYearOpen(db, yearId);
@@ -155,7 +155,10 @@ export function assignWeek(db: Db, { yearId, sectionId, week, date }: WeekToFill
     const givenBack = jobIds
       .slice(0, studentIds.length)
       .filter((id) => !held.some(({ jobId }) => jobId === id));
-    const idle = studentIds.filter((id) => !held.some(({ studentId }) => studentId === id));
+    const there = enrolledOn(db, sectionId, handOnDay(db, sectionId, week) ?? date);
+    const idle = studentIds.filter(
+      (id) => there.includes(id) && !held.some(({ studentId }) => studentId === id),
+    );
     for (const pair of assignJobsForWeek(givenBack, idle, week))
       handOver(db, { ...pair, sectionId, week, mode: 'rotate' });
   });
@@ -191,30 +194,31 @@ const ASSIGNMENTS = `SELECT held.id, job_id AS jobId, name AS jobName, student_i
   FROM job_assignment AS held JOIN class_job ON class_job.id = job_id
   WHERE held.section_id = :sectionId`;
 
+/** Whoever has left by this day has given back their job of that week. Null when the week is over. */
+function handOnDay(db: Db, sectionId: string, week: number, day = todayIso()): string | null {
+  const year = sql<{ start: string }>(
+    db,
+    'SELECT start_date AS start FROM school_year WHERE id = (SELECT year_id FROM section WHERE id = ?)',
+  ).get(sectionId);
+  if (!year) return null;
+  const weekOfDay = weekIndex(year.start, day);
+  if (week < weekOfDay) return null;
+  return week > weekOfDay ? addDays(year.start, 7 * week) : day;
+}
+
 /**
  * In the order of the jobs, retired ones included. Whoever has left by that day has given their job back; what they did
  * in the weeks before stays theirs.
  */
 export function weekAssignments(db: Db, sectionId: string, week: number, day = todayIso()): JobAssignment[] {
-  const year = sql<{ start: string }>(
-    db,
-    'SELECT start_date AS start FROM school_year WHERE id = (SELECT year_id FROM section WHERE id = ?)',
-  ).get(sectionId);
-  if (!year) return [];
-  const weekOfDay = weekIndex(year.start, day);
   return sql<JobAssignment>(
     db,
-    `${ASSIGNMENTS} AND week_index = :week AND (:isOver OR student_id IN (
+    `${ASSIGNMENTS} AND week_index = :week AND (:since IS NULL OR student_id IN (
        SELECT student.id FROM student JOIN enrollment ON student_id = student.id
        WHERE section_id = :sectionId AND student.voided_at IS NULL AND enrollment.voided_at IS NULL
          AND (leave_date IS NULL OR leave_date >= :since)))
      ORDER BY sort, name`,
-  ).all({
-    sectionId,
-    week,
-    isOver: Number(week < weekOfDay),
-    since: week > weekOfDay ? addDays(year.start, 7 * week) : day,
-  });
+  ).all({ sectionId, week, since: handOnDay(db, sectionId, week, day) });
 }
 
 /** What one child has held, the latest week first. */

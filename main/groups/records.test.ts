@@ -263,6 +263,18 @@ describe('class jobs', () => {
     restoreStudent(db, { studentId: ana, sectionId, yearId, reason: 'stays after all' });
     expect(leaders()).toEqual([ana, next, ana]);
   });
+
+  it('go to whoever is still there in the weeks to come', () => {
+    vi.useFakeTimers({ now: new Date(`${DAY}T09:30`), toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const { sectionId, yearId } = room;
+    for (const job of ['Leader', 'Doors', 'Plants']) createJob(db, sectionId, job);
+    db.prepare('UPDATE enrollment SET leave_date = ? WHERE student_id = ?').run(DAY, ana);
+    const next = currentWeek(db, yearId, DAY) + 1;
+    // In some of as many weeks as there are children, it would be Ana's turn.
+    for (const week of [next, next + 1, next + 2, next + 3])
+      expect(assignWeek(db, { yearId, sectionId, week, date: DAY })).toHaveLength(3);
+  });
 });
 
 it('keeps the days on which a child is not called on, and corrects them', () => {

@@ -63,8 +63,8 @@ export function ComesBack({ at, era = 0, children }: ComesBackProps) {
   useEffect(() => {
     // After whoever puts the focus on the heading of what is new.
     queueMicrotask(() => {
-      // A list of places keeps the focus: its arrow keys lead on to the next one.
-      if (!document.activeElement?.matches('select')) goOnAt?.focus();
+      // A list of places keeps the focus, and so does a date: the next key leads on from there.
+      if (!document.activeElement?.matches('select, [type="date"]')) goOnAt?.focus();
     });
   }, [at]);
 

@@ -15,6 +15,7 @@ import { useToday } from '../common/minute';
 import { useMoving } from '../common/moving';
 import { Answer, Notice } from '../common/notice';
 import { usePress } from '../common/press';
+import { oncePerPress } from '../common/record-row';
 import { AppointmentPanel } from './appointment-panel';
 import { DayPapers } from './day-papers';
 import { Evening } from './evening';
@@ -157,7 +158,6 @@ export function Schedule(props: ScheduleProps) {
 
   const now = momentText(nowIso());
   const isToCome = (slot: BookedSlot) => slotKey(slot) >= now;
-  const busy = actions.busy();
   const row = (slot: BookedSlot) => {
     const at = slotKey(slot);
     return slot.appointment ? (
@@ -169,7 +169,6 @@ export function Schedule(props: ScheduleProps) {
         isToCome={isToCome(slot)}
         coming={onTheWay.find((coming) => coming.at === at)?.name}
         moving={moving}
-        busy={busy}
         answer={actions.answerFor(at)}
         panel={panelAt(at)}
       />
@@ -185,12 +184,13 @@ export function Schedule(props: ScheduleProps) {
             what="a sign-up sheet"
             templateId="conference-signup"
             params={{ roundId: round.id, ...(sectionId && { sectionId }) }}
-            busy={busy}
+            busy={actions.busy()}
             onDelivered={tell}
           />
         </ReasonLineToolbar>
       </div>
-      <div className="days-and-tray">
+      {/* Free times come into view as somebody is picked up, and other buttons come under the pointer. */}
+      <div className="days-and-tray" {...oncePerPress}>
         <div className="tray">
           <Answer sentence={told} />
           <NotBooked

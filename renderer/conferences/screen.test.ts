@@ -412,3 +412,20 @@ test('every tab can be used by everybody', async () => {
   faults.push(...(await accessibilityFaults(page)));
   expect(faults).toEqual([]);
 });
+
+test('books the next family while the last one is still being written', async () => {
+  const room = testConferences();
+  const { answers, button, slot, booked } = await openConferences(room);
+  const booking = late(answers, 'conference:create-appointment');
+  for (const [name, start] of [
+    ['Ana Alvarez', '15:30'],
+    ['Benny Brooks', '15:45'],
+  ] as const) {
+    await button(name).click();
+    await button(`Book here, ${THURSDAY} at ${start}`).click();
+    await slot(start).getByText(name).waitFor();
+  }
+  await expect.poll(booking.count).toBe(2);
+  booking.letGo();
+  await expect.poll(booked).toEqual(['15:30 Ana Alvarez', '15:45 Benny Brooks']);
+});

@@ -96,13 +96,12 @@ interface FreeRowProps {
   /** Who is being booked into it. */
   coming: string | undefined;
   moving: Moving<BookedSlot>;
-  busy: boolean;
   answer: string | null;
   /** Of the conference that was here a moment ago. */
   panel: ReactNode;
 }
 
-export function FreeRow({ slot, isToCome, coming, moving, busy, answer, panel }: FreeRowProps) {
+export function FreeRow({ slot, isToCome, coming, moving, answer, panel }: FreeRowProps) {
   return (
     <RecordRow
       place={coming === undefined ? moving.place(slot) : undefined}
@@ -125,7 +124,7 @@ export function FreeRow({ slot, isToCome, coming, moving, busy, answer, panel }:
             : null
         }
         waitsForPress
-        busy={busy}
+        busy={coming !== undefined}
         afterPress={answer}
         onClick={() => moving.putDown(slot)}
       >

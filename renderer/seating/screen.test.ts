@@ -233,3 +233,37 @@ test('lays out a room by pointer and by key', async () => {
   expect(listLayouts(db, sectionId).map(({ name }) => name)).toEqual(['Pairs', 'Turned']);
   expect(await accessibilityFaults(page)).toEqual([]);
 });
+
+test('leafs on through the days past a room that she is renaming', async () => {
+  const room = furnished();
+  const { db, sectionId, layoutId } = room;
+  const circle = createLayout(db, { sectionId, name: 'A circle' }).id;
+  applyChart(db, createChart(db, { ...room, layoutId: circle, date: '2026-09-07' }).id, '2026-09-07');
+  applyChart(db, createChart(db, { ...room, layoutId, date: TODAY }).id, TODAY);
+
+  const { field, keys } = await openSeating(room);
+  const isNamed = (name: string) => expect.poll(() => field('Its name').inputValue()).toBe(name);
+  await isNamed('Pairs');
+  await field('Its name').fill('Pairs by the win');
+  await field('Date').focus();
+  await keys('Tab', 'ArrowDown');
+  await isNamed('A circle');
+  await keys('ArrowUp');
+  await isNamed('Pairs by the win');
+  await keys('ArrowDown');
+  await isNamed('A circle');
+});
+
+test('pins a child once, however often she presses', async () => {
+  const room = furnished();
+  const { db, layoutId, seatIds, studentIds } = room;
+  const { id: chartId } = createChart(db, { ...room, layoutId, date: TODAY });
+  assignSeat(db, { chartId, studentId: studentIds[0], seatId: seatIds[0] ?? '' });
+  const { button } = await openSeating(room);
+  await button('Ana').hover();
+  await button('Pin Ana').dblclick();
+  await button('Unpin Ana').waitFor();
+  await button('Unpin Ana').click();
+  await button('Pin Ana').waitFor();
+  await expect.poll(() => readChart(db, chartId)?.assignments[0]?.pinned).toBe(false);
+});
