@@ -1,7 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { IPC } from '#shared/ipc/channels';
 import { joinWithAnd } from '#shared/text/sentence';
 import { type MarkedRegister, registersStillThere, unsavedRegisters } from '../attendance';
+import { invokeMain } from '../common/client';
 import { FocusInside } from '../common/focus-inside';
 import { type ScreenKey, useFrame } from '../common/frame';
 import { lastHalfTyped } from '../common/half-typed';
@@ -15,8 +17,11 @@ export function BeforeClosing() {
   const mayClose = useRef(false);
   // What is still found out for a second click on it is no news once she has answered.
   const looking = useRef<object | null>(null);
-  const close = useCallback(() => {
+  const close = useCallback(async () => {
     mayClose.current = true;
+    // What is kept as the window goes has to reach main before a page closes its own: only the cross waits for it.
+    window.dispatchEvent(new Event('pagehide'));
+    await invokeMain(IPC.appStatus).catch(() => {});
     window.close();
   }, []);
   useEffect(() => {
@@ -25,7 +30,7 @@ export function BeforeClosing() {
       looking.current = null;
       const found = whatWouldGo(registers);
       if (found) setLeft(found);
-      else close();
+      else void close();
     };
     const onClosing = (event: Event) => {
       if (mayClose.current || !whatWouldGo(unsavedRegisters())) return;

@@ -15,7 +15,8 @@ export interface Stroke {
 /** The keys of the grid while no cell is being edited. Says whether it used the key. */
 export function pressKey(grid: Grid, stroke: Stroke): boolean {
   const { sheet, editor } = grid.get();
-  if (!sheet || editor) return false;
+  // A dialog that she asks for before the scores are here waits for them.
+  if (editor || !(sheet || stroke.ctrl)) return false;
   const move = moveOf(stroke);
   if (move) {
     grid.moveBy(...move);
@@ -42,9 +43,11 @@ export function typeAhead(grid: Grid, strokes: readonly Stroke[]): void {
   for (const stroke of strokes) {
     const { editor } = grid.get();
     const end = editor && endOf(grid, stroke.key);
-    if (!editor) pressKey(grid, stroke);
-    else if (end) end();
-    else grid.addToStart(stroke.key);
+    const isBackspace = stroke.key === 'Backspace';
+    if (end) end();
+    else if (editor) grid.startWith(isBackspace ? editor.start.slice(0, -1) : editor.start + stroke.key);
+    // It is to take back a figure, and not to clear a cell that she has never seen.
+    else if (!isBackspace) pressKey(grid, stroke);
   }
 }
 

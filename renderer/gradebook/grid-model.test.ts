@@ -401,3 +401,12 @@ test('an answer about the subject before does not pass for that of the next clas
   await late;
   expect(say().behind).toBe(true);
 });
+
+test('a write that is refused while the next class is awaited brings the old scores to no life', async () => {
+  const { grid, main, say } = await openBook();
+  main.write = () => Promise.reject(new Error('The year is closed.'));
+  grid.mark('missing');
+  grid.fallBehind();
+  await new Promise((turn) => setImmediate(turn));
+  expect(say()).toMatchObject({ answer: expect.stringContaining('The year is closed.'), behind: true });
+});

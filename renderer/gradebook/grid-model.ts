@@ -104,7 +104,8 @@ export function openGrid(main: Main) {
     for (const listener of listeners) listener();
   };
 
-  let shown: [subjectId: string, gradingPeriodId: string] = ['', ''];
+  /** Null until the chosen subject is known. */
+  let shown: readonly [subjectId: string, gradingPeriodId: string] | null = null;
   let reads = 0;
   let writes = 0;
   let writesBeforeAnswer = 0;
@@ -117,6 +118,7 @@ export function openGrid(main: Main) {
   const names = new Map<string, string>();
 
   async function read(): Promise<void> {
+    if (!shown) return;
     reads += 1;
     const [turn, writesBefore] = [reads, writes];
     let answer: Partial<GridState>;
@@ -292,13 +294,14 @@ export function openGrid(main: Main) {
 
     /** Another subject is chosen, and not yet known. What is on its way is of the one before. */
     fallBehind(): void {
+      shown = null;
       reads += 1;
       set({ behind: state.sheet !== undefined });
     },
 
     show(subjectId: string, gradingPeriodId: string): Promise<void> {
       // What was not on the last sheet may be on this one.
-      const isOther = subjectId !== shown[0] || gradingPeriodId !== shown[1];
+      const isOther = subjectId !== shown?.[0] || gradingPeriodId !== shown[1];
       shown = [subjectId, gradingPeriodId];
       set({ behind: state.sheet !== undefined, ...(isOther && { note: null }) });
       return read();
@@ -365,10 +368,10 @@ export function openGrid(main: Main) {
     },
 
     /** While its field is not drawn yet. */
-    addToStart(text: string): void {
+    startWith(start: string): void {
       if (!state.editor) return;
-      typed = state.editor.start + text;
-      set({ editor: { ...state.editor, start: typed } });
+      typed = start;
+      set({ editor: { ...state.editor, start } });
     },
 
     /** Takes what was typed, and clears the cell when nothing was. Then the cursor moves on. */

@@ -6,6 +6,11 @@ import type { Grid } from './grid-model';
 let shown: { grid: Grid; focusTable: () => void } | null | undefined;
 /** What was typed while its scores were on their way: the first ones, or those of another class, subject or period. */
 let ahead: Stroke[] = [];
+/**
+ * Meanwhile she did something that cannot be carried on, such as a click into the old scores. Nobody knows which cell her
+ * next keys are meant for, until she clicks again.
+ */
+let isAstray = false;
 
 /**
  * Whoever comes to the gradebook types at once, though the focus is still on its heading, or on the tab, list or button
@@ -15,15 +20,16 @@ let ahead: Stroke[] = [];
 export function useUnclaimedKeys(): void {
   useEffect(() => {
     shown ??= undefined;
-    let clicked: EventTarget | null = null;
+    let clicked: Element | null = null;
     const onPress = ({ target }: PointerEvent) => {
-      clicked = target;
+      clicked = (target as Element).closest(ON_THE_WAY);
       ahead = [];
+      isAstray = isAwaited() && !clicked;
     };
     const onKey = (event: KeyboardEvent) => {
       const { key, shiftKey: shift, repeat: held } = event;
-      // Some keyboards have the figures behind it.
-      if (key === 'Shift') return;
+      // Some keyboards have the figures behind Shift.
+      if (key === 'Shift' || key === 'Control') return;
       const ctrl = event.ctrlKey || event.metaKey;
       const target = event.target as Element;
       const isFree =
@@ -32,17 +38,24 @@ export function useUnclaimedKeys(): void {
         (ctrl ? isNamedByButton(key, target) : isUnclaimed(key, target, target === clicked));
       clicked = null;
       if (isFree && hear({ key, ctrl, shift, held })) event.preventDefault();
-      else ahead = [];
+      else {
+        isAstray ||= ahead.length > 0 || (isFree && ctrl && isAwaited());
+        ahead = [];
+      }
     };
     window.addEventListener('pointerdown', onPress);
     window.addEventListener('keydown', onKey);
     return () => {
       ahead = [];
+      isAstray = false;
       window.removeEventListener('pointerdown', onPress);
       window.removeEventListener('keydown', onKey);
     };
   }, []);
 }
+
+/** What she clicks on her way to the scores; the sidebar leaves itself the focus when she clicks there twice. */
+const ON_THE_WAY = '.one-window :is(button, select), [aria-current="page"]';
 
 /** Sends them to this grid, and first what was typed before it had its scores. */
 export function useHeardKeys(grid: Grid, focusTable: () => void): void {
@@ -88,20 +101,23 @@ function isNamedByButton(key: string, target: Element): boolean {
 
 /** Not Enter at first, which may have been meant for the button that led here, nor what clears a cell. */
 function isUnclaimed(key: string, target: Element, isClicked: boolean): boolean {
-  if (!target.matches('body, main h1, .one-window :is(button, select)')) return false;
-  if (target.matches('body') && isMeantElsewhere()) return false;
-  if (ahead.length > 0) return /^(\S|Arrow(Up|Down)|Enter)$/.test(key);
+  if (isAstray || !target.matches(`body, main h1, ${ON_THE_WAY}`)) return false;
+  if (target.matches('body') && isDialogOpening()) return false;
+  if (ahead.length > 0)
+    return /^(\S|Arrow(Up|Down)|Enter|Backspace)$/.test(key) || (key === 'Tab' && isComing());
   if (isWanted(key, target, isClicked)) return false;
   return isAwaited() ? /^\S$/.test(key) : /^(\S|Arrow\w+)$/.test(key) && isCursorInSight();
 }
 
-/** For the file dialog that a button at work is opening, or for a cell that she clicked just before it went. */
-const isMeantElsewhere = () =>
-  document.querySelector('.page [aria-busy]') !== null || shown?.grid.get().behind === true;
+/** That of a file, for a button at work. */
+const isDialogOpening = () => document.querySelector('.page [aria-busy]') !== null;
+
+/** Where no scores come, Tab must lead on. */
+const isComing = () => shown?.grid.get().loadError === null;
 
 /** Arrows go through a list and from tab to tab, and letters choose from a list that was not opened with the mouse. */
 function isWanted(key: string, target: Element, isClicked: boolean): boolean {
-  if (target.matches('select')) return !isClicked || key.startsWith('Arrow');
+  if (target.matches('select, [aria-current]')) return !isClicked || key.startsWith('Arrow');
   return target.matches('[role="tab"]') && /Left|Right/.test(key);
 }
 
