@@ -25,7 +25,8 @@ export const findTodos = (db: Db, condition: string, values: object): Todo[] =>
     .all(values)
     .map(todoOf);
 
-export const STILL_HERE = 'student_id IN (SELECT id FROM student WHERE voided_at IS NULL)';
+export const STILL_HERE =
+  'EXISTS (SELECT 1 FROM student WHERE student.id = student_id AND voided_at IS NULL)';
 /**
  * What is done with a child in class waits until they are back, once they have left. What she has promised their family
  * stays: the records that the new school asks for are sent after the last day.

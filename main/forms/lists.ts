@@ -12,16 +12,16 @@ import { formsOfYear, requireForm } from './records';
  * It is never today's class: who left before that day does not owe it, and who came after it does not either.
  *
  * Forms with each child on their lists. The child's mark may stand under a record that was merged into this one;
- * who has none still owes the form.
+ * who has none still owes the form. An index alone tells the row of a mark, though not its id.
  */
 const LISTED = `
   FROM form
   JOIN form_section ON form_section.form_id = form.id
   JOIN enrollment ON enrollment.section_id = form_section.section_id
   JOIN student ON student.id = enrollment.student_id
-  LEFT JOIN form_status AS mark ON mark.id = coalesce(
-    (SELECT id FROM form_status WHERE form_id = form.id AND student_id = student.id),
-    (SELECT form_status.id FROM student_alias JOIN form_status ON form_id = form.id AND student_id = alias_id
+  LEFT JOIN form_status AS mark ON mark.rowid = coalesce(
+    (SELECT rowid FROM form_status WHERE form_id = form.id AND student_id = student.id),
+    (SELECT form_status.rowid FROM student_alias JOIN form_status ON form_id = form.id AND student_id = alias_id
      WHERE canonical_id = student.id ORDER BY alias_id LIMIT 1))
   WHERE form.voided_at IS NULL AND enrollment.voided_at IS NULL AND student.voided_at IS NULL
     AND join_date <= coalesce(:asOf, due_date) AND (leave_date IS NULL OR leave_date >= coalesce(:asOf, due_date))`;

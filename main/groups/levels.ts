@@ -56,7 +56,7 @@ export function subjectsWithLevelTags(db: Db, sectionId: string): TaggedSubject[
     db,
     `SELECT id, name FROM subject
      WHERE section_id = :sectionId
-       AND id IN (SELECT subject_id FROM student_level_tag WHERE section_id = :sectionId)
+       AND EXISTS (SELECT 1 FROM student_level_tag WHERE subject_id = subject.id AND section_id = :sectionId)
      ORDER BY sort, name`,
   ).all({ sectionId });
 }

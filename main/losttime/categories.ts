@@ -80,11 +80,10 @@ export function listInterruptionCategories(db: Db): InterruptionCategory[] {
 export function listCategories(db: Db, includeRetired = false): LostTimeCategory[] {
   return sql<Omit<LostTimeCategory, 'active'> & { active: number }>(
     db,
-    `SELECT category.id, name, sort, active, COUNT(interruption.id) AS entries
-     FROM interruption_category category
-     LEFT JOIN interruption ON category_id = category.id AND voided_at IS NULL
+    `SELECT id, name, sort, active,
+            (SELECT COUNT(*) FROM interruption WHERE category_id = category.id AND voided_at IS NULL) AS entries
+     FROM interruption_category AS category
      WHERE active = 1 OR ?
-     GROUP BY category.id
      ORDER BY active DESC, sort, name`,
   )
     .all(Number(includeRetired))

@@ -55,8 +55,9 @@ const OPEN_YEARS = `(SELECT id FROM school_year WHERE voided_at IS NULL AND stat
 export function listFormerStudents(db: Db, yearId: string): FormerStudent[] {
   return formerStudents(
     db,
-    `(section.year_id = ? OR student.id NOT IN
-       (SELECT student_id FROM enrollment WHERE voided_at IS NULL AND year_id IN ${OPEN_YEARS}))`,
+    `(section.year_id = ? OR NOT EXISTS
+       (SELECT 1 FROM enrollment AS held
+        WHERE held.student_id = student.id AND held.voided_at IS NULL AND held.year_id IN ${OPEN_YEARS}))`,
     yearId,
   );
 }
@@ -65,6 +66,7 @@ export function listRemovedStudents(db: Db, sectionId: string): FormerStudent[] 
   return formerStudents(db, 'section.id = ?', sectionId);
 }
 
+/** Whoever is removed is not active either, and by that the few are found among all. */
 function formerStudents(db: Db, inClass: string, id: string): FormerStudent[] {
   const enrolled = sql<Omit<FormerStudent, 'section_live'> & { section_live: 0 | 1 }>(
     db,
@@ -72,7 +74,7 @@ function formerStudents(db: Db, inClass: string, id: string): FormerStudent[] {
             section.id AS section_id, section.name AS section_name, section.year_id,
             section.voided_at IS NULL AND section.year_id IN ${OPEN_YEARS} AS section_live
      FROM student JOIN enrollment ON student_id = student.id JOIN section ON section.id = section_id
-     WHERE student.voided_at IS NOT NULL AND enrollment.voided_at IS NULL AND ${inClass}
+     WHERE student.active = 0 AND student.voided_at IS NOT NULL AND enrollment.voided_at IS NULL AND ${inClass}
      ORDER BY student.voided_at DESC, last_name, first_name, student.id,
               leave_date IS NULL DESC, section_live DESC,
               section.id IN (SELECT section_id FROM homeroom_designation
