@@ -229,6 +229,7 @@ test('a question that comes late waits for the one she is answering, and takes n
   await question.waitFor();
   await page.keyboard.type(' 14');
   expect(await name.inputValue()).toBe('Room 14');
+  await question.getByRole('button', { name: 'Change my mind' }).click();
 });
 
 test('nothing on its way with the pointer shows over the privacy cover', async () => {
