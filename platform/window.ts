@@ -57,6 +57,8 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
   let lastLoad = '';
   let title = '';
   let pdf: Uint8Array | undefined;
+  /** What a document is drawn from. Its page asks for nothing, so it is told again when it comes back. */
+  let drawnFrom: ToPage | undefined;
 
   const opened = surroundings.page.then(prepare);
   const page = opened.then((window) => window.page);
@@ -134,10 +136,21 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
     page.on('Inspector.targetCrashed', () => {
       crashed.emit();
       if (Date.now() - last < CRASHES_APART_MS) page.close();
-      else if (!isLoading) page.send('Page.reload').catch(() => undefined);
+      else if (!isLoading) void comeBack(page).catch(() => undefined);
       last = Date.now();
     });
     void page.send('Inspector.enable').catch(() => undefined);
+  }
+
+  async function comeBack(page: Page): Promise<void> {
+    const arrived = loads.next(() => true);
+    await page.send('Page.reload');
+    await arrived;
+    if (drawnFrom) tellPage(drawnFrom);
+  }
+
+  function tellPage(message: ToPage): void {
+    opened.then(({ tell }) => tell(message)).catch(() => undefined);
   }
 
   function gone(): void {
@@ -193,7 +206,9 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
     load,
     send(event, payload) {
       if (destroyed) return;
-      opened.then(({ tell }) => tell(['event', event, payload])).catch(() => undefined);
+      const message: ToPage = ['event', event, payload];
+      if (options.kind === 'print') drawnFrom = message;
+      tellPage(message);
     },
     onTitle: titles.on,
     onLoadFailed: failures.on,

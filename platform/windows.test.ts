@@ -201,6 +201,21 @@ describe('a page', () => {
     await own.close();
   });
 
+  test('draws its document again when its process dies over it', async () => {
+    const own = await openTestWindows(PAGES);
+    let asked = 0;
+    own.answerCalls(async () => {
+      asked += 1;
+      if (asked > 1) return 'drawn';
+      for (const id of processesNaming(own.folder, '--type=renderer')) unlessGone(() => process.kill(id));
+      return new Promise(() => {});
+    });
+    const paper = own.openWindow('print');
+    await paper.load(own.address('index.html'));
+    expect(await own.run(paper, `return wire.call('draw')`)).toBe('drawn');
+    await own.close();
+  });
+
   test('hears at once when the process of a frame apart has died', async () => {
     const earlier = processesNaming(windows.folder, '--type=renderer');
     await windows.run(

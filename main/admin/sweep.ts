@@ -4,9 +4,9 @@ import { DEFAULT_LEAD_TIMES, TITLES } from '#shared/admin/todos';
 import { addDays, daysBetween } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen, listPeriods } from '../db/year';
-import { aliasSetsFor } from '../roster';
+import { aliasSetsFor, STILL_HERE } from '../roster';
 import { readSetting } from '../settings';
-import { createTodo, STILL_HERE } from './todos';
+import { createTodo } from './todos';
 
 /** Makes to-dos of the dates that were entered on other screens. It only reads what is there. */
 

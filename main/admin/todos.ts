@@ -7,7 +7,7 @@ import { nowIso } from '#shared/time';
 import { voidRow, withChanges } from '../db/rows';
 import { type Db, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { displayNamesInYear, resolveCanonical } from '../roster';
+import { displayNamesInYear, resolveCanonical, STILL_HERE } from '../roster';
 import { TodoError } from './error';
 
 /** The teacher's own list. A done item stays as history; a removed one is never shown again. */
@@ -25,8 +25,6 @@ export const findTodos = (db: Db, condition: string, values: object): Todo[] =>
     .all(values)
     .map(todoOf);
 
-export const STILL_HERE =
-  'EXISTS (SELECT 1 FROM student WHERE student.id = student_id AND voided_at IS NULL)';
 /**
  * What is done with a child in class waits until they are back, once they have left. What she has promised their family
  * stays: the records that the new school asks for are sent after the last day.

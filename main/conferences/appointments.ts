@@ -6,7 +6,7 @@ import { nowIso } from '#shared/time';
 import { withChanges } from '../db/rows';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
-import { displayNamesInYear, namesInYear, resolveCanonical } from '../roster';
+import { displayNamesInYear, namesInYear, resolveCanonical, STILL_HERE } from '../roster';
 import { ConferenceError } from './error';
 import { requireRound } from './rounds';
 import { type SlipFacts, slipConsequenceOf } from './slips';
@@ -56,7 +56,7 @@ export function requireAppointment(db: Db, appointmentId: string): Appointment {
 
 /** What a child who has left still had before them takes nobody's time, and is there again when they come back. */
 const LIVE = `round_id = ? AND appointment.voided_at IS NULL
-  AND (status IN ('held', 'no-show') OR EXISTS (SELECT 1 FROM student WHERE id = student_id AND voided_at IS NULL))`;
+  AND (status IN ('held', 'no-show') OR ${STILL_HERE})`;
 
 /** By time, and last those without one, which no single day has. */
 export const listAppointments = (db: Db, roundId: string, date?: string): Appointment[] =>

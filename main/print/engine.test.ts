@@ -78,6 +78,16 @@ describe('what reaches the page', () => {
   });
 });
 
+it('does not wait for a page that has gone', async () => {
+  const window = standInWindow({ pagesNotMade: null });
+  window.onClosed = (gone) => {
+    queueMicrotask(gone);
+    return () => {};
+  };
+  const work = engineFor(window).renderAndDeliver({ templateId: 'recovery-card' }, { kind: 'preview' });
+  await expect(work).rejects.toThrow('The document could not be drawn');
+});
+
 it('stops waiting for a page that never says it is done, and says so', async () => {
   const window = standInWindow({ pagesNotMade: null });
   const work = engineFor(window).renderAndDeliver({ templateId: 'recovery-card' }, { kind: 'preview' });

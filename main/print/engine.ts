@@ -16,8 +16,8 @@ import { assertOursToWrite } from './save-location';
 
 /**
  * The longest wait for the page to say that it has drawn, once it has its data. Photos of a whole class take seconds to
- * reach it, and all of it takes longer on a busy computer. Too long a wait costs patience when a page has died, which
- * hardly happens; too short a one costs a right paper.
+ * reach it, and all of it takes longer on a busy computer. Too long a wait costs patience when the script of a page has
+ * failed, which hardly happens; too short a one costs a right paper.
  */
 export const RENDER_SETTLE_TIMEOUT_MS = 30_000;
 const SETTLE_FRAME_MS = 50;
@@ -203,8 +203,8 @@ export function printRouteUrl(pagesFolder: string, templateId: string, nonce: st
 
 type Drawn = Pick<RenderResult, 'pagesNotMade' | 'renderReported'>;
 
-function untilDrawn(window: Pick<Window, 'onTitle'>): Promise<Drawn> {
-  return new Promise((resolve) => {
+function untilDrawn(window: Pick<Window, 'onTitle' | 'onClosed'>): Promise<Drawn> {
+  return new Promise((resolve, reject) => {
     const settle = (report: Drawn) => {
       clearTimeout(patience);
       stopListening();
@@ -214,6 +214,10 @@ function untilDrawn(window: Pick<Window, 'onTitle'>): Promise<Drawn> {
     const stopListening = window.onTitle((title) => {
       const marker = parseRenderMarker(title);
       if (marker) settle({ ...marker, renderReported: true });
+    });
+    window.onClosed(() => {
+      clearTimeout(patience);
+      reject(new Error('The document could not be drawn, so it went nowhere. Make it again.'));
     });
   });
 }

@@ -10,7 +10,7 @@ import { mapCycleDays } from '#shared/schedule/cycle';
 import { addDays } from '#shared/time';
 import { type Owned, ownedBy } from '../db/rows';
 import { type Db, sql } from '../db/sql';
-import { namesInYear, resolveCanonical } from '../roster';
+import { namesInYear, resolveCanonical, STILL_HERE } from '../roster';
 import { cycleDefinition, schoolDayChecker, withinYear } from '../schedule';
 
 /** Reads a year's services and groups whole, and hands them to the generator. */
@@ -31,15 +31,16 @@ const OF_THE_YEAR = `(service_id IN (SELECT id FROM service WHERE year_id = :yea
 export const serviceName = (kind: ServiceKind, label: string | null): string =>
   label?.trim() || SERVICE_LABELS[kind];
 
-/** The services, then the groups, each in the order added. */
+/**
+ * The services, then the groups, each in the order added. What a removed child had stays on file, for the day they are
+ * brought back.
+ */
 export function schedulesFor(db: Db, yearId: string): PulloutSchedule[] {
   const read = <Row>(query: string) => sql<Row>(db, query).all({ yearId });
   const live = 'year_id = :yearId AND voided_at IS NULL';
-  // What a removed child had stays on file, for the day they are brought back.
-  const onTheRoster = 'EXISTS (SELECT 1 FROM student WHERE id = student_id AND voided_at IS NULL)';
   const services = read<Terms & { id: string; studentId: string }>(
     `SELECT id, student_id AS studentId, ${TERM_COLUMNS} FROM service
-     WHERE ${live} AND ${onTheRoster} ORDER BY rowid`,
+     WHERE ${live} AND ${STILL_HERE} ORDER BY rowid`,
   );
   const groups = read<Terms & { id: string; name: string }>(
     `SELECT id, name, ${TERM_COLUMNS} FROM service_group WHERE ${live} ORDER BY rowid`,
@@ -47,7 +48,7 @@ export function schedulesFor(db: Db, yearId: string): PulloutSchedule[] {
   const places = read<Owned<Omit<ScheduleMember, 'goesBy'>>>(
     `SELECT group_id AS owner, id, student_id AS studentId, from_date AS "from", until_date AS until
      FROM service_group_member WHERE group_id IN (SELECT id FROM service_group WHERE year_id = :yearId)
-       AND ${onTheRoster} ORDER BY rowid`,
+       AND ${STILL_HERE} ORDER BY rowid`,
   );
   const weekdays = read<Owned<{ weekday: number }>>(
     `SELECT ${OWNER}, weekday FROM service_weekday WHERE ${OF_THE_YEAR} ORDER BY weekday`,

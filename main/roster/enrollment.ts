@@ -24,8 +24,8 @@ export function enrollStudent(db: Db, asked: Enrollment): void {
 }
 
 /**
- * Whoever was in one class only and goes on in another has left the first. A child of several classes keeps them all but
- * for the homeroom, when it is another one that they go on in. A class that was removed since is none.
+ * Whoever was in one class only and goes on in another has left the first; one that was removed since does not count. A
+ * child with a homeroom leaves it for another one only, and keeps every class beside it.
  */
 export function leaveFormerClass(db: Db, next: Enrollment, removedOn: string): void {
   const held = `student_id = :studentId AND year_id = :yearId AND voided_at IS NULL AND leave_date IS NULL`;
@@ -35,7 +35,7 @@ export function leaveFormerClass(db: Db, next: Enrollment, removedOn: string): v
             id IN (SELECT section_id FROM homeroom_designation
                    WHERE student_id = :studentId AND (end_date IS NULL OR end_date >= :joinDate)) AS hasRegister
      FROM section WHERE id IN (SELECT section_id FROM enrollment WHERE ${held})
-     ORDER BY removed, hasRegister DESC`,
+     ORDER BY is_homeroom OR hasRegister DESC, removed, hasRegister DESC`,
   ).all(next);
   if (!former || former.sectionId === next.sectionId) return;
   if (another?.removed === 0 && !former.hasRegister) return;

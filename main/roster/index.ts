@@ -22,4 +22,5 @@ export {
 export { exportableNotes } from './notes';
 export { studentPhotos } from './photos';
 export { getStudent, studentRecords } from './records';
+export { STILL_HERE } from './removal';
 export { CHILDREN } from './watch';

@@ -8,6 +8,10 @@ import { RosterError } from './error';
 import { replaceHomeroom, resumeHomeroom } from './homeroom';
 import { addNote } from './notes';
 
+/** In a query whose rows name a child: none of those who have left. */
+export const STILL_HERE =
+  'EXISTS (SELECT 1 FROM student WHERE student.id = student_id AND voided_at IS NULL)';
+
 /** The child leaves every class list; the record and everything filed under it stay. */
 export function voidStudent(db: Db, studentId: string, reason: string): void {
   if (!reason.trim()) throw new RosterError('Removing a student needs a reason.');

@@ -390,6 +390,17 @@ describe('a removed child', () => {
     expect([second, third].map((id) => classRoll(db, id).length)).toEqual([0, 1]);
   });
 
+  it('keeps the class beside a homeroom that was removed meanwhile', () => {
+    const { yearId, sectionId, studentIds } = room;
+    const band = createSection(db, { yearId, name: 'Band', gradeLevel: '4' }).id;
+    const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4', isHomeroom: true }).id;
+    enrollStudent(db, { studentId: ana, sectionId: band, yearId, joinDate: '2026-09-02' });
+    for (const id of studentIds) voidStudent(db, id, 'made by mistake');
+    voidSection(db, sectionId, 'made by mistake');
+    restoreStudent(db, { studentId: ana, sectionId: other, yearId, reason: 'the right class' });
+    expect([band, other].map((id) => classRoll(db, id).length)).toEqual([1, 1]);
+  });
+
   it('of a year that is over is listed in the next one, until they are back', () => {
     const { yearId, sectionId, studentIds } = room;
     for (const studentId of studentIds) voidStudent(db, studentId, 'summer');

@@ -30,7 +30,10 @@ import type { PageScope } from './page';
 
 /** Each time an emergency kit came out of the printer, and whether the last one still holds. */
 
-const REGISTER_OF_DAY = 'section_id = :sectionId AND day_date = :asOf';
+/** Whoever changed class that day came with a day that the other class had stored. */
+const REGISTER_OF_DAY = `day_date = :asOf AND student_id IN (
+  SELECT student_id FROM homeroom_designation
+  WHERE section_id = :sectionId AND start_date <= :asOf AND (end_date IS NULL OR end_date >= :asOf))`;
 
 const KIT = watching({
   'health flags': [{ table: 'health_flag', where: ofStudents }],

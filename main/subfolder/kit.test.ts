@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { addOutInterval } from '../attendance/out-intervals';
+import { takeAttendance } from '../attendance/register';
 import { testRegister } from '../attendance/testing';
+import { createSection } from '../db/year';
 import { createAdult, listAdults } from '../family/adults';
 import { setMedicalContact } from '../family/medical';
 import { setPhone } from '../family/phones';
@@ -9,8 +11,10 @@ import { removePhone } from '../family/removal';
 import { provenDocument } from '../print/testing/proof';
 import { addMember, removeMembership } from '../pullout/members';
 import { addGroup } from '../pullout/services';
+import { addStudent } from '../roster/enrollment';
 import { addHealthFlag } from '../roster/health';
 import { updateStudent } from '../roster/records';
+import { restoreStudent, voidStudent } from '../roster/removal';
 import { markCalendarDays } from '../schedule/calendar';
 import { writeSetting } from '../settings';
 import { buildEmergencyKit } from './kit';
@@ -138,6 +142,21 @@ it('is stale on the next school day, and says first what changed', async () => {
   setPickupStatus(db, { ...ban, status: 'authorized', from: '2026-10-16' });
   await make();
   expect(reasonOn('2026-10-17T08:00:00')).toBe('Emergency kit out of date: pickup authorization changed.');
+});
+
+it('is out of date when a child who came from another class that day leaves the building', async () => {
+  const { db, sectionId, yearId, take } = room;
+  const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4', isHomeroom: true }).id;
+  const { id: mia } = addStudent(db, { first_name: 'Mia', sectionId: other, yearId, joinDate: FRIDAY });
+  takeAttendance(db, other, yearId, FRIDAY);
+  take(FRIDAY);
+  voidStudent(db, mia, 'changes class');
+  restoreStudent(db, { studentId: mia, sectionId, yearId, reason: 'changes class' });
+  await make();
+  expect(freshness().state).toBe('fresh');
+  now(`${FRIDAY}T10:30:00`);
+  addOutInterval(db, { studentId: mia, date: FRIDAY, departure: '10:30' });
+  expect(freshness().changed).toContain('out-intervals');
 });
 
 it('is out of date when the clock ran ahead at its print, until the next one', async () => {
