@@ -132,6 +132,9 @@ test('a quick note goes on behind its Enter, however late the child is found', a
   await type('oud');
   expect(await field('Note').inputValue()).toBe('Read aloud');
   expect(await page.locator(':focus').getAttribute('id')).toBe('quick-note');
+  // It was the other one of that name: she finds both again.
+  await dialog('Quick note').getByRole('button', { name: 'change' }).click();
+  expect(await field('Student').inputValue()).toBe('benja');
 });
 
 test('corrects an entry part by part, sends none of them twice, and voids it with a reason', async () => {

@@ -64,8 +64,10 @@ export function useAskPanel(reload?: () => Promise<unknown>): { ask: Ask; panel:
 
   const ask = useCallback(<Id extends string>(request: AskRequest<Id>) => {
     turns.current += 1;
-    const { current: turn } = turns;
-    setAsked((others) => [...others, { request: request as unknown as AskRequest, turn }]);
+    const next = { request: request as unknown as AskRequest, turn: turns.current };
+    // Without fields the focus stays on the button that was pressed: another Enter asks the same thing, and not once more.
+    const isSame = ({ title, fields }: AskRequest) => fields.length === 0 && title === request.title;
+    setAsked((others) => [...others.filter((other) => !isSame(other.request)), next]);
   }, []);
 
   const [open] = asked;

@@ -98,10 +98,21 @@ test('typed work is lost only to the button that says so', async () => {
 test('a panel without fields leaves the focus, Tab leads into it, and it may ask the next question', async () => {
   const opener = button('Ask twice…');
   await opener.click();
-  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Ask twice…');
+  const focused = () => page.evaluate(() => document.activeElement?.textContent);
+  expect(await focused()).toBe('Ask twice…');
+  // Her finger still rests on Enter.
+  await page.keyboard.press('Enter');
+  await button('Change my mind').click();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+
+  await opener.click();
   await page.keyboard.press('Tab');
   await page.keyboard.press('Shift+Tab');
-  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Change my mind');
+  expect(await focused()).toBe('Change my mind');
+  // From the panel itself, which a press beside its controls leads to, there is no way out either.
+  await page.getByRole('heading', { name: 'Change the folder?' }).click();
+  await page.keyboard.press('Shift+Tab');
+  expect(await focused()).toBe('Change my mind');
   await page.keyboard.press('Tab');
   await page.keyboard.press('Enter');
   await page.getByRole('dialog', { name: 'Before removing a student' }).waitFor();

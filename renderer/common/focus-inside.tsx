@@ -39,7 +39,9 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
     const own = box.current;
     if (own) open.push(own);
     const leadInside = (event: KeyboardEvent) => {
-      if (event.key !== 'Tab' || own !== open.at(-1) || own?.contains(document.activeElement)) return;
+      const { activeElement } = document;
+      const isInside = activeElement !== own && own?.contains(activeElement);
+      if (event.key !== 'Tab' || own !== open.at(-1) || isInside) return;
       event.preventDefault();
       focusAt(event.shiftKey ? -1 : 0);
     };

@@ -70,9 +70,11 @@ export function StudentSearch({
   useEffect(() => {
     if (awaited === null || loading) return;
     setAwaited(null);
-    if (awaited === name && data && first)
-      onPick(first, names.get(first.id) ?? '', text.slice(awaited.length));
-  }, [awaited, loading, name, text, data, first, names, onPick]);
+    if (awaited !== name || !data || !first) return;
+    // Whoever changes the child finds the name again, without what follows it.
+    onType(name);
+    onPick(first, names.get(first.id) ?? '', text.slice(name.length));
+  }, [awaited, loading, name, text, data, first, names, onType, onPick]);
 
   const onKeyDown = (event: KeyboardEvent) => {
     // Here Enter ends a word of a script that is typed in several strokes.

@@ -301,7 +301,7 @@ test('keeps what she writes for each child, also when she leaves in the middle o
   room.book('15:45', { studentId: benny });
   const [early, { yearId }] = ['2026-09-30', room];
   createRound(room.db, { yearId, name: 'Early talks', fromDate: early, toDate: early, slotMinutes: 15 });
-  const { page, button, field, openTab, sees } = await openConferences(room);
+  const { page, answers, button, field, openTab, sees } = await openConferences(room);
   const strengths = (child: string) => getPrep(room.db, room.roundId, child).strengths;
   await openTab('Prep sheets');
   await field('Student').selectOption('Ana Alvarez');
@@ -351,8 +351,13 @@ test('keeps what she writes for each child, also when she leaves in the middle o
   await openTab('Prep sheets');
   await field('Student').selectOption('Benny Brooks');
   await button('Save the support page…').click();
-  await sees('Tick the box above to include the accommodation detail for this child');
+  const refusal = page.getByText('Tick the box above to include the accommodation detail for this child');
+  await refusal.waitFor();
+  const keeping = late(answers, 'conference:save-prep');
   await field('Include accommodation detail as a second page for this child').check();
+  await refusal.waitFor({ state: 'detached' });
+  await expect.poll(keeping.count).toBe(1);
+  keeping.letGo();
   await expect.poll(() => getPrep(room.db, room.roundId, benny).includeSupportDetail).toBe(true);
 });
 

@@ -23,15 +23,14 @@ interface GradingPeriodsProps {
 }
 
 export function GradingPeriods({ year, periods, gaps, actions }: GradingPeriodsProps) {
-  const { press, answerFor, busy } = actions;
+  const { press, answerFor } = actions;
   const { ask, panel } = useAskPanel();
   const correcting = useOpenRows<GradingPeriod>();
   const [adding, setAdding] = useState(false);
   const add = { id: 'add-period', onClick: () => setAdding(true) };
 
   const remove = ({ id }: GradingPeriod) =>
-    // Main tries the removal first: what it refuses is said here, before anything is asked. Pressed twice, it asks once.
-    !busy(`remove ${id}`) &&
+    // Main tries the removal first: what it refuses is said here, before anything is asked.
     press(`remove ${id}`, async () => {
       const { consequence } = await invokeMain(IPC.periodPreviewDelete, { periodId: id });
       const { label, keeps, changes } = consequence;
