@@ -4,6 +4,7 @@ import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { Disclosure } from '../common/disclosure';
 import { CheckField } from '../common/fields';
+import { useJustChosen } from '../common/just-chosen';
 import { usePress } from '../common/press';
 
 /** The school's rule for absences still to come. */
@@ -15,6 +16,12 @@ export function ExcusedReasons({
   reload: () => Promise<unknown>;
 }) {
   const { press, answerFor } = usePress<'mapping'>(reload);
+  const { justChosen, show } = useJustChosen<ReasonMapping>();
+  const choose = (choice: Partial<ReasonMapping>) =>
+    void show(
+      choice,
+      press('mapping', () => invokeMain(IPC.attendanceSetMapping, { mapping: choice })),
+    );
   return (
     <Disclosure title="Which reasons count as excused">
       <p className="hint">
@@ -27,10 +34,8 @@ export function ExcusedReasons({
           <CheckField
             key={reason}
             label={REASON_LABELS[reason]}
-            checked={mapping[reason]}
-            onChange={(excused) =>
-              press('mapping', () => invokeMain(IPC.attendanceSetMapping, { mapping: { [reason]: excused } }))
-            }
+            checked={justChosen[reason] ?? mapping[reason]}
+            onChange={(excused) => choose({ [reason]: excused })}
           />
         ))}
       </div>

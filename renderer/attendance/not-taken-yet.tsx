@@ -16,7 +16,11 @@ interface NotTakenYetProps {
 export function NotTakenYet({ classes, sectionId, date, onOpen }: NotTakenYetProps) {
   const others = unsavedRegisters().filter((other) => other.sectionId !== sectionId || other.date !== date);
   const there = useSteady(useAnswer(JSON.stringify(others), () => registersStillThere(others)));
-  return there?.map((other) => {
+  // One that she has opened or taken since is no news.
+  const left = there?.filter((other) =>
+    others.some(({ sectionId, date }) => sectionId === other.sectionId && date === other.date),
+  );
+  return left?.map((other) => {
     const className = classes.find(({ id }) => id === other.sectionId)?.name;
     if (!className) return null;
     const day = `${weekdayName(other.date)}, ${other.date}`;

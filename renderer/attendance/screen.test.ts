@@ -72,6 +72,21 @@ test('takes the register from the keyboard, and corrects it', async () => {
   await expect.poll(() => grid.evaluate((table) => table === document.activeElement)).toBe(true);
 });
 
+test('a reason stays ticked while that is on its way to the file', async () => {
+  const { answers, field, sees, page } = await openAttendance();
+  await page.getByText('Which reasons count as excused').click();
+  const saving = late(answers, 'attendance:set-mapping');
+  for (const reason of ['Vacation', 'Suspension']) await field(reason).click();
+  await expect.poll(saving.count).toBe(2);
+  const ticked = () => Promise.all(['Vacation', 'Suspension'].map((reason) => field(reason).isChecked()));
+  const chosen = await ticked();
+  saving.letGo();
+  await sees('Which reasons count as excused');
+  await page.waitForFunction(() => document.querySelector('[aria-busy]') === null);
+  expect(await ticked()).toEqual(chosen);
+  expect(chosen).toEqual([true, true]);
+});
+
 test('a register that arrives late takes no letter from a note that was begun meanwhile', async () => {
   const { db } = testRegister();
   const { page, answers, button, keys, sees } = await openAt('Roster', db, { now: `${TUESDAY}T09:10:00` });

@@ -37,8 +37,8 @@ export function TakeBackPanel({ interval, name, reload, onClose }: TakeBackPanel
       confirm="Take it back"
       onConfirm={async () => {
         await invokeMain(IPC.attendanceRemoveInterval, { intervalId: interval.id, reason: reason.trim() });
-        onClose();
         await reload();
+        onClose();
       }}
       cancel="Leave it on the record"
       onCancel={onClose}

@@ -20,6 +20,8 @@ export function Capture({ className = '', onLogBehavior, children }: CaptureProp
           holdEnter(event);
           return;
         }
+        // What is being saved needs her no more: the next one opens over it.
+        if (event.currentTarget.querySelector('[aria-busy]')) return;
         // Or a second panel would open under this one, and take what is typed next.
         event.preventDefault();
         event.stopPropagation();

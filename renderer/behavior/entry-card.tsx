@@ -54,9 +54,9 @@ export function BehaviorEntryCard({ entry: listed, studentId, roster, onVoided }
   const voidEntry = () =>
     press('void', async () => {
       await invokeMain(IPC.behaviorVoid, { entryId: entry.id, reason });
+      await onVoided();
       setVoiding(false);
       setReason('');
-      await onVoided();
     });
 
   return (

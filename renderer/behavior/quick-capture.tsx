@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useLayoutEffect, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { NoteKind, Student } from '#shared/roster/replies';
 import { invokeMain } from '../common/client';
@@ -39,7 +39,8 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
   const { once, running } = useOnce();
 
   const at = student ? NOTE : SEARCH;
-  useEffect(() => beginIn(document.getElementById(at)), [at]);
+  // In the same moment, since she may be typing on.
+  useLayoutEffect(() => beginIn(document.getElementById(at)), [at]);
   const write = (text: string) => setNote((now) => ({ body: text, begunOn: dayBegun(text, now.begunOn) }));
 
   const save = () =>

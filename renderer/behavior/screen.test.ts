@@ -78,6 +78,47 @@ test('logs an incident without the mouse, once, and asks about a name in plain w
   expect(entriesOf(0)).toMatchObject([{ severity: 'major', unresolved: true }]);
 });
 
+test('begins the next note while the last one is saved, and goes on afterwards where she was', async () => {
+  const { db, page, answers, keys, type, field, button, studentIds, yearId } = await open();
+  const panels = page.getByRole('dialog');
+  const saving = late(answers, 'note:add');
+  const write = async (child: string, text: string) => {
+    await keys('Control+k');
+    await type(child);
+    await keys('Enter');
+    await panels.last().getByLabel('Note', { exact: true }).waitFor();
+    await type(text);
+    await keys('Control+Enter');
+    await expect.poll(saving.count).toBe(1);
+  };
+  await field('First name').focus();
+  await write('benja', 'Read aloud');
+  await keys('Control+k');
+  await expect.poll(() => panels.count()).toBe(2);
+  await type('chl');
+  saving.letGo();
+  await expect.poll(() => panels.count()).toBe(1);
+  // There is one already, and she is still writing in it.
+  await write('oe', 'Sang');
+  saving.letGo();
+  await panels.waitFor({ state: 'detached' });
+  expect(await field('First name').evaluate((it) => it === document.activeElement)).toBe(true);
+  expect([1, 2].map((child) => listNotes(db, studentIds[child] ?? '', yearId)[0]?.body)).toEqual([
+    'Read aloud',
+    'Sang',
+  ]);
+
+  const record = late(answers, 'student:get');
+  await button('Open Ana Alvarez').click();
+  await expect.poll(record.count).toBe(1);
+  await keys('Control+k');
+  await type('Be');
+  record.letGo();
+  await button('← Back to roster').waitFor();
+  await type('n');
+  expect(await panels.getByRole('combobox').inputValue()).toBe('Ben');
+});
+
 test('files a quick note, or hands its words over to the logger, and loses none unasked', async () => {
   const { db, page, keys, type, field, dialog, sees, studentIds, yearId, entriesOf } = await open();
   const chooseBenny = async () => {

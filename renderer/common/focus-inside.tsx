@@ -12,6 +12,16 @@ interface FocusInsideProps extends Omit<ComponentProps<'section'>, 'ref'> {
 /** The boxes that are open, the last one on top: Tab leads into no other. */
 const open: HTMLElement[] = [];
 
+/** Where the focus was before each box. */
+const cameFrom = new WeakMap<Element, Element | null>();
+
+/** A box that has gone before the one that was opened from it leads on to where its own focus came from. */
+function wayBack(from: Element | null | undefined): Element | null {
+  if (!from) return null;
+  const around = from.isConnected ? null : from.closest('[aria-modal="true"]');
+  return around ? wayBack(cameFrom.get(around)) : asDrawnNow(from);
+}
+
 /**
  * A box over the window that keeps Tab inside, and gives the focus back to where it was when it goes.
  * While the focus is elsewhere, the next Tab leads into the box.
@@ -37,7 +47,10 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
 
   useEffect(() => {
     const own = box.current;
-    if (own) open.push(own);
+    if (own) {
+      open.push(own);
+      cameFrom.set(own, before.current);
+    }
     const leadInside = (event: KeyboardEvent) => {
       const { activeElement } = document;
       const isInside = activeElement !== own && own?.contains(activeElement);
@@ -53,11 +66,10 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
   }, [focusAt]);
 
   useLayoutEffect(() => {
-    const cameFrom = before.current;
-    const goOnNearby = focusNear(cameFrom);
+    const goOnNearby = focusNear(before.current);
     return onceDrawn(() => {
-      if (document.activeElement !== document.body || !cameFrom) return;
-      const back = asDrawnNow(cameFrom);
+      if (document.activeElement !== document.body || !before.current) return;
+      const back = wayBack(before.current);
       if (back instanceof HTMLElement) back.focus();
       // It has gone, or is at work on what was asked for here.
       if (document.activeElement === document.body) goOnNearby();

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
+import { typesByNow } from './gone-on';
 
 /** Ids of fields that another screen sends the focus to. */
 export const FIELD = {
@@ -125,6 +126,7 @@ export function useBorrowedFocus(id: string | undefined): void {
   useEffect(() => {
     if (!id || taken.current) return;
     taken.current = true;
+    if (typesByNow()) return;
     const start = document.getElementById(id);
     start?.closest('form')?.scrollIntoView({ block: 'nearest' });
     beginIn(start);

@@ -2,11 +2,13 @@ import '@fontsource-variable/source-sans-3/wght.css';
 import './common.css';
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { watchWhereSheGoesOn } from './gone-on';
 
 /** Draws a page into its element `root`, with the font and the common styles. */
 export function startPage(content: ReactNode): void {
   const root = document.getElementById('root');
   if (!root) throw new Error('root element missing');
+  watchWhereSheGoesOn();
   // What fails while drawing is shown in its place. It may name a child, so it is not logged.
   createRoot(root, { onCaughtError: () => {} }).render(content);
 }

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { displayNames } from '#shared/roster/names';
 import type { FoundStudent, Student } from '#shared/roster/replies';
@@ -67,7 +67,8 @@ export function StudentSearch({
   const mark = (index: number) => setMarked({ text, id: found[index]?.id ?? '' });
 
   const first = found[0];
-  useEffect(() => {
+  // At once with the answer: a letter between the two would be typed into nothing.
+  useLayoutEffect(() => {
     if (awaited === null || loading) return;
     setAwaited(null);
     if (awaited !== name || !data || !first) return;

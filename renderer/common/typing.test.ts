@@ -207,6 +207,28 @@ test('a form that closes when it is done takes no changes while it saves, and ke
   });
 });
 
+test('a form closes over what it has saved, and opens again with that', async () => {
+  const { page, answers, button, press, field, openTab, sees } = await openProgram();
+  await button(/^Open /)
+    .first()
+    .click();
+  await openTab('Notes');
+  await field('New note').fill('Reads');
+  await press('Add note');
+  await page.locator('.note-text').getByText('Reads', { exact: true }).waitFor();
+  const reading = late(answers, 'student:get');
+  await button('Edit note…').first().click();
+  await page.keyboard.type(' a lot');
+  await page.keyboard.press('Control+Enter');
+  await expect.poll(reading.count).toBe(1);
+  await field(/^Edit note from/).waitFor();
+  reading.letGo();
+  await field(/^Edit note from/).waitFor({ state: 'detached' });
+  await sees('Reads a lot');
+  await button('Edit note…').first().click();
+  expect(await field(/^Edit note from/).inputValue()).toBe('Reads a lot');
+});
+
 test('a form that she opens takes neither the words nor the refusal of another one', async () => {
   const { page, answers, button, press, sees } = await openProgram();
   const update = answers['period:update'];

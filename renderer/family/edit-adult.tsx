@@ -34,8 +34,8 @@ export function EditAdult({ adult, actions, onClose }: EditAdultProps) {
   const changePhone = (id: string, change: { label?: string; number?: string }) =>
     setTyped((all) => ({ ...all, [id]: { ...all[id], ...change } }));
 
-  const save = () =>
-    press('save', async () => {
+  const save = async () => {
+    const saved = await press('save', async () => {
       const { name, relationship, email, newLabel, newNumber } = draft;
       if (DETAILS.some((detail) => draft[detail] !== (adult[detail] ?? ''))) {
         await invokeMain(IPC.familyUpdateAdult, {
@@ -58,8 +58,9 @@ export function EditAdult({ adult, actions, onClose }: EditAdultProps) {
           number: newNumber.trim(),
         });
       }
-      onClose();
     });
+    if (saved) onClose();
+  };
 
   return (
     <EntryForm

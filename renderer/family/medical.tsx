@@ -33,19 +33,21 @@ export function MedicalContacts({
   // Here and not in the form, so that a form closed by mistake comes back as it was.
   const { draft, field, change, emptied } = useDraft('medical', NEW_CONTACT);
   const { kind, name, phone, policyNumber } = draft;
-  const save = () => {
+  const save = async () => {
     if (!kind) return;
-    void press('save contact', async () => {
-      await invokeMain(IPC.familySetMedical, {
+    const saved = await press('save contact', () =>
+      invokeMain(IPC.familySetMedical, {
         studentId,
         kind,
         name: name.trim(),
         phone: phone.trim() || null,
         policyNumber: policyNumber.trim() || null,
-      });
-      change(NEW_CONTACT);
-      setOpen(false);
-    });
+      }),
+    );
+    // Until it is read again, the card would say that there is none.
+    if (!saved) return;
+    change(NEW_CONTACT);
+    setOpen(false);
   };
 
   return (

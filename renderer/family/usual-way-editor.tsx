@@ -58,13 +58,15 @@ export function DismissalPatternEditor({ studentId, yearId, date, pattern, actio
       setLooked({ asked, preview: answer.preview });
     });
   };
-  const save = () => {
+  const save = async () => {
     if (!kind) return;
-    void actions.press('save', async () => {
-      await invokeMain(IPC.familySetPattern, { studentId, yearId, ...proposalOf({ ...draft, kind }) });
-      setLooked(null);
-      setOpen(false);
-    });
+    const saved = await actions.press('save', () =>
+      invokeMain(IPC.familySetPattern, { studentId, yearId, ...proposalOf({ ...draft, kind }) }),
+    );
+    // Until it is read again, the card would say that there is none.
+    if (!saved) return;
+    setLooked(null);
+    setOpen(false);
   };
 
   const noKind = kind

@@ -21,7 +21,8 @@ interface FilingFormProps {
 export function FilingForm({ file, studentId, tagsInUse, onClose, onDone }: FilingFormProps) {
   const { press, busy, answerFor } = usePress<'tags' | 'child'>();
   const stored = file.tags.join(', ');
-  const [typed, setTyped] = useState(stored);
+  // Opened again before the list is, it would begin with the tags of before.
+  const [typed = stored, setTyped] = useState<string>();
   const [child, setChild] = useState('');
   const tags = tagsIn(typed);
   const id = `filing-${file.id}`;

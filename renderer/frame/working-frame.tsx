@@ -90,7 +90,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
   const panels = usePanels(ready, concealed, yearId);
   useWindowKeys({
     onHide: () => {
-      if (!panels.noteAsked) onHide();
+      if (!panels.notes) onHide();
     },
     onQuickNote: panels.askNote,
     onLogBehavior: panels.askLogger,
@@ -152,41 +152,44 @@ const CurrentScreen = memo(function CurrentScreen({ screen }: { screen: ScreenKe
   );
 });
 
+interface Asked {
+  turn: number;
+  /** What a behavior logger starts with; null for a quick note. */
+  logger: LoggerStart | null;
+}
+
 /**
- * The quick note and the behavior logger. The cover falls by itself while she is away, so they stay under it with all
+ * The quick notes and the behavior loggers. The cover falls by itself while she is away, so they stay under it with all
  * that she wrote, like the screen below them.
  */
 function usePanels(ready: boolean, concealed: boolean, yearId: string | null) {
-  const [noteAsked, setNoteAsked] = useState(false);
-  const [loggerAsked, setLoggerAsked] = useState<LoggerStart | null>(null);
+  const [open, setOpen] = useState<readonly Asked[]>([]);
+  const turns = useRef(0);
   const { quickNote: QuickNote, behaviorLogger: BehaviorLogger } = PANELS;
-  const canAsk = ready && !concealed;
 
-  const drawn = ready && (
-    <>
-      {noteAsked && (
-        <QuickNote
-          yearId={yearId}
-          onClose={() => setNoteAsked(false)}
-          onLogBehavior={(start) => {
-            setNoteAsked(false);
-            setLoggerAsked(start);
-          }}
-        />
-      )}
-      {loggerAsked && (
-        <BehaviorLogger yearId={yearId} {...loggerAsked} onClose={() => setLoggerAsked(null)} />
-      )}
-    </>
-  );
+  const ask = (logger: LoggerStart | null) => {
+    if (!ready || concealed || isWriting()) return;
+    turns.current += 1;
+    const { current: turn } = turns;
+    setOpen((others) => [...others, { turn, logger }]);
+  };
+  const drawn =
+    ready &&
+    open.map(({ turn, logger }) => {
+      const onClose = () => setOpen((all) => all.filter((each) => each.turn !== turn));
+      if (logger) return <BehaviorLogger key={turn} yearId={yearId} {...logger} onClose={onClose} />;
+      const onLogBehavior = (start: LoggerStart) =>
+        setOpen((all) => all.map((each) => (each.turn === turn ? { turn, logger: start } : each)));
+      return <QuickNote key={turn} yearId={yearId} onClose={onClose} onLogBehavior={onLogBehavior} />;
+    });
   return {
     drawn,
-    noteAsked,
-    askNote: () => {
-      if (canAsk) setNoteAsked(true);
-    },
-    askLogger: () => {
-      if (canAsk && !noteAsked) setLoggerAsked({});
-    },
+    notes: open.some(({ logger }) => !logger),
+    askNote: () => ask(null),
+    askLogger: () => ask({}),
   };
 }
+
+/** One at a time. One that she has sent stays open until it is on file, and the next one opens over it. */
+const isWriting = () =>
+  [...document.querySelectorAll('.capture')].at(-1)?.querySelector('[aria-busy]') === null;

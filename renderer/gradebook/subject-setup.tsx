@@ -169,8 +169,8 @@ function CategoryCorrection({
     }
     void press('save', async () => {
       await invokeMain(IPC.gradeUpdateCategory, { categoryId: category.id, ...changes });
-      onClose();
       await onSaved();
+      onClose();
     });
   };
 

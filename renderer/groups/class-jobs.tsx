@@ -24,7 +24,7 @@ const NOBODY_YET = 'Nobody holds a job this week yet. Fill the week and the boar
 const LAST_WEEK = 60;
 
 /** Who does what in a week. Weeks are counted from the first day of the year, which is in week 0. */
-export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }: ClassInView) {
+export function ClassJobs({ yearId, yearStart, sectionId, date, roster, behind, nameOf }: ClassInView) {
   // The week of the screen's date, until she leafs on from there.
   const weekOfDate = Math.min(Math.max(0, weekIndex(yearStart, date)), LAST_WEEK);
   const [shown, setShown] = useState({ date, week: weekOfDate });
@@ -137,6 +137,8 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, nameOf }
             // What one week refuses is not said of the next one.
             key={week}
             {...{ jobs, assignments, roster, actions }}
+            // Those of the class before go together with its children.
+            behind={behind && loadedJobs.data !== undefined}
             onAssign={assign}
             onRetire={retire}
           />

@@ -7,6 +7,7 @@ import { invokeMain } from '../common/client';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { Projected } from '../common/projector-overlay';
+import { oncePerPress } from '../common/record-row';
 import { fitting } from '../common/room';
 import type { ClassInView } from './view';
 
@@ -15,6 +16,8 @@ export type PickerSession = Reply<'picker:start'>['session'];
 interface FairPickerProps extends Pick<ClassInView, 'nameOf'> {
   /** Null until it is open, and when it could not be opened. */
   session: PickerSession | null;
+  /** She draws the first name without waiting for it. */
+  opening: Promise<PickerSession>;
   onSession: (session: PickerSession) => void;
   refused: string | null;
   onClose: () => void;
@@ -26,32 +29,37 @@ const NO_NAME = 'Draw a name first — this records what happened to the one on 
  * One name at a time, in front of the class. Who is not in the hat is none of its business: nothing here may tell the
  * room who is not called on.
  */
-export function FairPicker({ session, onSession, refused, nameOf, onClose }: FairPickerProps) {
+export function FairPicker({ session, opening, onSession, refused, nameOf, onClose }: FairPickerProps) {
   const [drawn, setDrawn] = useState<string | null>(null);
   const { press, answerFor, busy } = usePress<'draw' | PickOutcome>();
   const name = (studentId: string) => nameOf(studentId) ?? '—';
 
   const draw = () =>
     press('draw', async () => {
-      if (!session) return;
-      const { draw } = await invokeMain(IPC.pickerDraw, { sessionId: session.id });
+      const { id: sessionId } = await opening;
+      const { draw } = await invokeMain(IPC.pickerDraw, { sessionId });
       setDrawn(draw.studentId);
     });
+  /** The name goes at once: she can draw the next one while this is written down. */
   const record = (outcome: PickOutcome) =>
     press(outcome, async () => {
       if (!session || !drawn) return;
       const sessionId = session.id;
-      await invokeMain(IPC.pickerRecord, { sessionId, studentId: drawn, outcome });
       setDrawn(null);
+      try {
+        await invokeMain(IPC.pickerRecord, { sessionId, studentId: drawn, outcome });
+      } catch (refused) {
+        setDrawn((now) => now ?? drawn);
+        throw refused;
+      }
       const after = await invokeMain(IPC.pickerSession, { sessionId });
       if (after.session) onSession(after.session);
     });
 
   useWholeWindowKeys((key) => {
     const answered = drawn !== null && { p: 'picked' as const, s: 'skipped' as const }[key];
-    if (busy()) return;
     if (answered) void record(answered);
-    else if ((key === ' ' || key === 'enter') && !drawn && session) void draw();
+    else if ((key === ' ' || key === 'enter') && !drawn && !refused && !busy('draw')) void draw();
   });
 
   const called = (outcome: PickOutcome) =>
@@ -60,7 +68,7 @@ export function FairPicker({ session, onSession, refused, nameOf, onClose }: Fai
   const control = (key: 'draw' | PickOutcome, reason: string | null) => ({
     reason,
     waitsForPress: true,
-    busy: busy(),
+    busy: busy('draw'),
     afterPress: answerFor(key),
   });
   return (
@@ -82,10 +90,10 @@ export function FairPicker({ session, onSession, refused, nameOf, onClose }: Fai
       >
         {drawn ? name(drawn) : 'Press space to draw'}
       </p>
-      <div className="controls">
+      <div className="controls" {...oncePerPress}>
         <ReasonedButton
           className="btn main"
-          {...control('draw', session ? null : 'Start a round first and this will draw from it.')}
+          {...control('draw', session || !refused ? null : 'Start a round first and this will draw from it.')}
           onClick={draw}
         >
           Draw a name (space)

@@ -6,10 +6,10 @@ import type { ClassInView } from './view';
 /** The standing instructions that the class's tools obey. */
 export function GroupSettings({ onSpared, ...view }: ClassInView & { onSpared: () => Promise<void> }) {
   return (
-    <>
+    <div className="stack" inert={view.behind}>
       <Pairs {...view} />
       <LevelTags {...view} />
       <ColdCallFree {...view} onSpared={onSpared} />
-    </>
+    </div>
   );
 }

@@ -6,7 +6,7 @@ import { studentOptions } from '../common/student-choice';
 import { SavingChoice } from './saving-choice';
 import type { ClassInView } from './view';
 
-interface JobTableProps extends Pick<ClassInView, 'roster'> {
+interface JobTableProps extends Pick<ClassInView, 'roster' | 'behind'> {
   jobs: ClassJob[];
   assignments: JobAssignment[];
   actions: Press;
@@ -14,9 +14,9 @@ interface JobTableProps extends Pick<ClassInView, 'roster'> {
   onRetire: (jobId: string) => Promise<unknown>;
 }
 
-export function JobTable({ jobs, ...row }: JobTableProps) {
+export function JobTable({ jobs, behind, ...row }: JobTableProps) {
   return (
-    <table className="list jobs" aria-label="Class jobs">
+    <table className="list jobs" aria-label="Class jobs" inert={behind}>
       <thead>
         <tr>
           <th scope="col">Job</th>
@@ -44,7 +44,7 @@ function JobRow({
   actions,
   onAssign,
   onRetire,
-}: Omit<JobTableProps, 'jobs'> & { job: ClassJob }) {
+}: Omit<JobTableProps, 'jobs' | 'behind'> & { job: ClassJob }) {
   const { id: jobId, name } = job;
   const held = assignments.find((assignment) => assignment.jobId === jobId);
   const holder = held?.studentId ?? '';

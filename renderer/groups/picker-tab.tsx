@@ -12,7 +12,9 @@ import type { ClassInView } from './view';
 
 export function PickerTab({ yearId, sectionId, date, roster, nameOf }: ClassInView) {
   const { press, answerFor } = usePress();
-  const [open, setOpen] = useState<{ session: PickerSession | null } | null>(null);
+  const [open, setOpen] = useState<{ opening: Promise<PickerSession>; session: PickerSession | null } | null>(
+    null,
+  );
   const { today, time } = useMinute();
   const pullouts = useLoad(IPC.pulloutOutNow, date === today ? { yearId, date, time } : null);
   const out = useKept(pullouts)?.out;
@@ -23,11 +25,12 @@ export function PickerTab({ yearId, sectionId, date, roster, nameOf }: ClassInVi
 
   // The press starts the session: an effect could run twice, and each run would leave one on record.
   const start = () => {
-    setOpen({ session: null });
+    const opening = invokeMain(IPC.pickerStart, { yearId, sectionId, date }).then(({ session }) => session);
+    setOpen({ opening, session: null });
     void press('open', async () => {
-      const { session } = await invokeMain(IPC.pickerStart, { yearId, sectionId, date });
+      const session = await opening;
       // It may have been closed meanwhile.
-      setOpen((now) => now && { session });
+      setOpen((now) => (now?.opening === opening ? { opening, session } : now));
     });
   };
   const refused = answerFor('open');
@@ -48,9 +51,11 @@ export function PickerTab({ yearId, sectionId, date, roster, nameOf }: ClassInVi
       <PickerSessions sectionId={sectionId} />
       {open && (
         <FairPicker
-          session={open.session}
+          {...open}
           // The answer to the last pick can come after it was closed, and must not open it again.
-          onSession={(session) => setOpen((now) => (now?.session?.id === session.id ? { session } : now))}
+          onSession={(session) =>
+            setOpen((now) => (now?.session?.id === session.id ? { ...now, session } : now))
+          }
           refused={refused}
           nameOf={nameOf}
           onClose={() => setOpen(null)}

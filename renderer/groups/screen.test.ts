@@ -237,6 +237,50 @@ test('hands out the jobs of a week, and keeps what was decided by hand', async (
   await sees('Nobody is in this class on 2026-08-01');
 });
 
+test('draws as fast as she presses, whatever is still being written down', async () => {
+  const { db, sectionId, studentIds, page, answers, press, openTab, keys } = await openGroups();
+  await openTab('Fair picker');
+  const starting = late(answers, 'picker:start');
+  await press('Open the picker…');
+  const picker = page.getByRole('dialog', { name: 'Pick a student' });
+  const drawn = picker.getByRole('status').getByText(/^(Ana|Benny|Chloe|Dev)$/);
+  await keys('Space');
+  await expect.poll(starting.count).toBe(1);
+  starting.letGo();
+  await drawn.waitFor();
+  const first = await drawn.innerText();
+  const recording = late(answers, 'picker:record');
+  await keys('p');
+  await drawn.waitFor({ state: 'detached' });
+  await keys('Space');
+  await drawn.waitFor();
+  recording.letGo();
+  await picker.getByText('1 picked · 0 skipped').waitFor();
+  await drawn.waitFor();
+  const [{ id = '' } = {}] = listPickerSessions(db, sectionId);
+  const called = studentIds[['Ana', 'Benny', 'Chloe', 'Dev'].indexOf(first)];
+  expect(readPickerSession(db, id)?.picks).toMatchObject([{ studentId: called, outcome: 'picked' }]);
+});
+
+test('makes no rule for one class about the children of another', async () => {
+  const { db, yearId, page, answers, press, field, openTab } = await openGroups();
+  insertRow(db, 'section', { year_id: yearId, name: 'Room 14', grade_level: '4' });
+  // The classes are read again.
+  await press('Roster');
+  await press('Groups');
+  await openTab('Pairs & levels');
+  const roster = late(answers, 'groups:roster');
+  await field('Class').selectOption('Room 14');
+  await expect.poll(roster.count).toBe(1);
+  // Its list still holds those of the class before.
+  const child = field('Student').first();
+  await child.focus();
+  await page.keyboard.type('Ben');
+  expect(await child.inputValue()).toBe('');
+  roster.letGo();
+  await expect.poll(() => child.locator('option').count()).toBe(1);
+});
+
 test('a job goes to the class whose list she sees, also while the next one is on its way', async () => {
   const { db, yearId, sectionId, studentIds, page, answers, press, field, openTab, sees } =
     await openGroups();

@@ -50,7 +50,7 @@ function GroupsOfYear({ year, where }: { year: NonNullable<YearAndClass['year']>
   }, [roster]);
 
   const inView = sectionId && {
-    ...{ yearId: year.id, yearStart: year.start_date, sectionId, date, roster },
+    ...{ yearId: year.id, yearStart: year.start_date, sectionId, date, roster, behind: !loaded.data },
     nameOf: (studentId: string) => names.get(studentId),
   };
   const error = where.error ?? loaded.error;

@@ -8,6 +8,8 @@ export interface ClassInView {
   date: string;
   /** The class on that date. */
   roster: GroupsRosterEntry[];
+  /** Another class or day is chosen, whose children are not here yet: a choice among these would be filed for it. */
+  behind: boolean;
   /** By the name the class uses, with the last name where two share it. Nothing for a child who is not on the roster. */
   nameOf: (studentId: string) => string | undefined;
 }

@@ -5,6 +5,7 @@ import { namesShareNothing } from '#shared/roster/merge-warnings';
 import type { Student } from '#shared/roster/replies';
 import { dateAndTime } from '#shared/text/dates';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
+import { heldWhile } from '../common/checked-form';
 import { invokeMain } from '../common/client';
 import { PickOne } from '../common/fields';
 import { useBorrowedFocus } from '../common/focus';
@@ -109,6 +110,8 @@ export function MergeRecords({ survivorId, mergedId, onDone, onCancel }: MergeRe
       className="stack"
       aria-label="Merge two records"
       data-half-typed={Object.keys(overrides).length > 0 || undefined}
+      // There is no way back, and “Cancel” must not look like one.
+      {...heldWhile(busy('merge'))}
     >
       <button type="button" className="link" id="merge-back" onClick={onCancel}>
         ← Cancel

@@ -9,6 +9,7 @@ import type {
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { DateField } from '../common/fields';
+import { useJustChosen } from '../common/just-chosen';
 import { type ListColumn, ListTable } from '../common/list-table';
 import { useOpenRows } from '../common/open-rows';
 import { CycleDaySpecials } from './specials';
@@ -33,17 +34,19 @@ export function CycleDays({ cycle, templates, ...setup }: CycleDaysProps) {
   const [dateMissed, setDateMissed] = useState(false);
   const takingOut = useOpenRows<{ id: string; preview: CycleDayRemovalPreview }>();
 
-  const saveNames = () =>
-    press('names', async () => {
+  const saveNames = async () => {
+    const saved = await press('names', async () => {
       for (const { id: cycleDayId, label } of days) {
         const name = names[cycleDayId] ?? label;
         if (name.trim() && name !== label)
           await invokeMain(IPC.scheduleRenameCycleDay, { cycleDayId, label: name.trim() });
       }
-      // What she has typed since is not saved yet.
-      setNames((now) => Object.fromEntries(Object.entries(now).filter(([id, name]) => name !== names[id])));
       return 'Day names saved.';
     });
+    // Once they are read again, or she would type on in the old ones. What she has typed since is not saved yet.
+    if (saved)
+      setNames((now) => Object.fromEntries(Object.entries(now).filter(([id, name]) => name !== names[id])));
+  };
 
   // One at a time: each sends the whole order as it stands on the screen.
   const swap = (place: number, other: number) => {
@@ -189,27 +192,30 @@ interface RunsProps extends Setup {
 }
 
 /** Which template the day runs. A retired one stays with the days that have it. */
-function Runs({ day, templates, actions: { press, answerFor, busy } }: RunsProps) {
+function Runs({ day, templates, actions: { press, answerFor } }: RunsProps) {
   const where = `runs ${day.id}`;
   const nothingToRun = !templates.some(({ active }) => active);
+  const { justChosen, show } = useJustChosen<{ templateId: string }>();
+  const { templateId: runs } = { ...day, ...justChosen };
   const choose = (templateId: string) => {
     if (!templateId) return;
-    void press(where, async () => {
+    const chosen = press(where, async () => {
       await invokeMain(IPC.scheduleSetCycleDayTemplate, { cycleDayId: day.id, templateId });
       return 'That day runs its new template, past weeks included.';
     });
+    void show({ templateId }, chosen);
   };
   return (
     <>
       <select
         aria-label={`Template for ${day.label}`}
-        value={day.templateId ?? ''}
-        disabled={nothingToRun || busy(where)}
+        value={runs ?? ''}
+        disabled={nothingToRun}
         onChange={(event) => choose(event.target.value)}
       >
         <option value="">{nothingToRun ? '— make a template first —' : '— choose —'}</option>
         {templates
-          .filter(({ id, active }) => active || id === day.templateId)
+          .filter(({ id, active }) => active || id === runs)
           .map(({ id, name, active }) => (
             <option key={id} value={id}>
               {name}

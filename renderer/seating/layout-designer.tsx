@@ -70,9 +70,11 @@ export function LayoutDesigner({ layout, reload }: LayoutDesignerProps) {
     );
   const remove = async (item: LayoutItem) => {
     select(item.id);
+    const from = document.activeElement;
     if (!(await press('remove', () => invokeMain(IPC.seatingRemoveItem, { itemId: item.id })))) return;
-    select(null);
-    focusCell(item);
+    // She may have gone on to something else meanwhile.
+    select((now) => (now === item.id ? null : now));
+    if ([from, document.body].includes(document.activeElement)) focusCell(item);
   };
   const duplicate = () =>
     ask({

@@ -54,6 +54,8 @@ function SeatingOfYear({ yearId, where }: { yearId: string; where: YearAndClass 
     readClassInRoom({ sectionId: sectionId ?? '', date, picked: layoutPicked, onScreen: onScreen.current }),
   );
   const view = useSteady(read);
+  /** Another class, day or room is chosen, which is not here yet. A press would still arrange this one. */
+  const behind = !read.data;
   const layout = view?.layout;
   onScreen.current = layout?.id;
 
@@ -151,7 +153,12 @@ function SeatingOfYear({ yearId, where }: { yearId: string; where: YearAndClass 
           />
         )}
         {room && (
-          <div className="stack" role="tabpanel" aria-label={TABS.find(({ key }) => key === tab)?.label}>
+          <div
+            className="stack"
+            role="tabpanel"
+            aria-label={TABS.find(({ key }) => key === tab)?.label}
+            inert={behind}
+          >
             <ComesBack at={tab}>
               {tab === 'seating' &&
                 (chart ? (

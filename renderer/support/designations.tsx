@@ -112,18 +112,18 @@ function CorrectDesignation({
     reviewDate: stored.reviewDate ?? '',
     renewalDate: stored.renewalDate ?? '',
   });
-  const save = () => {
+  const save = async () => {
     const changes = CORRECTABLE.map((name) => [name, draft[name].trim() || null] as const).filter(
       ([name, value]) => value !== stored[name],
     );
     if (changes.length === 0) return onClose();
-    void press('save', async () => {
-      await invokeMain(IPC.supportUpdateDesignation, {
+    const saved = await press('save', () =>
+      invokeMain(IPC.supportUpdateDesignation, {
         designationId: stored.id,
         ...Object.fromEntries(changes),
-      });
-      onClose();
-    });
+      }),
+    );
+    if (saved) onClose();
   };
 
   return (

@@ -24,9 +24,9 @@ export function StudentDetailsPanel({ onRemoved, children, ...open }: StudentDet
   const { profile, yearId, onChanged } = open;
   const [form, setForm] = useState<'edit' | 'class' | 'removal' | null>(null);
   const close = () => setForm(null);
-  const saved = (done: string) => {
+  const saved = async (done: string) => {
+    await onChanged(done);
     close();
-    return onChanged(done);
   };
   const { student } = profile;
 

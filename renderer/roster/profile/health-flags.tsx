@@ -69,9 +69,10 @@ export function HealthFlags({ profile, onChanged }: OpenProfile) {
         <AddHealthFlag
           studentId={student.id}
           onClose={() => setAdding(false)}
-          onSaved={() => {
+          onSaved={async () => {
+            // Until it is read again, the card would say that nothing is on file.
+            await onChanged('Health flag saved.');
             setAdding(false);
-            return onChanged('Health flag saved.');
           }}
         />
       )}

@@ -115,8 +115,9 @@ function EditNote({ note, onClose, onChanged }: EditNoteProps) {
   const save = () =>
     press('save', async () => {
       await invokeMain(IPC.noteEdit, { noteId: note.id, body });
-      onClose();
       await onChanged('Note updated. The previous version is kept.');
+      // Closed before it is read again, it would open once more with the words of before.
+      onClose();
     });
   return (
     <EntryForm

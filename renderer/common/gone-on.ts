@@ -1,0 +1,18 @@
+/** Whether she has touched a key or the pointer since she last pressed a button or Enter. */
+let goneOn = false;
+
+function look(touch: Event): void {
+  const pressed =
+    touch instanceof KeyboardEvent ? touch.key === 'Enter' : (touch.target as Element).closest('button');
+  goneOn = !pressed;
+}
+
+export function watchWhereSheGoesOn(): void {
+  for (const event of ['pointerdown', 'keydown', 'click'])
+    document.addEventListener(event, look, { capture: true });
+}
+
+/** What she asked for can come late, and she is typing something else by then. */
+export const typesByNow = (): boolean =>
+  goneOn &&
+  document.activeElement?.matches('textarea, input:not([type="checkbox"], [type="radio"])') === true;
