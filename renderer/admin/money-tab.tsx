@@ -66,7 +66,7 @@ export function MoneyTab(desk: Desk) {
           options={
             collections.length > 0
               ? collections.map(({ id, name }) => ({ value: id, label: name }))
-              : [{ value: '', label: '— none yet —' }]
+              : [{ value: '', label: lists.data ? '— none yet —' : '' }]
           }
           onChange={choose}
         />
@@ -91,9 +91,9 @@ export function MoneyTab(desk: Desk) {
           {...desk}
           onClose={() => setStarting(false)}
           onStarted={async ({ id }) => {
+            await lists.reload();
             // Unless she has turned to another one meanwhile.
             choose((now) => (now === chosenId ? id : now));
-            await reload();
           }}
         />
       )}

@@ -52,8 +52,8 @@ export function NewCollection({ yearId, classes, onDone, onClose, onStarted }: N
         amountCents: dollarsToCents(each),
       });
       onDone('Collection started, and everyone charged.');
-      onClose();
       await onStarted(collection);
+      onClose();
     });
 
   return (

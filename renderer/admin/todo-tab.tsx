@@ -62,7 +62,8 @@ export function TodoTab(desk: Desk) {
         </ReasonedButton>
       </div>
       <AddTodo yearId={yearId} actions={actions} />
-      {list?.todos.length === 0 && <NothingThere view={view} onShowAll={() => setView('all')} />}
+      {/* Not of the view before. */}
+      {loaded.data?.todos.length === 0 && <NothingThere view={view} onShowAll={() => setView('all')} />}
       {list && list.todos.length > 0 && (
         <section className="card">
           {groups.map(({ id, heading, todos }) => (

@@ -11,6 +11,11 @@ interface Keeping {
   /** What is on file. While it is undefined, nothing can be written over it. */
   stored: string | undefined;
   /**
+   * Lets her type before `stored` is here: her words go behind it. Called with them when the place is left even earlier, to
+   * file them there (`wordsBehind`). With true that was done.
+   */
+  add?: ((words: string) => Promise<boolean>) | null;
+  /**
    * Called with another text than the stored one; with true it was kept. With a fault there is only that to say.
    * `putBack` drops what was typed.
    */
@@ -24,18 +29,34 @@ const PAUSE_MS = 2000;
 /** It is sent as its place is left, and may be refused. */
 const SOON = 'soon';
 
+/** What was typed before the text on file was here to be seen. */
+export const wordsBehind = (stored: string, words: string) => (stored.trim() ? `${stored}\n${words}` : words);
+
 const sameText = (one: string | undefined, other: string | undefined) => one?.trim() === other?.trim();
 
 /** For a text that needs no button: it is kept as soon as its box is left, its screen or the program with it. */
-export function useKeptText({ place = '', stored, keep, isLong = false }: Keeping) {
+export function useKeptText({ place = '', stored: read, add, keep, isLong = false }: Keeping) {
   const [typed, setTyped] = useState<Readonly<Record<string, string | undefined>>>({});
   const box = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   const onItsWay = useRef<string | undefined>(undefined);
+  /** Where she began to type before anything was there. */
+  const early = useRef(new Set<string>()).current;
+  /** Places whose early words are on their way: what was read of them is older. One goes after the other. */
+  const [adding, setAdding] = useState<readonly string[]>([]);
+  const lastAdded = useRef<Promise<unknown>>(Promise.resolve());
+  const stored = adding.includes(place) ? undefined : read;
   const kept = useRef<Record<string, string>>({}).current;
   const [keptPlace, setKeptPlace] = useState<string | null>(null);
   const [tried, setTried] = useState<string | null>(null);
   const text = typed[place];
   const type = (next: string | undefined) => setTyped((now) => ({ ...now, [place]: next }));
+
+  useEffect(() => {
+    if (stored === undefined || !early.delete(place)) return;
+    setTyped(({ [place]: words, ...others }) =>
+      words?.trim() ? { ...others, [place]: wordsBehind(stored, words) } : others,
+    );
+  }, [place, stored, early]);
 
   // What is on file by now is the file's own text again, and so is what has changed there since. Some texts are filed
   // without the blank at their end, behind which she may be typing on.
@@ -48,9 +69,11 @@ export function useKeptText({ place = '', stored, keep, isLong = false }: Keepin
   }, [place, stored, kept]);
 
   const leave = async () => {
-    if (text === undefined || stored === undefined || `${place} ${text}` === onItsWay.current) return;
+    if (text === undefined || `${place} ${text}` === onItsWay.current) return;
+    // What was there when she typed is in it, also when that is being read once more.
+    if (stored === undefined && (!add || early.has(place))) return;
     if (text === stored) return type(undefined);
-    if (text === kept[place] && sameText(text, stored)) return;
+    if (text === kept[place] && (stored === undefined || sameText(text, stored))) return;
     onItsWay.current = `${place} ${text}`;
     const done = await keep(text, box.current ? typedFault(box.current) : undefined, () => type(undefined));
     if (done === true) kept[place] = text;
@@ -58,7 +81,21 @@ export function useKeptText({ place = '', stored, keep, isLong = false }: Keepin
     setTried(text);
     onItsWay.current = undefined;
   };
-  useWhenLeft(leave, place);
+  const leaveEarly = async () => {
+    if (!text?.trim() || !add) return;
+    early.delete(place);
+    type(undefined);
+    setAdding((others) => [...others, place]);
+    const added = lastAdded.current.then(() => add(text));
+    lastAdded.current = added;
+    const isAdded = await added;
+    if (!isAdded) {
+      early.add(place);
+      setTyped((now) => ({ ...now, [place]: wordsBehind(text, now[place] ?? '').trimEnd() }));
+    }
+    setAdding((all) => all.toSpliced(all.indexOf(place), 1));
+  };
+  useWhenLeft(() => (early.has(place) ? leaveEarly() : leave()), place);
   const keepMeanwhile = useEffectEvent(leave);
   useEffect(() => {
     if (!isLong || text === undefined) return;
@@ -75,11 +112,14 @@ export function useKeptText({ place = '', stored, keep, isLong = false }: Keepin
     attributes: {
       ref: box,
       value: text ?? stored ?? '',
-      readOnly: stored === undefined,
-      // It is kept without her, unless it was refused.
-      'data-kept': !pending || text === kept[place] ? '' : text === tried ? undefined : SOON,
+      readOnly: stored === undefined && !add,
+      'data-half-typed': adding.length > 0 ? 'sending' : undefined,
+      // It is kept without her, unless it was refused, or what it goes behind is not here yet.
+      'data-kept':
+        !pending || text === kept[place] ? '' : text === tried || stored === undefined ? undefined : SOON,
       onChange: ({ target }: { target: { value: string } }) => {
         delete kept[place];
+        if (stored === undefined && text === undefined) early.add(place);
         type(target.value);
       },
       onBlur: () => afterPress(leave),

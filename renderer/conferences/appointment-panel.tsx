@@ -10,6 +10,7 @@ import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
 import { EntryForm } from '../common/entry-form';
 import { TextField, wordOptions } from '../common/fields';
+import { useJustChosen } from '../common/just-chosen';
 import { KeptText } from '../common/kept-text';
 import { limitsOf } from '../common/limits';
 import { useAnswer } from '../common/load';
@@ -37,12 +38,16 @@ interface AppointmentPanelProps extends Pick<InRound, 'tell' | 'reload'> {
   onClose: () => void;
 }
 
+interface Arrangement extends Pick<Appointment, 'modality' | 'interpreterState'> {
+  /** The adults, by id. */
+  coming: string[];
+}
+
 /** Who comes to one conference, how and where. */
 export function AppointmentPanel(props: AppointmentPanelProps) {
   const { appointment, isWaiting, note, isFiled, onNote, reason, onReason } = props;
   const { change, ask, tell, reload, onClose } = props;
   const { id: appointmentId, studentId, studentName, startsAt, recipients } = appointment;
-  const { interpreterState } = appointment;
   // The bans of every day, so that the conference can be moved without asking again.
   const family = useAnswer(studentId, async () => {
     const [{ adults }, { bans }] = await Promise.all([
@@ -67,6 +72,14 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
   });
   const actions = orSaidAbove(usePress(reload));
   const { press, busy, answerFor } = actions;
+  // Both parents come, by telephone: she does not wait between one chip and the next.
+  const { justChosen, show } = useJustChosen<Arrangement>();
+  const arrangement: Arrangement = {
+    ...appointment,
+    coming: recipients.map(({ adultId }) => adultId),
+    ...justChosen,
+  };
+  const { coming, modality, interpreterState } = arrangement;
   // A text is sent because she presses something else, which must not be busy by then.
   const texts = orSaidAbove(usePress<'location' | 'language'>(reload));
   const [suggested, setSuggested] = useState<string | null>(null);
@@ -81,15 +94,16 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
       changedHerMind,
     );
 
-  const coming = recipients.map(({ adultId }) => adultId);
-  const comesOrNot = (adultId: string) =>
-    press(adultId, () => {
-      const others = coming.filter((id) => id !== adultId);
-      const adultIds = others.length < coming.length ? others : [...coming, adultId];
-      return change((confirmed) =>
+  const comesOrNot = (adultId: string) => {
+    const others = coming.filter((id) => id !== adultId);
+    const adultIds = others.length < coming.length ? others : [...coming, adultId];
+    const chosen = press(adultId, () =>
+      change((confirmed) =>
         invokeMain(IPC.conferenceSetRecipients, { appointmentId, adultIds, ...confirmed }),
-      );
-    });
+      ),
+    );
+    void show({ coming: adultIds }, chosen);
+  };
   // Somebody who was taken off the family since can still be taken off here.
   const { adults = [], bans = [] } = family.data ?? {};
   const removed = recipients.filter(({ adultId }) => !adults.some(({ id }) => id === adultId));
@@ -151,7 +165,6 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
               label: <NameAndBan adult={adult} bans={bans} date={startsAt?.slice(0, 10) ?? todayIso()} />,
             }))}
             onPress={comesOrNot}
-            busy={busy()}
             also={(id) => ({ 'aria-pressed': coming.includes(id), afterPress: answerFor(id) })}
           >
             <ReasonedButton
@@ -171,9 +184,13 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
         <Chips
           label="How"
           chips={MODALITIES.map((value) => ({ value, label: MODALITY_LABEL[value] }))}
-          chosen={appointment.modality}
-          onPress={(modality) => press(modality, () => update({ modality }))}
-          busy={busy()}
+          chosen={modality}
+          onPress={(modality) =>
+            void show(
+              { modality },
+              press(modality, () => update({ modality })),
+            )
+          }
           also={(modality) => ({ afterPress: answerFor(modality) })}
         />
         <p className="hint">
@@ -194,17 +211,17 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
           label="Interpreter"
           chips={wordOptions(INTERPRETER_STATES)}
           chosen={interpreterState}
-          onPress={(state) =>
-            press(`interpreter ${state}`, () =>
+          onPress={(state) => {
+            const chosen = press(`interpreter ${state}`, () =>
               update({
                 interpreterState: state,
                 ...(state !== 'none' &&
                   !appointment.interpreterLanguage &&
                   suggested && { interpreterLanguage: suggested }),
               }),
-            )
-          }
-          busy={busy()}
+            );
+            void show({ interpreterState: state }, chosen);
+          }}
           also={(state) => ({ afterPress: answerFor(`interpreter ${state}`) })}
         >
           <ReasonedButton

@@ -192,7 +192,6 @@ export function Schedule(props: ScheduleProps) {
       {/* Free times come into view as somebody is picked up, and other buttons come under the pointer. */}
       <div className="days-and-tray" {...oncePerPress}>
         <div className="tray">
-          <Answer sentence={told} />
           <NotBooked
             students={notBooked?.filter(isLeft)}
             appointments={withoutTime.filter(isLeft)}
@@ -201,6 +200,8 @@ export function Schedule(props: ScheduleProps) {
             hasTimes={grid.slots.some((slot) => !slot.appointment && isToCome(slot))}
             onOpen={(appointmentId) => toggle(appointmentId, NO_SLOT)}
           />
+          {/* Under the names: she is about to press the next one. */}
+          <Answer sentence={told} />
         </div>
         <div className="stack" ref={days}>
           {withoutSlot && <section className="card">{withoutSlot}</section>}

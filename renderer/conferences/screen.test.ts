@@ -361,6 +361,23 @@ test('keeps what she writes for each child, also when she leaves in the middle o
   await expect.poll(() => getPrep(room.db, room.roundId, benny).includeSupportDetail).toBe(true);
 });
 
+test('both parents come, by telephone, however slowly each is written down', async () => {
+  const room = testConferences();
+  const { id } = room.book('15:30');
+  for (const [at, name] of ['Rosa', 'Wei'].entries()) room.adult(name, at + 1);
+  const { answers, button } = await openConferences(room);
+  await button('Open Ana Alvarez, 15:30').click();
+  const writing = late(answers, 'conference:set-recipients');
+  await button('Rosa').click();
+  await button('Wei').click();
+  await button('by phone').click();
+  await expect.poll(writing.count).toBe(2);
+  writing.letGo();
+  await expect
+    .poll(() => requireAppointment(room.db, id))
+    .toMatchObject({ modality: 'phone', recipients: [{ name: 'Rosa' }, { name: 'Wei' }] });
+});
+
 test('the reason for a removal waits in its conference, and a refusal finds her at the next one', async () => {
   const room = testConferences();
   room.book('15:30');

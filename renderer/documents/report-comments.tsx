@@ -3,7 +3,7 @@ import type { BatchStudent } from '#shared/documents/batch';
 import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 import { Field } from '../common/fields';
-import { useKeptText } from '../common/kept-text';
+import { useKeptText, wordsBehind } from '../common/kept-text';
 import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { errorMessage, usePress } from '../common/press';
@@ -30,23 +30,35 @@ export function ReportComments({
   const { data, error, reload } = useLoad(IPC.documentsComment, about);
   const { press, answerFor } = usePress<'comment'>(reload);
 
+  const save = (body: () => string | Promise<string>) =>
+    press('comment', async () => {
+      if (!about) return;
+      try {
+        await invokeMain(IPC.documentsSaveComment, { ...about, yearId, body: await body() });
+      } catch (refusal) {
+        throw new Error(`The comment for ${child?.goesBy} is not saved. ${errorMessage(refusal)}`);
+      }
+    });
   const { justKept, attributes } = useKeptText({
     place: JSON.stringify(about),
     stored: behind ? undefined : data && (data.comment?.body ?? ''),
+    add:
+      about &&
+      ((words) =>
+        save(async () => {
+          const { comment } = await invokeMain(IPC.documentsComment, about);
+          return wordsBehind(comment?.body ?? '', words);
+        })),
     isLong: true,
     keep: (body, fault) =>
-      press('comment', async () => {
-        if (!about) return;
-        try {
-          if (fault) throw new Error(fault);
-          await invokeMain(IPC.documentsSaveComment, { ...about, yearId, body });
-        } catch (refusal) {
-          throw new Error(`The comment for ${child?.goesBy} is not saved. ${errorMessage(refusal)}`);
-        }
+      save(() => {
+        if (fault) throw new Error(fault);
+        return body;
       }),
   });
 
   const refused = answerFor('comment');
+  const isUnreadable = !data && error !== null;
   return (
     <section className="card form report-comments">
       <h2>Report comments</h2>
@@ -63,7 +75,14 @@ export function ReportComments({
         label="Report card comment"
         longest={limitsOf(IPC.documentsSaveComment, 'body').longest}
         wrong={error}
-        control={(described) => <textarea rows={10} {...described} {...attributes} />}
+        control={(described) => (
+          <textarea
+            rows={10}
+            {...described}
+            {...attributes}
+            readOnly={behind || isUnreadable || attributes.readOnly}
+          />
+        )}
       />
       <p className="reason-line" role="status">
         {justKept && !refused && 'Comment saved.'}

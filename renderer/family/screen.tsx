@@ -88,7 +88,7 @@ function ContactOfYear({ yearId, where, onOpenProfile }: ContactOfYearProps) {
           </ReasonLineToolbar>
         </div>
         {rows && (
-          <section className="card">
+          <section className="card" inert={!staleness.data}>
             {rows.length === 0 && <p>Nobody is enrolled in this class yet.</p>}
             <ListTable
               label="Contact with each family"

@@ -36,8 +36,8 @@ export function FilingForm({ file, studentId, tagsInUse, onClose, onDone }: Fili
       onSubmit={() =>
         void press('tags', async () => {
           await invokeMain(IPC.filesSetTags, { attachmentId: file.id, tags });
-          onClose();
           await onDone('Tags corrected.');
+          onClose();
         })
       }
       opened={{ startAt: `${id}-tags`, leave: 'Close', onLeave: onClose, label: `Filing for ${file.name}` }}
@@ -68,10 +68,10 @@ export function FilingForm({ file, studentId, tagsInUse, onClose, onDone }: Fili
         onPick={(student) =>
           void press('child', async () => {
             await invokeMain(IPC.filesAddStudent, { attachmentId: file.id, studentId: student.id });
-            // Tags that were typed and not yet saved keep the form open.
-            if (typed === stored) onClose();
             setChild('');
             await onDone('Filed for that child too. Remove it from here if it was filed wrongly.');
+            // Tags that were typed and not yet saved keep the form open.
+            if (typed === stored) onClose();
           })
         }
       />

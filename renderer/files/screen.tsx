@@ -40,7 +40,9 @@ function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where:
   const limit = readsAll || filter.text.trim() ? {} : { limit: READ_FIRST };
   const found = useLoad(IPC.filesSearch, { ...Object.fromEntries(set), orphansOnly, ...limit });
   const removed = useLoad(IPC.filesRemoved, showRemoved ? undefined : null);
-  const files = useSteady(found);
+  const before = useSteady(found);
+  // That nothing matches was said of another search.
+  const files = found.data ?? (before?.count ? before : undefined);
   const gone = removed.data?.attachments;
   const reload = async () => {
     // They decide what is searched for.

@@ -15,7 +15,7 @@ interface Marks {
   /** As they were read, and over that what was pressed since. */
   entries: FormEntry[] | undefined;
   mark: (studentId: string, status: FormStatus) => void;
-  /** Something else has changed the marks: what was read is what counts. */
+  /** Something else has changed the marks, and they were read again: those pressed before it count no more. */
   forget: () => void;
   answerFor: (studentId: string) => string | null;
 }
@@ -47,7 +47,7 @@ export function useMarks(
   return {
     entries: roster?.map((entry) => ({ ...entry, ...pressed.get(entry.studentId) })),
     mark,
-    forget: () => setPressed(NONE),
+    forget: () => setPressed((all) => new Map([...all].filter(([id, each]) => each !== pressed.get(id)))),
     answerFor,
   };
 }

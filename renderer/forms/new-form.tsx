@@ -41,16 +41,17 @@ export function NewForm({ yearId, classes, today, onChanged, onDone, onClose }: 
       field: field('sectionIds').id,
     },
   ]);
-  const add = () =>
-    press('add', async () => {
+  const add = async () => {
+    const added = await press('add', async () => {
       await invokeMain(IPC.formsCreate, {
         ...{ yearId, title, sentDate, dueDate, sectionIds, needsSignature, collectsMoney },
         ...(collectsMoney && { amountCents: dollarsToCents(amount) }),
         ...whereTyped({ note }),
       });
       onDone('Form added.');
-      onClose();
     });
+    if (added) onClose();
+  };
 
   return (
     <EntryForm

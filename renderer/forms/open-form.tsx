@@ -38,12 +38,13 @@ export function OpenForm({ form, onChanged, onDone, onBack, children }: OpenForm
   const reached = entries && completionOf(entries);
   const correcting = { form, onChanged: reload, onDone };
 
-  const markAll = () =>
-    actions.press('all', async () => {
+  const markAll = async () => {
+    const isDone = await actions.press('all', async () => {
       await invokeMain(IPC.formsMarkAllReturned, { formId });
-      marks.forget();
       onDone('Everyone still outstanding is marked returned.');
     });
+    if (isDone) marks.forget();
+  };
   const sendSlips = (delivery: Destination) =>
     actions.press(delivery, async () => {
       const run = await invokeMain(IPC.formsBatchReminders, { formId, output: 'combined', delivery });

@@ -88,6 +88,23 @@ test('a missing class leads to the checklist once, and from there to the field t
   await heading('Roster');
 });
 
+test('whoever is on her way elsewhere when something proves to be missing is left there', async () => {
+  let arrive = () => {};
+  const onItsWay = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  const { nav, heading } = await start({
+    'section:list': async () => {
+      await onItsWay;
+      return { sections: [], removed: [] };
+    },
+  });
+  await nav('Settings').click();
+  arrive();
+  await nav('Setting up — 5 not set up yet').waitFor();
+  await heading('Settings');
+});
+
 test('without a year nothing is overdue, whatever count is still on its way', async () => {
   let active: typeof year | null = year;
   let arrive = () => {};

@@ -54,8 +54,10 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
     void readSetupFacts().then((facts) => {
       const items = setupChecklistItems(facts);
       setSetup(items);
-      // Once in the page's life: a teacher who starts with something missing begins at the checklist.
-      if (!setupConsidered.current && requiredLeft(items) > 0) goTo('setup');
+      // Once in the page's life: a teacher who starts with something missing begins at the checklist, unless she is on her
+      // way elsewhere by the time that this is known.
+      if (!setupConsidered.current && requiredLeft(items) > 0)
+        setPlace((now) => (now.visit === 0 ? { screen: 'setup', visit: 1 } : now));
       setupConsidered.current = true;
     });
     invokeMain(IPC.yearList).then(
@@ -67,7 +69,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
         }),
       () => {},
     );
-  }, [goTo]);
+  }, []);
 
   // Before the screen is painted, since the first one waits for it, and so does the checklist.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new visit is what makes it read again.

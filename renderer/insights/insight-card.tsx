@@ -113,7 +113,7 @@ function InsightCardView(props: InsightCardViewProps) {
       className="btn in-row"
       aria-label={`${label} ${title}`}
       aria-expanded={open === which}
-      disabled={which === 'dismiss' && busy()}
+      disabled={which === 'dismiss' && busy('note')}
       onClick={() => change({ open: open === which ? null : which })}
     >
       {label}
@@ -167,7 +167,8 @@ function InsightCardView(props: InsightCardViewProps) {
               }
               waitsForPress
               confirm="Save note"
-              busy={busy()}
+              // Another press on the card must not hold up what she types here.
+              busy={busy('note')}
               afterPress={answerFor('note')}
               onSubmit={saveNote}
               opened={{
@@ -196,7 +197,7 @@ function InsightCardView(props: InsightCardViewProps) {
             <EntryForm
               inCard
               confirm="Dismiss this"
-              busy={busy()}
+              busy={busy('dismiss')}
               afterPress={answerFor('dismiss')}
               onSubmit={dismiss}
               opened={{

@@ -102,9 +102,11 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
   const namesOf = (list: readonly { id: string; name: string }[] = []) =>
     new Map(list.map(({ id, name }) => [id, name]));
   const known = { subjects: namesOf(digest?.subjects), todos: useKept(todos), actions };
+  // Still those of another class or day. Whoever types under one keeps her place.
+  const behind = (which: keyof typeof loads) => !loads[which].data && !isHalfTyped(forms[which]);
   const shown = {
     digest: digest && (
-      <>
+      <div className="stack" inert={behind('digest')}>
         {digest.cards.length === 0 ? (
           <EmptyState
             kind="allClear"
@@ -119,17 +121,17 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
           </section>
         )}
         <QuietDetectors gates={digest.gates} />
-      </>
+      </div>
     ),
     weekly: weekly && (
-      <>
+      <div className="stack" inert={behind('weekly')}>
         <WeeklyReviewTab
           review={weekly}
           known={{ ...known, forms: forms.weekly, students: namesOf(weekly.students) }}
           onRestore={onRestore}
         />
         <QuietDetectors gates={weekly.gates} />
-      </>
+      </div>
     ),
   };
 

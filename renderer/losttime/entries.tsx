@@ -9,6 +9,8 @@ import { CorrectEntry, VoidEntry } from './entry-forms';
 interface LostTimeEntriesProps {
   /** Undefined while no range is chosen. */
   entries: readonly LostTimeEntry[] | undefined;
+  /** They are still those of another class or range. */
+  behind: boolean;
   /** Retired ones as well. */
   categories: readonly LostTimeCategory[];
   /** As it was typed; either end may be empty. */
@@ -19,10 +21,10 @@ interface LostTimeEntriesProps {
 }
 
 export function LostTimeEntries(props: LostTimeEntriesProps) {
-  const { entries, categories, range, isWholeYear, onWiden, reload } = props;
+  const { entries, behind, categories, range, isWholeYear, onWiden, reload } = props;
   const { rows, list } = useStayingRows(entries ?? []);
   return (
-    <section className="card" hidden={!entries}>
+    <section className="card" hidden={!entries} inert={behind}>
       {entries?.length === 0 && (
         <EmptyState
           kind="filtered"

@@ -31,15 +31,16 @@ export function CorrectEntry({
   // What the clock has counted may be more or less than she could enter, and need not change.
   const isChanged = minutes !== existing;
 
-  const save = () =>
-    press('save', async () => {
-      await invokeMain(IPC.lostTimeUpdate, {
+  const save = async () => {
+    const saved = await press('save', () =>
+      invokeMain(IPC.lostTimeUpdate, {
         entryId: entry.id,
         ...(isChanged && { minutes: Number(minutes) }),
         ...(categoryId && { categoryId }),
-      });
-      onClose();
-    });
+      }),
+    );
+    if (saved) onClose();
+  };
   return (
     <EntryForm
       inCard
@@ -81,11 +82,9 @@ export function CorrectEntry({
 export function VoidEntry({ entry, what, onClose, reload }: EntryFormProps) {
   const { press, busy, answerFor } = usePress(reload);
   const [reason, setReason] = useState('');
-  const remove = () =>
-    press('void', async () => {
-      await invokeMain(IPC.lostTimeVoid, { entryId: entry.id, reason });
-      onClose();
-    });
+  const remove = async () => {
+    if (await press('void', () => invokeMain(IPC.lostTimeVoid, { entryId: entry.id, reason }))) onClose();
+  };
   return (
     <EntryForm
       inCard

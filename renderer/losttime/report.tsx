@@ -20,6 +20,8 @@ const CATEGORIES: ListColumn<LostTimeTotals['categories'][number]>[] = [
 
 interface LostTimeReportProps {
   totals: LostTimeTotals;
+  /** They are still those of another class or range. */
+  behind: boolean;
   /** What the printed summary is made from. */
   paper: DocumentParams & { grain: Grain };
   onGrain: (grain: Grain) => void;
@@ -28,7 +30,7 @@ interface LostTimeReportProps {
 }
 
 /** What a teacher lays before her principal. */
-export function LostTimeReport({ totals, paper, onGrain, busy, onDelivered }: LostTimeReportProps) {
+export function LostTimeReport({ totals, behind, paper, onGrain, busy, onDelivered }: LostTimeReportProps) {
   return (
     <>
       <div className="paper-row">
@@ -43,14 +45,16 @@ export function LostTimeReport({ totals, paper, onGrain, busy, onDelivered }: Lo
           />
         </ReasonLineToolbar>
       </div>
-      {totals.totalEntries === 0 ? (
-        <p>
-          Nothing recorded in this range. That is what the record says — it does not establish that no time
-          was lost.
-        </p>
-      ) : (
-        <Totals {...totals} />
-      )}
+      <div className="stack" inert={behind}>
+        {totals.totalEntries === 0 ? (
+          <p>
+            Nothing recorded in this range. That is what the record says — it does not establish that no time
+            was lost.
+          </p>
+        ) : (
+          <Totals {...totals} />
+        )}
+      </div>
     </>
   );
 }

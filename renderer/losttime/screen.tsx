@@ -77,6 +77,7 @@ function LostTimeOfYear({ year, classes }: { year: Year; classes: readonly Schoo
     report: totals && range && (
       <LostTimeReport
         totals={totals}
+        behind={!summary.data}
         paper={{ ...range, grain }}
         onGrain={setGrain}
         busy={logging.busy()}
@@ -87,6 +88,7 @@ function LostTimeOfYear({ year, classes }: { year: Year; classes: readonly Schoo
       <>
         <LostTimeEntries
           entries={useKept(entries)?.entries}
+          behind={!entries.data}
           categories={vocabulary}
           range={typed}
           isWholeYear={typed.from === year.start_date && typed.to === year.end_date}

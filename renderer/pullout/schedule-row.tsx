@@ -132,17 +132,19 @@ function CorrectSchedule({
     provider: schedule.provider ?? '',
     location: schedule.location ?? '',
   });
-  const save = () =>
-    press('save', async () => {
-      const changes = {
-        ...draft,
-        provider: draft.provider.trim() || null,
-        location: draft.location.trim() || null,
-      };
-      if (scope === 'group') await invokeMain(IPC.pulloutUpdateGroup, { groupId: id, ...changes });
-      else await invokeMain(IPC.pulloutUpdateService, { serviceId: id, ...changes });
-      onClose();
-    });
+  const save = async () => {
+    const changes = {
+      ...draft,
+      provider: draft.provider.trim() || null,
+      location: draft.location.trim() || null,
+    };
+    const saved = await press('save', () =>
+      scope === 'group'
+        ? invokeMain(IPC.pulloutUpdateGroup, { groupId: id, ...changes })
+        : invokeMain(IPC.pulloutUpdateService, { serviceId: id, ...changes }),
+    );
+    if (saved) onClose();
+  };
 
   return (
     <EntryForm

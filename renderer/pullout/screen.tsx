@@ -60,9 +60,10 @@ function PullOutsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
   };
 
   const shown = {
-    week: <ThisWeek {...view} worst={useKept(week)?.worst} onDelivered={setDelivered} />,
+    week: <ThisWeek {...view} worst={useKept(week)?.worst} behind={!week.data} onDelivered={setDelivered} />,
     schedules: <Schedules {...view} schedules={schedules.data?.schedules} onChanged={reload} />,
-    student: <PerStudent {...view} chosen={child} onChoose={setStudentId} missed={useKept(missed)?.missed} />,
+    // Not a moment of another child's.
+    student: <PerStudent {...view} chosen={child} onChoose={setStudentId} missed={missed.data?.missed} />,
   };
   return (
     <>

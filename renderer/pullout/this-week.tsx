@@ -19,11 +19,13 @@ const PAGES = [
 
 interface ThisWeekProps extends InView {
   worst: WorstBlock[] | undefined;
+  /** They are still those of another class or week. */
+  behind: boolean;
   onDelivered: (sentence: string) => void;
 }
 
 /** The printed pages of the day, and the lessons in which not to begin anything new. */
-export function ThisWeek({ yearId, sectionId, date, worst, onDelivered }: ThisWeekProps) {
+export function ThisWeek({ yearId, sectionId, date, worst, behind, onDelivered }: ThisWeekProps) {
   const [refresh, setRefresh] = useState(0);
   const { from, to } = weekRange(date);
   return (
@@ -50,7 +52,7 @@ export function ThisWeek({ yearId, sectionId, date, worst, onDelivered }: ThisWe
           ))}
         </ReasonLineToolbar>
       </div>
-      <section className="card worst">
+      <section className="card worst" inert={behind}>
         <header className="card-head">
           <h2>Worst blocks</h2>
           <span className="hint">

@@ -40,7 +40,7 @@ export function changeRefusal({ current, next, again }: PassphraseFields): FormR
 }
 
 type Change = Reply<'settings:change-passphrase'>;
-type Outcome = { notice: string } | { answer: string };
+export type Outcome = { notice: string } | { answer: string };
 
 /**
  * What the teacher reads once the passphrase has changed: the good news as a notice, or everything in

@@ -16,9 +16,10 @@ import {
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
+import { type LongRun, useLongRun } from '../common/long-run';
 import { Answer, Notice } from '../common/notice';
 import { errorMessage, usePress } from '../common/press';
-import { changeOutcome, changeRefusal } from './passphrase-change';
+import { changeOutcome, changeRefusal, type Outcome, type PassphraseFields } from './passphrase-change';
 
 const CARD = 'recovery-card';
 const NOTHING_TYPED = { current: '', next: '', again: '' };
@@ -29,6 +30,18 @@ interface RecoveryPassphraseProps {
   /** Shows what a press came to at the top of the screen, or clears it. */
   onNotice: (notice: string | null) => void;
   onChanged: () => Promise<void>;
+}
+
+/** It ends with how long the old card is to be kept, and she may be on another screen by then. */
+const changes: LongRun<Outcome> = { underWay: null };
+
+async function changeTo({ current, next }: PassphraseFields): Promise<Outcome> {
+  const changed = await invokeMain(IPC.changePassphrase, { currentPassphrase: current, newPassphrase: next });
+  // From here on the passphrase has changed, whatever becomes of the card.
+  const newCard: DocumentReply | { failure: string } = await saveAsPdf(CARD, {}).catch((failure) => ({
+    failure: errorMessage(failure),
+  }));
+  return changeOutcome(changed, newCard);
 }
 
 /** Makes a new recovery card, and changes the passphrase it is for. */
@@ -72,23 +85,17 @@ export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassph
     });
   };
 
+  const showEnd = async (end: Promise<Outcome>) => {
+    const outcome = await end;
+    if ('answer' in outcome) say('change', outcome.answer);
+    else onNotice(outcome.notice);
+    setTyped(NOTHING_TYPED);
+    await onChanged();
+  };
+  const follow = useLongRun(changes, (end) => void press('change', () => showEnd(end)));
   const change = () => {
     onNotice(null);
-    void press('change', async () => {
-      const changed = await invokeMain(IPC.changePassphrase, {
-        currentPassphrase: typed.current,
-        newPassphrase: typed.next,
-      });
-      // From here on the passphrase has changed, whatever becomes of the card.
-      const newCard: DocumentReply | { failure: string } = await saveAsPdf(CARD, {}).catch((failure) => ({
-        failure: errorMessage(failure),
-      }));
-      const outcome = changeOutcome(changed, newCard);
-      if ('answer' in outcome) say('change', outcome.answer);
-      else onNotice(outcome.notice);
-      setTyped(NOTHING_TYPED);
-      await onChanged();
-    });
+    void press('change', () => showEnd(follow(changeTo(typed))));
   };
 
   return (

@@ -181,19 +181,24 @@ test('a name is never blanked by settings that could not be read', async () => {
   expect(sent('settings:write')).toEqual([]);
 });
 
-test('a passphrase that changed is never reported as unchanged', async () => {
-  const { page } = await openSettings(
-    settings({
-      'settings:change-passphrase': () => ({ backup: { published: 'a' }, guidance: 'Keep the old card.' }),
-      'print:template': () => {
-        throw new Error('That folder is shared.');
-      },
-    }),
-  );
+test('a passphrase that changed is never reported as unchanged, nor forgotten while she is elsewhere', async () => {
+  const answers: Answers = settings({
+    'settings:change-passphrase': () => ({ backup: { published: 'a' }, guidance: 'Keep the old card.' }),
+    'print:template': () => {
+      throw new Error('That folder is shared.');
+    },
+  });
+  const { page } = await openSettings(answers);
+  const changing = late(answers, 'settings:change-passphrase');
   await page.getByLabel('Current passphrase').fill('old');
   await page.getByLabel('New passphrase').fill(PHRASE);
   await page.getByLabel('Type it again').fill(PHRASE);
   await page.getByLabel('Type it again').press('Enter');
+  await expect.poll(changing.count).toBe(1);
+  await page.getByRole('button', { name: 'Roster' }).click();
+  await page.getByRole('heading', { name: 'Roster' }).waitFor();
+  changing.letGo();
+  await page.getByRole('button', { name: 'Settings' }).click();
   await page
     .getByText(
       'The passphrase changed. Keep the old card. The new recovery card was not saved. That folder is shared.',

@@ -2,7 +2,7 @@ import { IPC } from '#shared/ipc/channels';
 import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { asAttributes } from '../common/field-check';
-import { useKeptText } from '../common/kept-text';
+import { useKeptText, wordsBehind } from '../common/kept-text';
 import { limitsOf } from '../common/limits';
 import type { Folder } from './folder';
 
@@ -13,16 +13,23 @@ interface DayPlanProps extends Folder {
 
 export function DayPlan({ yearId, sectionId, date, press: { press, say, answerFor }, stored }: DayPlanProps) {
   const place = `plan ${sectionId} ${date}`;
+  const planOf = sectionId === undefined ? null : { sectionId, targetDate: date };
+  const save = (body: () => string | Promise<string>) =>
+    press(place, async () => {
+      if (planOf) await invokeMain(IPC.subSavePlan, { ...planOf, yearId, body: await body() });
+    });
   const { justKept, attributes } = useKeptText({
     place,
     stored,
+    add:
+      planOf &&
+      ((words) =>
+        save(async () => {
+          const { plan } = await invokeMain(IPC.subPlan, planOf);
+          return wordsBehind(plan?.body ?? '', words);
+        })),
     isLong: true,
-    keep: async (body, fault) => {
-      if (fault) return say(place, fault);
-      if (sectionId === undefined) return;
-      const plan = { sectionId, yearId, targetDate: date, body };
-      return press(place, () => invokeMain(IPC.subSavePlan, plan));
-    },
+    keep: async (body, fault) => (fault ? say(place, fault) : save(() => body)),
   });
   return (
     <section className="card form day-plan">

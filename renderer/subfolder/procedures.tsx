@@ -19,7 +19,12 @@ export function Procedures({
   sectionId,
   press: { press, busy, answerFor },
   procedures,
-}: Folder & { procedures: Procedure[] | undefined }) {
+  behind,
+}: Folder & {
+  procedures: Procedure[] | undefined;
+  /** They are still those of another class, and would come out of its packet. */
+  behind: boolean;
+}) {
   const { draft, field, change, emptied } = useDraft('procedure', FIRST, sectionId);
   const { kind, title, body } = draft;
 
@@ -47,7 +52,7 @@ export function Procedures({
           detail="What you write here goes into the substitute packet for the day you are looking at."
         />
       )}
-      <ul className="rows">
+      <ul className="rows" inert={behind}>
         {procedures?.map((procedure) => (
           <RecordRow
             key={procedure.id}

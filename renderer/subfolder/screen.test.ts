@@ -25,7 +25,7 @@ async function openFolder(answers: Answers = {}) {
 }
 
 test('a plan is saved for the class and the day it was typed for, and for no other', async () => {
-  const { db, sectionId, page, answers, field, sees, sent } = await openFolder();
+  const { db, sectionId, page, answers, field, sees } = await openFolder();
   const plan = field('Plan for the day');
   await sees(`No plan is written for ${FRIDAY}.`);
   await plan.fill('Film');
@@ -58,17 +58,16 @@ test('a plan is saved for the class and the day it was typed for, and for no oth
     .poll(() => [FRIDAY, MONDAY].map((date) => getPlan(db, sectionId, date)?.body))
     .toEqual(['Math', 'Reading aloud']);
 
-  // Friday's plan takes its time. Until it is here there is nothing to write over.
+  // Friday's plan takes its time. What she types until it is here goes behind it, and writes over nothing.
   const stored = answers['sub:plan'];
   let arrive = () => {};
   answers['sub:plan'] = async (asked) => {
     if (asked.targetDate === FRIDAY) await new Promise<void>((resolve) => (arrive = resolve));
     return stored?.(asked);
   };
-  const saved = sent('sub:save-plan').length;
   await field('Packet is for').fill(FRIDAY);
   await plan.focus();
-  await page.keyboard.type('lost');
+  await page.keyboard.type('Chess');
   await page.keyboard.press('Tab');
   await field('Packet is for').fill(MONDAY);
   await expect.poll(() => plan.inputValue()).toBe('Reading aloud');
@@ -76,7 +75,7 @@ test('a plan is saved for the class and the day it was typed for, and for no oth
   await plan.focus();
   await page.keyboard.press('Tab');
   expect(await plan.inputValue()).toBe('Reading aloud');
-  expect(sent('sub:save-plan')).toHaveLength(saved);
+  await expect.poll(() => getPlan(db, sectionId, FRIDAY)?.body).toBe('Math\nChess');
 });
 
 const RESULT: PacketResult = {

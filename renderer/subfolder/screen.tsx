@@ -42,6 +42,7 @@ function FolderOfYear({ yearId, where }: { yearId: string; where: YearAndClass }
 
   const press = usePress(async () => void (await Promise.all(all.map((each) => each.reload()))));
   const folder = { yearId, sectionId, date, press };
+  const printed = { packet: useKept(packet)?.freshness, kit: useKept(kit)?.freshness };
   return (
     <>
       <header className="screen-head">
@@ -63,7 +64,11 @@ function FolderOfYear({ yearId, where }: { yearId: string; where: YearAndClass }
             <Answer sentence={press.outcome} />
           </div>
         )}
-        <Freshness packet={useKept(packet)?.freshness} kit={useKept(kit)?.freshness} today={today} />
+        {ofClass && (
+          <div className="stack" inert={!packet.data || !kit.data}>
+            <Freshness {...printed} today={today} />
+          </div>
+        )}
         {plan.data && !plan.data.plan?.body.trim() && (
           <Notice kind="warn">
             No plan is written for {date}. The packet will print a labelled blank — a packet without a plan is
@@ -72,7 +77,7 @@ function FolderOfYear({ yearId, where }: { yearId: string; where: YearAndClass }
         )}
         <Packet {...folder} preferences={useKept(preferences)?.preferences} />
         <DayPlan {...folder} stored={plan.data && (plan.data.plan?.body ?? '')} />
-        <Procedures {...folder} procedures={useKept(procedures)?.procedures} />
+        <Procedures {...folder} procedures={useKept(procedures)?.procedures} behind={!procedures.data} />
         <RoomDetails press={press} />
       </div>
     </>

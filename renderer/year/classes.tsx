@@ -113,11 +113,13 @@ function CorrectClass({ stored, onClose, actions }: CorrectClassProps) {
   const [gradeLevel, setGradeLevel] = useState(stored.grade_level);
   const [isHomeroom, setHomeroom] = useState(stored.is_homeroom === 1);
   const fieldId = (field: 'name' | 'grade') => `class-${stored.id}-${field}`;
-  const save = () =>
-    press('save', async () => {
-      await invokeMain(IPC.sectionUpdate, { sectionId: stored.id, name, gradeLevel, isHomeroom });
-      onClose();
-    });
+  const save = async () => {
+    const changes = { name, gradeLevel, isHomeroom };
+    const saved = await press('save', () =>
+      invokeMain(IPC.sectionUpdate, { sectionId: stored.id, ...changes }),
+    );
+    if (saved) onClose();
+  };
   return (
     <EntryForm
       inCard

@@ -155,11 +155,10 @@ function CorrectPeriod({ stored, year, others, onClose, actions }: CorrectPeriod
   const [period, setPeriod] = useState(() => toShape(stored));
   const wrong = validateGradingPeriod(period, year, others);
   const fields = `period-${stored.id}-`;
-  const save = () =>
-    press('save', async () => {
-      await invokeMain(IPC.periodUpdate, { periodId: stored.id, ...period });
-      onClose();
-    });
+  const save = async () => {
+    const saved = await press('save', () => invokeMain(IPC.periodUpdate, { periodId: stored.id, ...period }));
+    if (saved) onClose();
+  };
   return (
     <EntryForm
       inCard
@@ -183,11 +182,9 @@ function CorrectPeriod({ stored, year, others, onClose, actions }: CorrectPeriod
 function AddPeriod({ yearId, year, others, onClose, actions }: PeriodFormProps & { yearId: string }) {
   const { press, answerFor, busy } = actions;
   const [period, setPeriod] = useState(EMPTY_SPAN);
-  const add = () =>
-    press('add period', async () => {
-      await invokeMain(IPC.periodCreate, { yearId, ...period });
-      onClose();
-    });
+  const add = async () => {
+    if (await press('add period', () => invokeMain(IPC.periodCreate, { yearId, ...period }))) onClose();
+  };
   return (
     <EntryForm
       inCard

@@ -76,12 +76,12 @@ function CorrectYear({ stored, onClose, actions }: CorrectYearProps) {
   const [year, setYear] = useState(() => toShape(stored));
   const wrong = validateYearDates(year.startDate, year.endDate);
   const fields = `year-${stored.id}-`;
-  const save = () =>
-    press('save', async () => {
-      const result = await invokeMain(IPC.yearUpdate, { yearId: stored.id, ...year });
-      onClose();
-      return yearCorrected(result);
-    });
+  const save = async () => {
+    const saved = await press('save', async () =>
+      yearCorrected(await invokeMain(IPC.yearUpdate, { yearId: stored.id, ...year })),
+    );
+    if (saved) onClose();
+  };
   return (
     <EntryForm
       inCard

@@ -1,7 +1,8 @@
 import { afterAll, expect, test } from 'vitest';
-import { testDatabase } from '../../main/db/testing';
+import { classroom, testDatabase } from '../../main/db/testing';
 import { activeYear, createYear } from '../../main/db/year';
 import { closeBrowser } from '../testing/page';
+import { late } from '../testing/program';
 import { openAt } from '../testing/screen';
 
 afterAll(closeBrowser);
@@ -27,4 +28,28 @@ test('the whole window hears of a new school year at once, while she types on', 
 
   await button('Roster').click();
   expect(await field('First name').inputValue()).toBe('');
+});
+
+test('a corrected class is shown as it is now before it can be corrected again', async () => {
+  const db = testDatabase();
+  const { sectionId } = classroom(db);
+  const { answers, page, button, field, sees, keys } = await openAt('Year & classes', db);
+  const name = field('Class name').first();
+  await button('Correct this class…').click();
+  await name.fill('Room 14');
+  const { 'section:list': read } = answers;
+  const reading = late(answers, 'section:list');
+  await keys('Enter');
+  await expect.poll(reading.count).toBeGreaterThan(0);
+  expect(await button('Correct this class…').count()).toBe(0);
+  Object.assign(answers, { 'section:list': read });
+  reading.letGo();
+  await sees('Room 14');
+  await button('Correct this class…').click();
+  expect(await name.inputValue()).toBe('Room 14');
+  await page.getByLabel('Grade level').first().selectOption('5');
+  await button('Save the class').click();
+  await expect
+    .poll(() => db.prepare('SELECT name, grade_level FROM section WHERE id = ?').get(sectionId))
+    .toEqual({ name: 'Room 14', grade_level: '5' });
 });
