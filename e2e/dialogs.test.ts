@@ -7,7 +7,7 @@ import { askInOwnDialog, type DialogQuestion } from '../platform/desktop/own-dia
 import { openTestWindows } from '../platform/testing';
 import { ownDialog } from './printer';
 
-/** Our own dialogs, by keyboard and by mouse. */
+/** Our own dialogs, by keyboard, by mouse and by finger. */
 
 let windows: Awaited<ReturnType<typeof openTestWindows>>;
 let browser: Browser;
@@ -77,6 +77,12 @@ test.each<[string, DialogQuestion, string[], unknown]>([
     ['Backups/card.pdf'],
   ],
   [
+    'a folder that was tapped twice',
+    { ...files, purpose: 'save', fileName: 'card.pdf' },
+    ['tap Backups', 'tap Backups', 'see Save', 'click Save'],
+    ['Backups/card.pdf'],
+  ],
+  [
     'a folder that was clicked, as the button says',
     { ...files, purpose: 'save', fileName: 'card.pdf' },
     ['click Backups', 'see Open “Backups”', 'click Open “Backups”', 'see Save', 'click Save'],
@@ -119,7 +125,7 @@ test.each<[string, DialogQuestion, string[], unknown]>([
   for (const key of keys) {
     const [act = '', name = ''] = key.split(/ (.*)/);
     if (act === 'see') await expect.poll(buttons).toContain(name);
-    else if (name) await pressMouse(act, name);
+    else if (name) await pressAt(act, name);
     else await page.keyboard.press(key);
   }
   const answer = await asked;
@@ -143,7 +149,7 @@ test('leaves the page no half of the double click that closed it', async () => {
   });
   const asked = askInOwnDialog(windows.showDialog, { ...print, printers });
   await ownDialog(page);
-  await pressMouse('double', 'Cancel');
+  await pressAt('double', 'Cancel');
   expect(await asked).toBeUndefined();
   expect(await page.textContent('body')).toBe('');
   await page.mouse.click(600, 400);
@@ -158,13 +164,18 @@ async function buttons(): Promise<unknown[]> {
 }
 
 /** A hasty press was on its way before the dialog opened. Every other comes well after that. */
-async function pressMouse(act: string, wanted: string): Promise<void> {
+async function pressAt(act: string, wanted: string): Promise<void> {
   const node = (await everything()).find(
     ({ name, role }) => name?.value === wanted && role?.value !== 'StaticText',
   );
   const { model } = await tools.send('DOM.getBoxModel', { backendNodeId: node?.backendDOMNodeId });
   const [left = 0, top = 0, , , right = 0, bottom = 0] = model.content;
   const place = { x: (left + right) / 2, y: (top + bottom) / 2, button: 'left' } as const;
+  if (act === 'tap') {
+    await tools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [place] });
+    await tools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+    return;
+  }
   const timestamp = Date.now() / 1000 + (act === 'hasty' ? -10 : 10);
   for (const clickCount of act === 'click' ? [1] : [1, 2])
     for (const type of ['mousePressed', 'mouseReleased'] as const)

@@ -16,6 +16,7 @@ const MOST_COPIES = 99;
 const PRESSES = ['mousedown', 'click', 'dblclick'] as const;
 /** A double click on what opened the dialog ends within it. */
 const NOT_MEANT_FOR_IT_MS = 500;
+const DOUBLE_TAP_MS = 500;
 
 function make<K extends keyof HTMLElementTagNameMap>(
   tag: K,
@@ -259,6 +260,20 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
   const follow = () => (chosenFolder() ? openChosen() : form.requestSubmit());
   // Not beside them, and not on the scroll bar.
   entries.ondblclick = ({ target }) => target !== entries && follow();
+  // The browser makes no double click of two taps on a list. Where several can be chosen, the second one takes the first
+  // one back.
+  let tapped: { entry: EventTarget | null; until: number } | undefined;
+  entries.addEventListener('touchend', (event) => {
+    const { target: entry, timeStamp, cancelable } = event;
+    const isSecond = entry === tapped?.entry && timeStamp < tapped.until;
+    // One that has scrolled the list cannot be cancelled any more.
+    tapped = cancelable && !isSecond ? { entry, until: timeStamp + DOUBLE_TAP_MS } : undefined;
+    if (!isSecond || !cancelable || !(entry instanceof HTMLOptionElement)) return;
+    // Or the rest of the tap falls on the page behind.
+    event.preventDefault();
+    entries.value = entry.value;
+    follow();
+  });
   entries.onkeydown = (event) => {
     if (event.key === 'Backspace') void go(join('..'));
     if (event.key !== 'Enter') return;

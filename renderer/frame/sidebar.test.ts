@@ -28,4 +28,15 @@ test('a low window holds every entry of the sidebar, the timer and the foot', as
     expect(hidden).toBeLessThanOrEqual(0);
     expect(lowest).toBeLessThanOrEqual(height);
   }
+
+  // The same laptop drawn at 125 % and at 150 %: the list scrolls, and the buttons that cannot wait stay in sight.
+  for (const [width, height] of [
+    [1093, 599],
+    [911, 496],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    const hide = await page.getByRole('button', { name: 'Hide screen' }).boundingBox();
+    expect((hide?.y ?? height) + (hide?.height ?? 0)).toBeLessThanOrEqual(height);
+    await nav.getByRole('button', { name: 'Settings' }).click();
+  }
 });

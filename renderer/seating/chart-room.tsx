@@ -1,4 +1,4 @@
-import type { KeyboardEvent, ReactNode } from 'react';
+import { type KeyboardEvent, type PointerEvent, type ReactNode, useState } from 'react';
 import type { SeatAssignment } from '#shared/seating/replies';
 import { roomSize } from '#shared/seating/room';
 import { useMoving } from '../common/moving';
@@ -39,6 +39,12 @@ export function ChartRoom({
   });
   const areaOf = seatAreas(layout);
   const lastRow = roomSize(layout).rows - 1;
+  // To the browser a finger rests where it last tapped, and the tools would come over the seat that she taps next. So it
+  // has them where it stays down.
+  const [tapped, setTapped] = useState(false);
+  const tellFinger = ({ pointerType, target }: PointerEvent) => {
+    if (!(target as Element).closest('.seat-tools')) setTapped(pointerType === 'touch');
+  };
   const held = moving.held === null ? null : (nameOf(moving.held) ?? '—');
 
   const focus = (id: string | undefined) => document.getElementById(id ?? '')?.focus();
@@ -63,7 +69,14 @@ export function ChartRoom({
   };
 
   return (
-    <section aria-label={layout.name} onKeyDown={onKeyDown}>
+    <section
+      aria-label={layout.name}
+      className={tapped ? 'tapped' : undefined}
+      onKeyDown={onKeyDown}
+      onPointerDownCapture={tellFinger}
+      onPointerMoveCapture={tellFinger}
+      onContextMenu={() => setTapped(false)}
+    >
       <p className="hint moving">
         Drag a name onto a seat, or press Enter on a name and then Enter on the seat.
         {held !== null && (

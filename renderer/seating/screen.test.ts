@@ -287,3 +287,34 @@ test('pins a child once, however often she presses', async () => {
   await button('Pin Ana').waitFor();
   await expect.poll(() => readChart(db, chartId)?.assignments[0]?.pinned).toBe(false);
 });
+
+test('a finger has the tools of a seat where it stays down, and not over the seat that it taps next', async () => {
+  const room = furnished();
+  const { layoutId, seatIds, studentIds } = room;
+  const { id: chartId } = createChart(room.db, { ...room, layoutId, date: TODAY });
+  assignSeat(room.db, { chartId, studentId: studentIds[0], seatId: seatIds[0] ?? '' });
+  const { page, button, sees } = await openSeating(room);
+  const finger = await page.context().newCDPSession(page);
+  const tap = async (name: string) => {
+    const { x, y, width, height } = (await button(name).boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+    const touchPoints = [{ x: x + width / 2, y: y + height / 2 }];
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  };
+  const toolsInSight = () =>
+    page.evaluate(() => {
+      for (const delayed of document.getAnimations()) delayed.finish();
+      const tools = [...document.querySelectorAll('.seat-tools')];
+      return tools.filter((each) => each.checkVisibility({ visibilityProperty: true })).length;
+    });
+
+  await tap('Ana');
+  await sees('Holding Ana');
+  await tap('Free seat in row 2, column 4');
+  await page.locator('.place:hover', { hasText: 'Ana' }).waitFor();
+  expect(await toolsInSight()).toBe(0);
+
+  // What the browser tells of a finger that stays down.
+  await button('Ana').dispatchEvent('contextmenu');
+  await expect.poll(toolsInSight).toBe(1);
+});
