@@ -17,7 +17,6 @@ import {
 } from './corrections';
 import { getEntry, peerRoster, studentTimeline, yearEntries } from './entries';
 import { UnconvertedNames } from './error';
-import { classPatterns } from './pages';
 import { createEntry, scanEntry, voidEntry } from './store';
 
 export const behaviorChannels = {
@@ -42,7 +41,7 @@ export const behaviorChannels = {
     entries: studentTimeline(requireDb(), studentId, yearId, filter),
   }),
   'behavior:patterns': ({ yearId }) => {
-    const entries = classPatterns(yearEntries(requireDb(), yearId));
+    const entries = yearEntries(requireDb(), yearId);
     const classNames = new Map(listSections(requireDb(), yearId).map(({ id, name }) => [id, name]));
     return {
       overall: patternCounts(entries),

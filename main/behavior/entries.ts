@@ -1,4 +1,5 @@
 import type { BehaviorKind, BehaviorSeverity } from '#shared/behavior/kinds';
+import type { CountedEntry } from '#shared/behavior/patterns';
 import type { PeerRosterEntry } from '#shared/behavior/peer-refs';
 import type { BehaviorEntry, InvolvedStudent } from '#shared/behavior/replies';
 import { goesBy, type StudentName } from '#shared/roster/names';
@@ -63,9 +64,18 @@ export function requireEntry(db: Db, entryId: string): BehaviorEntry {
   return entry;
 }
 
-/** Newest first. */
-export const yearEntries = (db: Db, yearId: string): BehaviorEntry[] =>
-  entries(db, 'entry.year_id = :yearId', { yearId });
+/** All entries of a year as they are counted, without their texts and children. */
+export const yearEntries = (db: Db, yearId: string): CountedEntry[] =>
+  sql<Omit<CountedEntry, 'voided'> & { voided: 0 | 1 }>(
+    db,
+    `SELECT severity, category_id AS categoryId, coalesce(category.name, '') AS categoryName, location,
+            section_id AS sectionId, occurred_at AS occurredAt, voided_at IS NOT NULL AS voided
+     FROM behavior_entry AS entry LEFT JOIN behavior_category AS category ON category.id = category_id
+     WHERE entry.year_id = ?
+     ORDER BY occurred_at DESC, entry.rowid DESC`,
+  )
+    .all(yearId)
+    .map((entry) => ({ ...entry, voided: entry.voided === 1 }));
 
 export interface TimelineFilter {
   kind?: BehaviorKind | undefined;

@@ -8,12 +8,15 @@ import { namesInClass, resolveCanonical } from '../roster';
 
 /** What single children need of their seat. Who sits with whom is a rule of the class's groups as well, and kept there. */
 
-export function listNeeds(db: Db, sectionId: string): SeatNeedEntry[] {
-  const needs = sql<Omit<SeatNeedEntry, 'studentName'>>(
+const stored = (db: Db, sectionId: string) =>
+  sql<Omit<SeatNeedEntry, 'studentName'>>(
     db,
     `SELECT id, student_id AS studentId, kind, note FROM seat_need
      WHERE section_id = ? ORDER BY kind, created_at, rowid`,
   ).all(sectionId);
+
+export function listNeeds(db: Db, sectionId: string): SeatNeedEntry[] {
+  const needs = stored(db, sectionId);
   const nameOf = namesInClass(
     db,
     sectionId,
@@ -50,4 +53,4 @@ export function removeNeed(db: Db, needId: string): void {
 }
 
 export const needRules = (db: Db, sectionId: string): NeedRule[] =>
-  listNeeds(db, sectionId).map(({ studentId, kind }) => ({ studentId, kind }));
+  stored(db, sectionId).map(({ studentId, kind }) => ({ studentId, kind }));

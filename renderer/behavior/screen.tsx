@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { PatternBucket, PatternComparison, PatternCounts } from '#shared/behavior/patterns';
 import { IPC } from '#shared/ipc/channels';
-import { NoYearNotice } from '../common/classes';
+import { NoYearNotice, useYearAndClass } from '../common/classes';
 import { EmptyState } from '../common/empty-state';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
@@ -10,8 +10,8 @@ import { BehaviorCapture } from './behavior-capture';
 
 /** What happens when and where, class by class. Counts only, never a list of children. */
 export function BehaviorPatterns() {
-  const years = useLoad(IPC.yearList);
-  const yearId = years.data?.active?.id;
+  const where = useYearAndClass();
+  const yearId = where.year?.id;
   const patterns = useLoad(IPC.behaviorPatterns, yearId ? { yearId } : null);
   const [logging, setLogging] = useState(false);
 
@@ -26,7 +26,8 @@ export function BehaviorPatterns() {
         )}
       </header>
       <div className="stack">
-        {!yearId && !years.loading && <NoYearNotice sentence="Add a school year before logging behavior." />}
+        {where.error && <Notice kind="error">{where.error}</Notice>}
+        {where.year === null && <NoYearNotice sentence="Add a school year before logging behavior." />}
         {patterns.error && <Notice kind="error">{patterns.error}</Notice>}
         {yearId && !patterns.data && !patterns.error && <Waiting>Loading…</Waiting>}
         {patterns.data?.overall.total === 0 && (

@@ -279,7 +279,13 @@ test('pins a child once, however often she presses', async () => {
   const { db, layoutId, seatIds, studentIds } = room;
   const { id: chartId } = createChart(db, { ...room, layoutId, date: TODAY });
   assignSeat(db, { chartId, studentId: studentIds[0], seatId: seatIds[0] ?? '' });
-  const { button } = await openSeating(room);
+  const { button, keys } = await openSeating(room);
+  // What she can do with a child comes with the focus, and with the pointer.
+  await button('Ana').focus();
+  await keys('ArrowRight', 'ArrowLeft', 'Tab', 'Enter');
+  await button('Unpin Ana').waitFor();
+  await keys('Enter');
+  await button('Pin Ana').waitFor();
   await button('Ana').hover();
   await button('Pin Ana').dblclick();
   await button('Unpin Ana').waitFor();

@@ -6,18 +6,22 @@ import type { BehaviorKind, BehaviorSeverity } from './kinds';
  * Entries are counted by what, when and where, never by child. When it happened counts, not when it was written up.
  */
 
-export interface PatternEntry {
-  id: string;
-  kind: BehaviorKind;
+/** What the counts look at. */
+export interface CountedEntry {
   severity: BehaviorSeverity | null;
   categoryId: string | null;
   categoryName: string;
   location: string | null;
   sectionId: string | null;
   occurredAt: string;
+  voided: boolean;
+}
+
+export interface PatternEntry extends CountedEntry {
+  id: string;
+  kind: BehaviorKind;
   recordedAt: string;
   studentIds: string[];
-  voided: boolean;
 }
 
 export interface PatternBucket {
@@ -74,28 +78,28 @@ function momentOf(stored: string): Date | undefined {
   return Number.isNaN(moment.getTime()) ? undefined : moment;
 }
 
-const timeOfDay = ({ occurredAt }: PatternEntry): Name | undefined => {
+const timeOfDay = ({ occurredAt }: CountedEntry): Name | undefined => {
   const hour = momentOf(occurredAt)?.getHours();
   return hour === undefined ? undefined : TIMES_OF_DAY.find(({ until }) => hour < until);
 };
 
-const dayOfWeek = ({ occurredAt }: PatternEntry): Name | undefined =>
+const dayOfWeek = ({ occurredAt }: CountedEntry): Name | undefined =>
   WEEKDAYS[momentOf(occurredAt)?.getDay() ?? -1];
 
-const category = ({ categoryId, categoryName }: PatternEntry): Name =>
+const category = ({ categoryId, categoryName }: CountedEntry): Name =>
   categoryId === null
     ? { key: 'uncategorised', label: 'Uncategorised' }
     : { key: categoryId, label: categoryName };
 
-const place = ({ location }: PatternEntry): Name =>
+const place = ({ location }: CountedEntry): Name =>
   location ? { key: location, label: location } : { key: 'unrecorded', label: 'Not recorded' };
 
-const severity = (entry: PatternEntry): Name | undefined =>
+const severity = (entry: CountedEntry): Name | undefined =>
   entry.severity ? { key: entry.severity, label: entry.severity } : undefined;
 
 function bucketsOf(
-  entries: readonly PatternEntry[],
-  nameOf: (entry: PatternEntry) => Name | undefined,
+  entries: readonly CountedEntry[],
+  nameOf: (entry: CountedEntry) => Name | undefined,
 ): PatternBucket[] {
   const buckets = new Map<string, PatternBucket>();
   for (const entry of entries) {
@@ -115,7 +119,7 @@ const inOrder = (buckets: PatternBucket[], order: readonly Name[]) =>
   order.flatMap(({ key }) => buckets.filter((bucket) => bucket.key === key));
 
 /** Voided entries count nowhere. */
-export function patternCounts(all: readonly PatternEntry[]): PatternCounts {
+export function patternCounts(all: readonly CountedEntry[]): PatternCounts {
   const entries = all.filter(({ voided }) => !voided);
   return {
     total: entries.length,
@@ -129,7 +133,7 @@ export function patternCounts(all: readonly PatternEntry[]): PatternCounts {
 
 /** The classes by name, and last what happened outside of them. */
 export function groupBySection(
-  entries: readonly PatternEntry[],
+  entries: readonly CountedEntry[],
   classNames: ReadonlyMap<string, string>,
 ): SectionPatterns[] {
   return [...new Set(entries.map(({ sectionId }) => sectionId))]
@@ -146,7 +150,7 @@ export function groupBySection(
 const THIRTY_DAYS = 30 * 86_400_000;
 
 /** The last 30 days beside the 30 before them. */
-export function compareLast30(entries: readonly PatternEntry[], now = new Date()): PatternComparison {
+export function compareLast30(entries: readonly CountedEntry[], now = new Date()): PatternComparison {
   const recentFrom = new Date(now.getTime() - THIRTY_DAYS);
   const priorFrom = new Date(now.getTime() - 2 * THIRTY_DAYS);
   const between = (from: Date, until: Date) =>
