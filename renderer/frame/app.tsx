@@ -1,5 +1,5 @@
 import './frame.css';
-import { useCallback, useLayoutEffect, useState } from 'react';
+import { useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { AppStatusReply } from '#shared/shell/replies';
 import { invokeMain, mainEvents, onMainEvent } from '../common/client';
@@ -18,13 +18,16 @@ export function App() {
   const [status, setStatus] = useState<AppStatusReply | null>(null);
   const [failure, setFailure] = useState<string | null>(null);
   const [concealed, setConcealed] = useState(false);
+  /** An answer from before she hid the screen must not show it again. */
+  const timesHidden = useRef(0);
   useFocusNet();
 
   const loadStatus = useCallback(async () => {
+    const before = timesHidden.current;
     try {
       const record = await invokeMain(IPC.appStatus);
       setStatus(record);
-      setConcealed(record.concealed);
+      if (timesHidden.current === before) setConcealed(record.concealed);
       setFailure(null);
     } catch (failed) {
       setFailure(errorMessage(failed));
@@ -45,12 +48,21 @@ export function App() {
     };
   }, [loadStatus]);
 
-  const hide = () => void invokeMain(IPC.conceal).catch(() => {});
-  const reveal = () =>
+  // Somebody stands at her desk, and main may be busy: the cover waits for no answer.
+  const hide = () => {
+    timesHidden.current += 1;
+    setConcealed(true);
+    void invokeMain(IPC.conceal).catch(() => {});
+  };
+  const reveal = () => {
+    const before = timesHidden.current;
     void invokeMain(IPC.reveal).then(
-      () => setConcealed(false),
+      () => {
+        if (timesHidden.current === before) setConcealed(false);
+      },
       () => {},
     );
+  };
 
   const notice = failure && <Notice kind="error">{failure}</Notice>;
   const working = status && status.status !== 'blocked' && status.status !== 'first-run';

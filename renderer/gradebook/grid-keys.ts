@@ -38,17 +38,21 @@ export const endOf = (grid: Grid, key: string): Act =>
     Escape: grid.cancelEdit,
   })[key];
 
-/** What was typed before there was a field to type into. */
-export function typeAhead(grid: Grid, strokes: readonly Stroke[]): void {
-  for (const stroke of strokes) {
-    const { editor } = grid.get();
+/** What was typed before there was a field to type into. Answers what is left for the dialog that it has opened. */
+export function typeAhead(grid: Grid, strokes: readonly Stroke[]): Stroke[] {
+  for (const [index, stroke] of strokes.entries()) {
+    const { editor, dialog } = grid.get();
+    if (dialog) return strokes.slice(index);
     const end = editor && endOf(grid, stroke.key);
     const isBackspace = stroke.key === 'Backspace';
     if (end) end();
-    else if (editor) grid.startWith(isBackspace ? editor.start.slice(0, -1) : editor.start + stroke.key);
-    // It is to take back a figure, and not to clear a cell that she has never seen.
-    else if (!isBackspace) pressKey(grid, stroke);
+    else if (!editor) {
+      // It is to take back a figure, and not to clear a cell that she has never seen.
+      if (!isBackspace) pressKey(grid, stroke);
+    } else if (isBackspace) grid.startWith(editor.start.slice(0, -1));
+    else if (stroke.key.length === 1 && !stroke.ctrl) grid.startWith(editor.start + stroke.key);
   }
+  return [];
 }
 
 type Move = [rows: number, columns: number];

@@ -37,18 +37,21 @@ export function SubjectSetup({ subjectId }: { subjectId: string }) {
     <section className="card form">
       <h2>How this subject is graded</h2>
       {error !== null && <Notice kind="error">{error}</Notice>}
-      <Rules key={subjectId} subjectId={subjectId} config={config} onChanged={reload} />
-      <div>
-        <h3>Categories</h3>
-        <ul className="rows">
-          {config.categories.map((category) => (
-            <CategoryRow key={category.id} category={category} onCorrect={() => correct(category)} />
-          ))}
-        </ul>
-        <p className="hint">
-          Weights do not have to add up to 100 — they are scaled against each other, and a category with no
-          scores in it drops out of the calculation entirely.
-        </p>
+      {/* Whoever has chosen another subject must not change it by what stands here of the one before. */}
+      <div className="stack" inert={!loaded.data}>
+        <Rules key={subjectId} subjectId={subjectId} config={config} onChanged={reload} />
+        <div>
+          <h3>Categories</h3>
+          <ul className="rows">
+            {config.categories.map((category) => (
+              <CategoryRow key={category.id} category={category} onCorrect={() => correct(category)} />
+            ))}
+          </ul>
+          <p className="hint">
+            Weights do not have to add up to 100 — they are scaled against each other, and a category with no
+            scores in it drops out of the calculation entirely.
+          </p>
+        </div>
       </div>
       {correcting.rows.map((category) => (
         <CategoryCorrection

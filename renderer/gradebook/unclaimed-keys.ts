@@ -1,14 +1,18 @@
 import { useEffect, useLayoutEffect } from 'react';
+import { typeIntoDialog } from './dialog-keys';
 import { pressKey, type Stroke, typeAhead } from './grid-keys';
 import type { Grid } from './grid-model';
 
 /** The grid on the screen: null where there is none, undefined while the screen opens. */
 let shown: { grid: Grid; focusTable: () => void } | null | undefined;
-/** What was typed while its scores were on their way: the first ones, or those of another class, subject or period. */
+/**
+ * What was typed while its scores were on their way: the first ones, or those of another class, subject or period. Likewise
+ * what was typed for a dialog that was not there yet, or for the scores behind one that was being saved.
+ */
 let ahead: Stroke[] = [];
 /**
- * Meanwhile she did something that cannot be carried on, such as a click into the old scores. Nobody knows which cell her
- * next keys are meant for, until she clicks again.
+ * Meanwhile she did something that cannot be carried on, such as a click into the old scores, or on a tab with scores for the
+ * one before still waiting. Nobody knows which cell her next keys are meant for, until she sees it and clicks.
  */
 let isAstray = false;
 
@@ -23,8 +27,8 @@ export function useUnclaimedKeys(): void {
     let clicked: Element | null = null;
     const onPress = ({ target }: PointerEvent) => {
       clicked = (target as Element).closest(ON_THE_WAY);
+      isAstray = isAwaited() && (isAstray || !clicked || ahead.length > 0);
       ahead = [];
-      isAstray = isAwaited() && !clicked;
     };
     const onKey = (event: KeyboardEvent) => {
       const { key, shiftKey: shift, repeat: held } = event;
@@ -32,14 +36,17 @@ export function useUnclaimedKeys(): void {
       if (key === 'Shift' || key === 'Control') return;
       const ctrl = event.ctrlKey || event.metaKey;
       const target = event.target as Element;
+      const isSaving = isAssignmentSaved(target);
       const isFree =
         !event.altKey &&
-        !document.querySelector('[aria-modal="true"]') &&
-        (ctrl ? isNamedByButton(key, target) : isUnclaimed(key, target, target === clicked));
+        (isSaving
+          ? isForLater(key)
+          : !document.querySelector('[aria-modal="true"]') &&
+            (ctrl ? isNamedByButton(key, target) : isUnclaimed(key, target, target === clicked)));
       clicked = null;
-      if (isFree && hear({ key, ctrl, shift, held })) event.preventDefault();
+      if (isFree && hear({ key, ctrl, shift, held }, isSaving)) event.preventDefault();
       else {
-        isAstray ||= ahead.length > 0 || (isFree && ctrl && isAwaited());
+        isAstray ||= ahead.length > 0;
         ahead = [];
       }
     };
@@ -59,25 +66,36 @@ const ON_THE_WAY = '.one-window :is(button, select), [aria-current="page"]';
 
 /** Sends them to this grid, and first what was typed before it had its scores. */
 export function useHeardKeys(grid: Grid, focusTable: () => void): void {
+  const { dialog } = grid.get();
   const hasScores = isUpToDate(grid);
   useLayoutEffect(() => {
     shown = { grid, focusTable };
-    if (hasScores && ahead.length > 0) {
-      if (isCursorInSight()) {
-        focusTable();
-        typeAhead(grid, ahead);
-      }
-      ahead = [];
-    }
     return () => {
       shown = null;
     };
-  }, [grid, focusTable, hasScores]);
+  }, [grid, focusTable]);
+  // Before the next press can come between.
+  useLayoutEffect(() => {
+    if (!hasScores || dialog || ahead.length === 0) return;
+    // What names a button works without its cell.
+    const first = isCursorInSight() ? 0 : ahead.findIndex(({ ctrl }) => ctrl);
+    const strokes = first < 0 ? [] : ahead.slice(first);
+    if (strokes.length > 0) focusTable();
+    ahead = typeAhead(grid, strokes);
+  }, [grid, focusTable, hasScores, dialog]);
+  // Once the dialog has put the focus into its first field.
+  useEffect(() => {
+    if (!hasScores || !dialog || ahead.length === 0) return;
+    // A field takes in one letter after the other only when nothing is being drawn.
+    queueMicrotask(() => {
+      ahead = typeIntoDialog(ahead);
+    });
+  }, [hasScores, dialog]);
 }
 
 /** Says whether it was of use. */
-function hear(stroke: Stroke): boolean {
-  if (isAwaited() && !stroke.ctrl) {
+function hear(stroke: Stroke, isSaving: boolean): boolean {
+  if (isSaving || isAwaited()) {
     if (!stroke.held) ahead.push(stroke);
     return true;
   }
@@ -93,24 +111,37 @@ function isUpToDate(grid: Grid): boolean {
 
 const isAwaited = () => shown === undefined || (shown !== null && !isUpToDate(shown.grid));
 
+/** In its dialog, with the focus there or on nothing: the scores take over once it is on file. */
+const isAssignmentSaved = (target: Element) =>
+  document.querySelector('[aria-busy] :is(#assignment-name, #removal-reason)') !== null &&
+  target.matches('body, [aria-busy] *');
+
+/** Not Enter at first, which she has pressed once too often, and Escape hides the screen at once. */
+const isForLater = (key: string) => key !== 'Escape' && (ahead.length > 0 || key !== 'Enter');
+
 /** Such a key works wherever a press on its button would, but a field that is typed into has its own. */
 function isNamedByButton(key: string, target: Element): boolean {
   if (target.matches('input, textarea')) return false;
-  return /^(n|e|delete)$/i.test(key) || (/^z$/i.test(key) && isCursorInSight());
+  return /^(n|e|delete)$/i.test(key) || (/^z$/i.test(key) && (ahead.length > 0 || isCursorInSight()));
 }
 
 /** Not Enter at first, which may have been meant for the button that led here, nor what clears a cell. */
 function isUnclaimed(key: string, target: Element, isClicked: boolean): boolean {
+  if (ahead.length > 0) {
+    if (key === 'Tab') return isComing();
+    return /^(.|Arrow(Up|Down)|Enter|Backspace)$/.test(key) || (/^Arrow/.test(key) && isBetweenCells());
+  }
   if (isAstray || !target.matches(`body, main h1, ${ON_THE_WAY}`)) return false;
   if (target.matches('body') && isDialogOpening()) return false;
-  if (ahead.length > 0)
-    return /^(\S|Arrow(Up|Down)|Enter|Backspace)$/.test(key) || (key === 'Tab' && isComing());
   if (isWanted(key, target, isClicked)) return false;
   return isAwaited() ? /^\S$/.test(key) : /^(\S|Arrow\w+)$/.test(key) && isCursorInSight();
 }
 
 /** That of a file, for a button at work. */
 const isDialogOpening = () => document.querySelector('.page [aria-busy]') !== null;
+
+/** In the middle of a score, the arrows to the sides go from figure to figure. */
+const isBetweenCells = () => /^(\w{2,}|[mxnl])$/i.test(ahead.at(-1)?.key ?? '');
 
 /** Where no scores come, Tab must lead on. */
 const isComing = () => shown?.grid.get().loadError === null;
