@@ -92,7 +92,8 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
   const panels = usePanels(ready, concealed, yearId);
   useWindowKeys({
     onHide: () => {
-      if (!panels.notes) onHide();
+      // One that is only being saved takes no Escape any more, and somebody may stand at her desk.
+      if (!panels.notes || !isWriting()) onHide();
     },
     onQuickNote: panels.askNote,
     onLogBehavior: panels.askLogger,

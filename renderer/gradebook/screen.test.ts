@@ -489,7 +489,7 @@ test('while its scores are awaited, a cell of the old grid, a new assignment and
   await sheet.waitFor();
 
   await leaveAndComeBack();
-  await keys('Control+n', 'M', 'i', 'x', ' ', 'n', 'o', 'Backspace');
+  await keys('Control+n', 'M', 'CapsLock', 'i', 'x', ' ', 'n', 'o', 'Backspace');
   arrive();
   await expect.poll(() => field('Name').inputValue()).toBe('Mix n');
   await keys('Escape');

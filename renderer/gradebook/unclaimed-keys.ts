@@ -32,8 +32,7 @@ export function useUnclaimedKeys(): void {
     };
     const onKey = (event: KeyboardEvent) => {
       const { key, shiftKey: shift, repeat: held } = event;
-      // Some keyboards have the figures behind Shift.
-      if (key === 'Shift' || key === 'Control') return;
+      if (WRITES_NOTHING_ALONE.test(key)) return;
       const ctrl = event.ctrlKey || event.metaKey;
       const target = event.target as Element;
       const isSaving = isAssignmentSaved(target);
@@ -60,6 +59,9 @@ export function useUnclaimedKeys(): void {
     };
   }, []);
 }
+
+/** Such a key only changes what the next one writes: some keyboards have the figures behind Shift. */
+const WRITES_NOTHING_ALONE = /^(Shift|Control|AltGraph|CapsLock|NumLock|Dead)$/;
 
 /** What she clicks on her way to the scores; the sidebar leaves itself the focus when she clicks there twice. */
 const ON_THE_WAY = '.one-window :is(button, select), [aria-current="page"]';
