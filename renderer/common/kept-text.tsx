@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { RefusalHint } from './buttons';
 import { typedFault } from './field-check';
 import { Field } from './fields';
@@ -41,6 +41,7 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
   const onItsWay = useRef<string | undefined>(undefined);
   /** Where she began to type before anything was there. */
   const early = useRef(new Set<string>()).current;
+  const isEarly = early.has(place);
   /** Places whose early words are on their way: what was read of them is older. One goes after the other. */
   const [adding, setAdding] = useState<readonly string[]>([]);
   const lastAdded = useRef<Promise<unknown>>(Promise.resolve());
@@ -51,7 +52,8 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
   const text = typed[place];
   const type = (next: string | undefined) => setTyped((now) => ({ ...now, [place]: next }));
 
-  useEffect(() => {
+  // At once with the text on file: a letter between the two would be taken for all there is.
+  useLayoutEffect(() => {
     if (stored === undefined || !early.delete(place)) return;
     setTyped(({ [place]: words, ...others }) =>
       words?.trim() ? { ...others, [place]: wordsBehind(stored, words) } : others,
@@ -70,8 +72,9 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
 
   const leave = async () => {
     if (text === undefined || `${place} ${text}` === onItsWay.current) return;
-    // What was there when she typed is in it, also when that is being read once more.
-    if (stored === undefined && (!add || early.has(place))) return;
+    // What was there when she typed is in it, also when that is being read once more. Early words alone are not the whole
+    // text, even if the rest has come since she pressed.
+    if (stored === undefined && (!add || isEarly)) return;
     if (text === stored) return type(undefined);
     if (text === kept[place] && (stored === undefined || sameText(text, stored))) return;
     onItsWay.current = `${place} ${text}`;

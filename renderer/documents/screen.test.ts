@@ -143,6 +143,28 @@ test('what is typed before the comment on file is here goes behind it, also when
   ]);
 });
 
+test('what is typed early goes behind the comment on file, also when that arrives in the middle of a press', async () => {
+  const { page, db, answers, box, turnTo, saved, sent, yearId, periodId, studentIds } = await openDocuments();
+  const [, benny = ''] = studentIds;
+  saveComment(db, {
+    studentId: benny,
+    gradingPeriodId: periodId,
+    yearId,
+    kind: 'report-card',
+    body: 'Reads',
+  });
+  const reading = late(answers, 'documents:comment');
+  await turnTo('Benny');
+  await box.pressSequentially('and writes');
+  await page.getByRole('heading', { name: 'Report comments' }).hover();
+  await page.mouse.down();
+  reading.letGo();
+  await expect.poll(() => box.inputValue()).toBe('Reads\nand writes');
+  await page.mouse.up();
+  await expect.poll(saved).toEqual([[benny, 'Reads\nand writes']]);
+  expect(sent('documents:save-comment')).toHaveLength(1);
+});
+
 test('a comment is on file at the first pause, while she is still in its box', async () => {
   const { box, saved, studentIds } = await openDocuments();
   await box.fill('About Ana');

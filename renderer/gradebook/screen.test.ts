@@ -548,7 +548,10 @@ test('what is typed while a new assignment is being saved is its first scores, a
   ]);
 
   answers['grade:create-assignment'] = () => Promise.reject(new Error('The year is closed.'));
+  const refusal = late(answers, 'grade:create-assignment');
   await keys('Control+n', 'A', 'Enter', 'm');
+  await expect.poll(refusal.count).toBe(1);
+  refusal.letGo();
   await page.getByText('The year is closed.').waitFor();
   await keys('r', 't');
   expect(await field('Name').inputValue()).toBe('Art');
