@@ -5,7 +5,7 @@ import { isThisWeek, isToday, nextOccurrence, sortTodos } from '#shared/admin/to
 import type { Payload } from '#shared/ipc/contract';
 import { nowIso } from '#shared/time';
 import { voidRow, withChanges } from '../db/rows';
-import { type Db, sql } from '../db/sql';
+import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
 import { displayNamesInYear, resolveCanonical, STILL_HERE } from '../roster';
 import { TodoError } from './error';
@@ -147,15 +147,17 @@ export function completeTodo(db: Db, id: string, at = nowIso()): CompletionResul
   const { todo, yearId, isRemoved } = requireTodo(db, id);
   if (isRemoved) throw new TodoError('That todo no longer exists.');
   if (todo.doneAt) return { todo, next: null };
-  markDone(db, id, at);
   const { title, dueDate, priority, studentId, sectionId, recurrence } = todo;
-  const next =
-    recurrence &&
-    nextInSeries(db, {
-      ...{ yearId, title, priority, studentId, sectionId, recurrence },
-      dueDate: nextOccurrence(dueDate, recurrence),
-    });
-  return { todo: readTodo(db, id), next };
+  return inTransaction(db, () => {
+    markDone(db, id, at);
+    const next =
+      recurrence &&
+      nextInSeries(db, {
+        ...{ yearId, title, priority, studentId, sectionId, recurrence },
+        dueDate: nextOccurrence(dueDate, recurrence),
+      });
+    return { todo: readTodo(db, id), next };
+  });
 }
 
 /** An item that was put back and is done again has its next one already: a second would come back for ever, too. */
