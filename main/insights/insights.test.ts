@@ -198,10 +198,11 @@ it('an answer about the missing work of one class leaves that of another', () =>
   enrollStudent(db, { studentId: benny, sectionId: science, yearId, joinDate: '2026-09-01' });
   const subjectId = listSubjects(db, science)[0]?.id ?? '';
   ensureSubjectConfig(db, subjectId);
-  for (const days of [18, 15, 12, 5, 4]) {
+  // The last two on the dates of what he did not hand in to the other class.
+  for (const days of [18, 15, 12, 6, 0]) {
     const assignmentId = assign('Lab', 10, { subjectId, gradingPeriodId: quarter, assignedDate: ago(days) });
     setScores(db, [
-      { assignmentId, studentId: benny, ...(days > 5 ? { earned: 900 } : { status: 'missing' }) },
+      { assignmentId, studentId: benny, ...(days > 6 ? { earned: 900 } : { status: 'missing' }) },
     ]);
   }
   const ofScience = () => runDigest(db, { sectionId: science, yearId, asOf: TODAY }).cards;
