@@ -56,6 +56,8 @@ test('keeps what she learns about a child where nobody can miss it', async () =>
   await page.getByRole('tab', { name: 'Notes' }).press('Enter');
   const banner = page.getByRole('alert', { name: 'Health alert' });
   expect(await banner.innerText()).toBe('Peanut allergy — EpiPen in the nurse’s office');
+  // What was said on one tab covers nothing on another.
+  expect(await page.getByText('Health flag saved.').count()).toBe(0);
   await fill('New note', 'Read aloud for the first time.');
   await press('Add note');
   await press('Edit note…');
@@ -71,6 +73,9 @@ test('keeps what she learns about a child where nobody can miss it', async () =>
   await press('← Back to roster');
   await isAt('Open Annie Alvarez');
   expect(await page.locator('.person', { hasText: 'Annie' }).innerText()).toContain('health');
+  await press('Open Annie Alvarez');
+  await press('Roster');
+  await sees('4 students');
 });
 
 test('joins a child who was entered twice, and brings back one who had left', async () => {

@@ -35,9 +35,10 @@ interface WorkingFrameProps {
 export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrameProps) {
   const ready = status.status === 'ready';
   // A new visit makes the frame read again what the sidebar tells.
-  const [{ screen, visit }, setPlace] = useState<{ screen: ScreenKey; visit: number }>({
-    screen: 'roster',
+  const [{ screen, visit, askedAgain }, setPlace] = useState({
+    screen: 'roster' as ScreenKey,
     visit: 0,
+    askedAgain: 0,
   });
   const [setup, setSetup] = useState<ChecklistItem[] | null>(null);
   const [{ yearId, yearsBefore }, setYear] = useState({ yearId: null as string | null, yearsBefore: 0 });
@@ -46,7 +47,10 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
   const setupConsidered = useRef(false);
 
   const goTo = useCallback((to: ScreenKey, fieldId?: string) => {
-    setPlace((now) => (now.screen === to ? now : { screen: to, visit: now.visit + 1 }));
+    setPlace((now) => {
+      if (now.screen !== to) return { ...now, screen: to, visit: now.visit + 1 };
+      return fieldId ? now : { ...now, askedAgain: now.askedAgain + 1 };
+    });
     if (fieldId) focusById(fieldId);
   }, []);
 
@@ -57,7 +61,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
       // Once in the page's life: a teacher who starts with something missing begins at the checklist, unless she is on her
       // way elsewhere by the time that this is known.
       if (!setupConsidered.current && requiredLeft(items) > 0)
-        setPlace((now) => (now.visit === 0 ? { screen: 'setup', visit: 1 } : now));
+        setPlace((now) => (now.visit === 0 ? { ...now, screen: 'setup', visit: 1 } : now));
       setupConsidered.current = true;
     });
     invokeMain(IPC.yearList).then(
@@ -87,7 +91,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
   }, [status]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each visit begins at the heading.
-  useEffect(() => focusHeading(), [visit]);
+  useEffect(() => focusHeading(), [visit, askedAgain]);
 
   const panels = usePanels(ready, concealed, yearId);
   useWindowKeys({
@@ -104,9 +108,10 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
       status,
       setup,
       goTo,
+      askedAgain,
       countAgain: (badge) => void { setup: readSetup, forms: countForms, admin: countTodos }[badge](),
     }),
-    [status, setup, goTo, readSetup, countForms, countTodos],
+    [status, setup, goTo, askedAgain, readSetup, countForms, countTodos],
   );
 
   return (

@@ -1,6 +1,7 @@
-import { Activity, type ReactNode, useState } from 'react';
+import { Activity, type ReactNode } from 'react';
 import { ComesBack } from '../../common/comes-back';
 import { useCurrentPeriod } from '../current-period';
+import { useOpened } from '../opened';
 import { StudentProfile } from './student-profile';
 import type { ProfileTab } from './tabs';
 
@@ -16,7 +17,7 @@ interface ProfileInPlaceProps {
 
 /** A screen from which the profile of a child opens in its place. */
 export function ProfileInPlace({ children: screen, ...profile }: ProfileInPlaceProps) {
-  const [studentId, open] = useState<string | null>(null);
+  const { opened: studentId, open, close } = useOpened<string>();
   const { periodId } = useCurrentPeriod(profile.yearId);
   return (
     <>
@@ -25,12 +26,7 @@ export function ProfileInPlace({ children: screen, ...profile }: ProfileInPlaceP
       <ComesBack at={studentId ?? ''}>
         {studentId && (
           <div className="in-roster">
-            <StudentProfile
-              {...profile}
-              studentId={studentId}
-              periodId={periodId}
-              onBack={() => open((now) => (now === studentId ? null : now))}
-            />
+            <StudentProfile {...profile} studentId={studentId} periodId={periodId} onBack={close} />
           </div>
         )}
       </ComesBack>
