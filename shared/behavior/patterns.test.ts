@@ -64,16 +64,17 @@ it('groups by class, the unassigned last, a class with only voided entries inclu
 });
 
 it('compares the last 30 days with the 30 before, each moment in one of them at most', () => {
+  // Nowhere do the clocks change in these weeks.
   const entries = [
-    '2026-08-15T11:59:59',
-    '2026-08-15T12:00:00',
-    '2026-09-14T11:59:59',
-    '2026-09-14T12:00:00',
-    '2026-10-14T12:00:00',
+    '2026-05-31T11:59:59',
+    '2026-05-31T12:00:00',
+    '2026-06-30T11:59:59',
+    '2026-06-30T12:00:00',
+    '2026-07-30T12:00:00',
   ].map((moment) => happened(moment));
-  const { recent, prior, ...rest } = compareLast30(entries, new Date('2026-10-14T12:00:00'));
+  const { recent, prior, ...rest } = compareLast30(entries, new Date('2026-07-30T12:00:00'));
   expect([recent.total, prior.total]).toEqual([1, 2]);
-  expect(rest).toEqual({ delta: -1, recentFrom: '2026-09-14', priorFrom: '2026-08-15' });
+  expect(rest).toEqual({ delta: -1, recentFrom: '2026-06-30', priorFrom: '2026-05-31' });
 });
 
 test.each([
