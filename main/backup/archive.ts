@@ -6,6 +6,7 @@ import { BLOB_EXTENSION, isSoundInSteps } from '../blobs/store';
 import { makeFolder, readPieces, syncFolder, tidyAway, writeInSteps } from '../disk';
 import type { SlotBObject } from '../keys/slot-b';
 import { type Steps, toEnd } from '../steps';
+import { readBack } from './backup-disk';
 import {
   archiveFilename,
   type BackupManifest,
@@ -146,7 +147,7 @@ function* publish(
     throw new BackupFailed(`an archive named ${filename} already exists — refusing to overwrite`);
   const staged = join(workDir, filename);
   yield* writeInSteps(staged, writeZip([description, ...contents]));
-  yield* verifyArchiveInSteps(onDisk(staged));
+  yield* readBack(verifyArchiveInSteps(onDisk(staged)));
   const { size: bytes } = statSync(staged);
   renameSync(staged, path);
   syncFolder(request.destinationDir);

@@ -1,5 +1,5 @@
 export { backUpDaily } from './daily';
-export { keepForGood } from './ledger';
+export { disownAll, keepForGood } from './ledger';
 export { keepNewestBackup } from './list';
 export type { BackupManifest } from './manifest';
 

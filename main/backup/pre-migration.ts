@@ -10,7 +10,10 @@ import { BackupFailed, createBackup, type PublishedBackup } from './archive';
 import { recordAndPrune } from './settle';
 import { assertNotUnplugged, earlierOnesAway } from './unplugged';
 
-/** Before each step of a schema upgrade. The one backup whose failure blocks work: without it there is no way back. */
+/**
+ * Before each step of a schema upgrade. The one backup whose failure blocks work: without it there is no way back. Before
+ * a restore there is one as well, which blocks nothing.
+ */
 
 export const FALLBACK_BADGE = 'fallback backup — move it when your backup folder returns';
 

@@ -271,9 +271,16 @@ export interface RestoreResult extends StagedRestore {
   safetyCopyPath: string | null;
 }
 
-/** The whole restore. The caller has closed the live database, and opens it again afterwards. */
-export function performRestore(options: RestoreOptions & SafeCommit): RestoreResult {
+/**
+ * The whole restore. The live database stays open until all is ready for the swap: then the caller closes it, and opens
+ * it again afterwards.
+ */
+export function performRestore(
+  options: RestoreOptions & SafeCommit,
+  closeLiveData: () => void,
+): RestoreResult {
   finishInterruptedRestore(options.paths);
   const staged = stageRestore(options);
+  closeLiveData();
   return { ...staged, safetyCopyPath: commitRestore(options.paths, options) };
 }

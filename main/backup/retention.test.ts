@@ -58,6 +58,12 @@ describe('retention keeps', () => {
     expect(kept([])).toEqual([]);
   });
 
+  it('what is dated later than now, for which no other has to go', () => {
+    const past = days('02', 2, 22);
+    const ahead = days('09', 1, 20);
+    expect(kept([...ahead, ...past])).toEqual([...ahead.map((one) => one.filename).reverse(), ...kept(past)]);
+  });
+
   it('the last archive that an earlier recovery card opens, until the day it is promised for', () => {
     const archives = [archive('03-01T15:00'), archive('03-01T10:00', 'old'), archive('03-01T09:00', 'old')];
     const horizon = oldPassphraseHorizon(new Date('2026-03-01T10:00'));
@@ -158,4 +164,7 @@ it('finds the newest archive of a list', () => {
   const rows = ['2026-01-02T00:00:00.000Z', '2026-01-03T00:00:00.000Z', '2025-01-03T00:00:00.000Z'];
   expect(newestArchiveAt({ archives: rows.map((createdAt) => ({ createdAt })) as never })).toBe(rows[1]);
   expect(newestArchiveAt({ archives: [] })).toBeUndefined();
+  const list = { archives: rows.map((createdAt) => ({ createdAt })) as never };
+  expect(newestArchiveAt(list, new Date('2026-01-02T12:00:00Z'))).toBe(rows[0]);
+  expect(newestArchiveAt(list, new Date('2001-01-01'))).toBe(rows[1]);
 });

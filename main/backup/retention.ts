@@ -37,7 +37,9 @@ export function planRetention(
   justWritten?: string,
   currentSalt?: string,
 ): RetentionPlan {
-  const sorted = archives.toSorted((a, b) => b.createdAt.getTime() - a.createdAt.getTime());
+  const newestFirst = archives.toSorted((a, b) => b.createdAt.getTime() - a.createdAt.getTime());
+  // The clock was wrong when one was dated later than now, or is wrong today. It stays, and takes no other's place.
+  const sorted = newestFirst.filter(({ createdAt }) => createdAt <= now);
   const days = newestPerBucket(sorted, DAILY_BUCKETS, (archive) => localDayKey(archive.createdAt));
   const weeksOfThoseDays = new Set(
     sorted
@@ -54,10 +56,8 @@ export function planRetention(
   if (currentSalt) {
     for (const filename of keptForTheirCard(sorted, currentSalt, now).keys()) kept.add(filename);
   }
-  return {
-    keep: sorted.filter((archive) => kept.has(archive.filename)),
-    prune: sorted.filter((archive) => !kept.has(archive.filename)),
-  };
+  const prune = sorted.filter((archive) => !kept.has(archive.filename));
+  return { keep: newestFirst.filter((archive) => !prune.includes(archive)), prune };
 }
 
 /** The first few buckets met, each with the file name of its newest archive. */
@@ -152,9 +152,15 @@ export function oldPassphraseWorld(archives: readonly ArchiveListing[], currentS
 }
 
 /** Counts what is on hand, and never tells the teacher to discard the card now. */
-export function oldCardGuidance({ onHand, passphrases, keepUntil }: OldCardWorld): string {
-  if (onHand === 0 || !keepUntil)
-    return 'No backups from before this change remain on hand, so the old recovery card has nothing left to open. Every backup in the folder opens with the new passphrase.';
+export function oldCardGuidance(
+  { onHand, passphrases, keepUntil }: OldCardWorld,
+  newOneOpensAll = true,
+): string {
+  if (onHand === 0 || !keepUntil) {
+    const nothing =
+      'No backups from before this change remain on hand, so the old recovery card has nothing left to open.';
+    return newOneOpensAll ? `${nothing} Every backup in the folder opens with the new passphrase.` : nothing;
+  }
   const one = onHand === 1;
   const count = one ? '1 backup' : `${onHand} backups`;
   const date = formatKeepUntil(keepUntil);

@@ -1,12 +1,13 @@
 import { listArchives, type PublishedBackup } from './archive';
 import {
   archiveKey,
-  KEPT_FILENAME,
   partitionByProvenance,
   readLedger,
+  readThinned,
   recordWritten,
   withoutRemoved,
   writeLedger,
+  writtenInto,
 } from './ledger';
 import { planRetention, pruneArchives } from './retention';
 
@@ -26,13 +27,13 @@ export function recordAndPrune(dataDir: string, folder: string, written: Publish
   const ledger = recordWritten(readLedger(dataDir), written.path);
   const recorded = writeLedger(dataDir, ledger);
   try {
-    const { ours, notOurs } = partitionByProvenance(listArchives(folder), ledger);
-    const kept = readLedger(dataDir, KEPT_FILENAME);
+    const mayGo = readThinned(dataDir);
+    const { ours: thinned, notOurs: others } = partitionByProvenance(listArchives(folder), mayGo);
     const plan =
       written.damagedBlobs.length > 0 || !recorded
-        ? { keep: ours, prune: [] }
-        : planRetention(ours, new Date(), written.filename, written.manifest.slotB.salt);
-    const { deleted, refused } = pruneArchives(plan, ledger);
+        ? { keep: thinned, prune: [] }
+        : planRetention(thinned, new Date(), written.filename, written.manifest.slotB.salt);
+    const { deleted, refused } = pruneArchives(plan, mayGo);
     if (refused.length > 0)
       console.warn(`[backup] retention refused ${refused.length} archive(s) this app did not write`);
     if (deleted.length > 0) {
@@ -45,8 +46,9 @@ export function recordAndPrune(dataDir: string, folder: string, written: Publish
         ),
       );
     }
-    const foreign = notOurs.filter((archive) => !kept.has(archiveKey(archive.path)));
-    return { pruned: deleted, notOurs: foreign.length, recorded };
+    const ours = new Set(writtenInto(dataDir, folder));
+    const notOurs = others.filter((archive) => !ours.has(archiveKey(archive.path)));
+    return { pruned: deleted, notOurs: notOurs.length, recorded };
   } catch (error) {
     console.warn(`[backup] retention in ${folder} did not run: ${(error as Error).message}`);
     return { pruned: [], notOurs: 0, recorded };

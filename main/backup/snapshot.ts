@@ -12,6 +12,7 @@ import {
 import type { Db } from '../db/sql';
 import { deleteRetrying } from '../disk';
 import { type Steps, toEnd } from '../steps';
+import { blameBackupDisk, isDamage, readBack } from './backup-disk';
 
 /**
  * A complete, encrypted copy of the database at one instant. It is made by attaching a second keyed file and
@@ -121,10 +122,12 @@ export function* buildSnapshotInSteps({ sourcePath, tempPath, key }: SnapshotOpt
 
   try {
     const result = yield* copyDatabase(sourcePath, tempPath, key);
-    yield* assertIntegrityInSteps(tempPath, key, result.schemaVersion);
+    yield* readBack(assertIntegrityInSteps(tempPath, key, result.schemaVersion));
     return result;
   } catch (error) {
     removeTemp(tempPath);
+    // The engine reads in both files, and does not say which one is damaged.
+    if (isDamage(error) && (yield* isWholeInSteps(sourcePath, key))) blameBackupDisk(error);
     throw error;
   }
 }
@@ -202,15 +205,34 @@ function* assertIntegrityInSteps(path: string, key: Uint8Array, expectedVersion:
       throw new Error(`snapshot user_version is ${version}, expected ${expectedVersion}`);
     // Each row has passed them on its way into this file.
     db.pragma('ignore_check_constraints = ON');
-    for (const { name } of readRegistry(db, version).tables) {
-      yield;
-      assertForeignKeysIntact(db, 'main', name);
-      yield;
-      const verdict = db.pragma(`integrity_check(${quoted(name)})`, { simple: true });
-      if (verdict !== 'ok') throw new Error(`snapshot failed integrity_check: ${verdict}`);
-    }
+    yield* assertTablesWhole(db);
   } finally {
     db.close();
+  }
+}
+
+function* assertTablesWhole(db: Db): Steps<void> {
+  for (const { name } of readRegistry(db, userVersion(db)).tables) {
+    yield;
+    assertForeignKeysIntact(db, 'main', name);
+    yield;
+    const verdict = db.pragma(`integrity_check(${quoted(name)})`, { simple: true });
+    if (verdict !== 'ok') throw new Error(`snapshot failed integrity_check: ${verdict}`);
+  }
+}
+
+/** Whether the live data has no fault that could have stopped its copy. */
+function* isWholeInSteps(path: string, key: Uint8Array): Steps<boolean> {
+  try {
+    const db = openDatabase(path, { key, mustExist: true });
+    try {
+      yield* assertTablesWhole(db);
+      return true;
+    } finally {
+      db.close();
+    }
+  } catch {
+    return false;
   }
 }
 

@@ -9,6 +9,7 @@ import { backupFolder, hasLostBackupFolder } from '../settings';
 import { type BackupTrouble, state } from '../state';
 import { tellMainWindow } from '../windows';
 import { BlobsMissing } from './archive';
+import { isDamage } from './backup-disk';
 
 /**
  * What was wrong with the last backup, until one goes well: most are made while nobody looks, and the one at quit has
@@ -36,14 +37,15 @@ export function troubleOf(error: unknown): BackupTrouble {
 }
 
 function reasonOf(error: unknown): string {
-  const { message, code } = error as Error & { code?: string };
-  // Where a page is damaged, its rows can break any rule. The engine's own words are in the log.
-  if (/^SQLITE_(CORRUPT|NOTADB|CONSTRAINT)/.test(code ?? ''))
+  // The engine's own words are in the log.
+  if (isDamage(error))
     return 'The file that holds your class data is damaged in one place, so no whole backup can be made of it. Keep the backups that you have, and restore the newest one.';
   if (isDiskFull(error))
     return 'There is no room left in your backup folder. Delete older backups from it and empty the trash, or choose another folder on the Backups screen.';
   const fault = diskFault(error);
-  return fault ? `${fault} If it stays so, choose another folder on the Backups screen.` : message;
+  return fault
+    ? `${fault} If it stays so, choose another folder on the Backups screen.`
+    : (error as Error).message;
 }
 
 /** Since the start, or what the last run of the program left. */

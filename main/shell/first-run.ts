@@ -1,7 +1,7 @@
 import { Refusal } from '#shared/refusal';
 import type { ShellReplies } from '#shared/shell/replies';
 import { nowIso } from '#shared/time';
-import { moveLiveDataAside } from '../backup';
+import { disownAll, keepTrouble, moveLiveDataAside } from '../backup';
 import { deleteRetrying } from '../disk';
 import { changeKeysAlone, updateKeyConfig } from '../key-file';
 import { configExists, initializeKeys, readRecoveryCardState, writeConfig } from '../keys';
@@ -20,13 +20,16 @@ interface Details {
 /** Makes the keys and the empty class data. The program opens only after the card step. */
 export function createInstallation(details: Details): Promise<ShellReplies['firstrun:create']> {
   return changeKeysAlone(async () => {
-    const { configPath } = requirePaths();
+    const { configPath, dataDir } = requirePaths();
     refuseSecondKey(configPath);
     const { config, masterKey } = await initializeKeys(requirePlatform().secureStorage, details.passphrase);
     refuseSecondKey(configPath);
 
     // Data that has lost its key file would never open under the new key.
     moveLiveDataAside();
+    // Nor is anything that concerns its backups of this one's making.
+    disownAll(dataDir);
+    keepTrouble(null);
     try {
       writeConfig(configPath, config);
       Object.assign(state, { config, masterKey });

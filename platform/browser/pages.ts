@@ -44,9 +44,17 @@ const EMPTY = 'about:blank';
 const OPENING_TRIES = 50;
 const BETWEEN_TRIES_MS = 100;
 
-/** Shown by the first window until its page is there. A file, because pages are files: the page then needs no second process. */
+/**
+ * Shown by the first window until its page is there. A file, because pages are files: the page then needs no second process.
+ * Why that takes long it says by itself: during an upgrade of the class data nobody else can.
+ */
 const FIRST_TEXT = `<!doctype html><title>Orvane</title><link rel="icon" href="${ICON}">
-<style>:root { color-scheme: light dark; background: light-dark(#f2f4ef, #131a17) }</style>`;
+<style>
+:root { color-scheme: light dark; background: light-dark(#f2f4ef, #131a17) }
+p { margin: 40vh 1em; text-align: center; font: 20px sans-serif; animation: wait 5s step-end }
+@keyframes wait { from { opacity: 0 } }
+</style>
+<p>Orvane is getting your class data ready. After an update this can take some minutes.`;
 
 /** What the first window will be given, so that it does not change under the teacher's eyes. */
 const FIRST_SIZE = '--window-size=1280,860';

@@ -180,11 +180,11 @@ export function Backups() {
             <h2>Backups Orvane made before updates</h2>
             <p className="hint path">{fallback.folder}</p>
             <p className="hint">
-              Before an update that changes how your data is stored, Orvane backs up first. When no backup
-              folder was set, or it could not be reached, the backup went here instead. These are on the same
-              drive as your data, so they do not protect you if this computer is lost — copy them to your
-              backup folder or a USB stick. “Restore from a backup…” can open any of them by file. Orvane
-              keeps them under the same rule as the folder above.
+              Before an update that changes how your data is stored, and before a restore, Orvane backs up
+              first. When no backup folder was set, or it could not be reached, the backup went here instead.
+              These are on the same drive as your data, so they do not protect you if this computer is lost —
+              copy them to your backup folder or a USB stick. “Restore from a backup…” can open any of them by
+              file. Orvane keeps them under the same rule as the folder above.
             </p>
             <ul className="rows">
               {fallback.archives.map((archive) => (

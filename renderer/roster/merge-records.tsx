@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { newestArchiveAt } from '#shared/backup/dates';
 import { IPC } from '#shared/ipc/channels';
 import type { Reply } from '#shared/ipc/contract';
 import { namesShareNothing } from '#shared/roster/merge-warnings';
@@ -256,10 +257,7 @@ function newestBackup({ data, loading }: Loaded<Reply<'backup:list'>>): string {
   if (!data && loading) return 'Checking what backups you have…';
   if (!data?.folder)
     return 'There is no backup folder set yet, so there is nothing to restore from. Set one on the Backups screen first — it takes a moment, and it is the only route back from this.';
-  const newest = data.archives
-    .map(({ createdAt }) => createdAt)
-    .sort()
-    .at(-1);
+  const newest = newestArchiveAt(data);
   return newest
     ? `Your newest backup is from ${dateAndTime(newest)}. Anything recorded since then would have to be entered again.`
     : 'A backup folder is set, and there are no backups in it yet. Nothing recorded so far could be restored.';
