@@ -41,10 +41,10 @@ test('each child’s comment is on that child’s report card and on no other', 
   ]);
   const files = readdirSync(folder).sort();
   expect(files).toEqual([
-    expect.stringMatching(/^report-card-Kai-[\d-]{10}-2\.pdf$/),
-    expect.stringMatching(/^report-card-Kai-[\d-]{10}\.pdf$/),
+    expect.stringMatching(/^report-card-Kai-Berg-[\d-]{10}\.pdf$/),
+    expect.stringMatching(/^report-card-Kai-Olsen-[\d-]{10}\.pdf$/),
   ]);
-  const [olsen = '', berg = ''] = files.map((file) => textOf(readFileSync(join(folder, file))));
+  const [berg = '', olsen = ''] = files.map((file) => textOf(readFileSync(join(folder, file))));
   expect(olsen).toMatch(/Kai Olsen.*Reads every day\./s);
   expect(berg).toContain('Kai Berg');
   expect(berg).not.toContain('Reads every day.');

@@ -2,11 +2,11 @@ import type { AttendanceDay, Occurrence } from '#shared/attendance/day';
 import { type AttendanceReason, REASON_LABELS } from '#shared/attendance/kinds';
 import { type AttendanceTally, attendanceRate, tally } from '#shared/attendance/tally';
 import type { DocumentData } from '#shared/print/templates';
-import { goesBy, legalName, legalNames } from '#shared/roster/names';
+import { goesBy, legalNames } from '#shared/roster/names';
 import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
-import { getStudent } from '../roster';
+import { getStudent, legalNamesInYear } from '../roster';
 import type { DateRange } from '../schedule';
 import { classHistory, studentHistory } from './days';
 
@@ -53,7 +53,7 @@ export function attendanceLetterData(
   return {
     payload: {
       'ID-GN': student ? goesBy(student) : '',
-      'ID-LN': student ? legalName(student) : '',
+      'ID-LN': student ? legalNamesInYear(db, yearId, [student.id])(student.id) : '',
       'ID-S': student?.school_id ?? '',
       ATT: { absences: inWords(absences), tardies: inWords(tardies), totals, rate },
     },

@@ -10,7 +10,7 @@ import { namesOf } from '../documents';
 import { goesByNames, listPlacesInYear } from '../roster';
 import { listAppointments, requireAppointment } from './appointments';
 import { requireStudent } from './prep-pages';
-import { readRound, requireRound, roundConfig } from './rounds';
+import { requireRound, roundConfig } from './rounds';
 import { dateOf, timeOf } from './slips';
 
 /** The papers that say when: to a family, to the teacher, and to everybody in the corridor. */
@@ -39,13 +39,14 @@ export function slipData(
   { appointmentId }: { appointmentId: string },
 ): DocumentData<'conference-slip'> {
   const appointment = requireAppointment(db, appointmentId);
+  const { name, yearId } = requireRound(db, appointment.roundId);
   return {
     payload: {
-      ...namesOf(requireStudent(db, appointment.studentId)),
+      ...namesOf(db, requireStudent(db, appointment.studentId), { yearId }),
       RCP: recipientNames(appointment),
       SLOT: slotFields(appointment),
     },
-    params: { roundName: readRound(db, appointment.roundId)?.name ?? '', generatedOn: todayIso() },
+    params: { roundName: name, generatedOn: todayIso() },
   };
 }
 

@@ -7,13 +7,15 @@ import type { Db } from '../db/sql';
 import {
   attendanceCounts,
   behaviorCounts,
+  namesOf,
   openFollowUps,
+  type StudentDocumentScope,
   type StudentIdentityRow,
   studentRow,
   subjectStandings,
 } from '../documents';
 import { recentContacts } from '../family';
-import { aliasSetFor, legalNamesInYear, listPlacesInYear, studentPhotos, studentSections } from '../roster';
+import { aliasSetFor, listPlacesInYear, studentPhotos, studentSections } from '../roster';
 import { effectiveFor, listDesignations } from '../support';
 import { ConferenceError } from './error';
 import { getPrep } from './prep';
@@ -29,12 +31,8 @@ export function requireStudent(db: Db, studentId: string): StudentIdentityRow {
   return student;
 }
 
-export interface PrepScope {
+export interface PrepScope extends StudentDocumentScope {
   roundId: string;
-  studentId: string;
-  yearId: string;
-  gradingPeriodId: string;
-  sectionId?: string;
 }
 
 export function prepData(
@@ -48,8 +46,7 @@ export function prepData(
   const { strengths, concerns, goals, discussionPoints } = getPrep(db, roundId, studentId);
   return {
     payload: {
-      'ID-GN': goesBy(student),
-      'ID-LN': legalNamesInYear(db, yearId, [student.id])(student.id),
+      ...namesOf(db, student, scope),
       'ID-P': studentPhotos(db, [studentId], blobs).get(studentId) ?? null,
       GRD: { subjects: subjectStandings(db, scope) },
       ATT: attendanceCounts(db, studentId, yearId, gradingPeriodId),

@@ -2,7 +2,6 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { BatchDocumentRow, BatchResult, BatchStudent } from '#shared/documents/batch';
 import { matrixRow } from '#shared/export/matrix';
-import { goesBy, legalName, toldApart } from '#shared/roster/names';
 import { todayIso } from '#shared/time';
 import type { BlobStore } from '../blobs/store';
 import { type Db, sql } from '../db/sql';
@@ -19,7 +18,7 @@ import {
   type RenderResult,
   startRun,
 } from '../print';
-import { classListOn } from '../roster';
+import { classListOn, namesInClass } from '../roster';
 import {
   assertBatchable,
   type BatchJob,
@@ -153,7 +152,6 @@ async function oneEach(
     engine,
     jobs.map(() => templateId),
   );
-  const names = toldApart(jobs.map((job) => ({ id: job.studentId, ...job })));
   const make = async (job: BatchJob) => {
     const copy = copyFor(job.studentId);
     const fileName = toFree(batchFileName(templateId, job.goesBy, today));
@@ -164,7 +162,7 @@ async function oneEach(
         ...(kind === 'print' && { silent: true, deviceName }),
         ...(folder && { savePath: join(folder, fileName) }),
       },
-      names[documents.length],
+      job.goesBy,
     );
     const { pdf, pagesNotMade, stripped } = result;
     const incomplete = incompleteReason(result, `${job.goesBy}’s document`);
@@ -212,7 +210,7 @@ async function oneEach(
 }
 
 /**
- * Gives each name once. No name holds a class or a period, so an earlier run can have left the same one in the folder;
+ * Gives each name once. No name holds a period, so an earlier run can have left the same one in the folder;
  * and some disks take "kai" for "Kai".
  */
 function freeNamesIn(folder: string | undefined): (fileName: string) => string {
@@ -263,12 +261,11 @@ export function notSentReason(kind: DeliveryRequest['kind']): string {
 }
 
 /** The class as it was on that date. */
-export const batchRoster = (db: Db, sectionId: string, asOf = todayIso()): BatchStudent[] =>
-  classListOn(db, sectionId, asOf).map((student) => ({
-    studentId: student.id,
-    goesBy: goesBy(student),
-    fullName: legalName(student),
-  }));
+export function batchRoster(db: Db, sectionId: string, asOf = todayIso()): BatchStudent[] {
+  const ids = classListOn(db, sectionId, asOf).map(({ id }) => id);
+  const nameOf = namesInClass(db, sectionId, ids);
+  return ids.map((studentId) => ({ studentId, goesBy: nameOf(studentId) }));
+}
 
 const ABOUT_A_PERIOD = ['report-card', 'progress-report'];
 

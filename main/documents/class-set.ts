@@ -3,6 +3,7 @@ import type { Payload } from '#shared/ipc/contract';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
 import { choosePlaceToSave, requirePrintEngine } from '../print';
+import { legalNamesInYear } from '../roster';
 import { requireDb, state } from '../state';
 import { supportCardData } from '../support';
 import { type BatchRequest, type BuildFor, batchAsOf, batchRoster, runBatch } from './batch';
@@ -28,15 +29,22 @@ export async function makeClassSet(request: Request): Promise<BatchResult> {
   const db = requireDb();
   const { sectionId, yearId } = request;
   const asOf = request.asOf ?? batchAsOf(db, request);
+  const students = batchRoster(db, sectionId, asOf);
+  const ids = students.map(({ studentId }) => studentId);
   return runForScreen(
-    { ...request, students: batchRoster(db, sectionId, asOf), params: { sectionId, yearId, asOf } },
-    builderFor(db, requireCabinet(), request),
+    { ...request, students, params: { sectionId, yearId, asOf } },
+    builderFor(db, requireCabinet(), request, legalNamesInYear(db, yearId, ids)),
   );
 }
 
-function builderFor(db: Db, blobs: BlobStore, request: Request): BuildFor {
+function builderFor(
+  db: Db,
+  blobs: BlobStore,
+  request: Request,
+  nameOf: (studentId: string) => string,
+): BuildFor {
   const { templateId, yearId, gradingPeriodId = '', sectionId, asOf } = request;
-  const context = { yearId, gradingPeriodId, sectionId };
+  const context = { yearId, gradingPeriodId, sectionId, nameOf };
   switch (templateId) {
     case 'report-card':
       return (studentId) => reportCardData(db, { ...context, studentId });

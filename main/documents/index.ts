@@ -8,4 +8,4 @@ export {
   type StudentIdentityRow,
   studentRow,
 } from './student-facts';
-export { namesOf, subjectStandings } from './student-papers';
+export { namesOf, type StudentDocumentScope, subjectStandings } from './student-papers';

@@ -2,7 +2,7 @@ import type { ReportedSubject, SubjectStanding } from '#shared/documents/print';
 import type { SubjectAcademics } from '#shared/gradebook/replies';
 import type { RenderedGrade } from '#shared/grades/scales';
 import type { DocumentData } from '#shared/print/templates';
-import { goesBy, legalName } from '#shared/roster/names';
+import { goesBy, type StudentName } from '#shared/roster/names';
 import { describeDesignation } from '#shared/support/rules';
 import { byLocale } from '#shared/text/order';
 import { todayIso } from '#shared/time';
@@ -25,9 +25,14 @@ import {
 
 /** The documents about one child. What a child does not have stays blank: nothing here is ever made up. */
 
-export interface StudentDocumentScope {
-  studentId: string;
+interface NamedIn {
   yearId: string;
+  /** For a set of papers: the legal names of everybody in it, asked once. */
+  nameOf?: (studentId: string) => string;
+}
+
+export interface StudentDocumentScope extends NamedIn {
+  studentId: string;
   /** Empty for none. */
   gradingPeriodId: string;
   sectionId?: string;
@@ -44,7 +49,7 @@ export function reportCardData(db: Db, scope: StudentDocumentScope): DocumentDat
   const replaced = replacedId ? getIssuance(db, replacedId) : undefined;
   return {
     payload: {
-      ...namesOf(student),
+      ...namesOf(db, student, scope),
       GRD: {
         subjects: subjects.map(({ subject, issued }): ReportedSubject => {
           const grade = gradeOf(subject);
@@ -79,7 +84,7 @@ export function progressReportData(
   const ids = aliasSetFor(db, studentId);
   return {
     payload: {
-      ...namesOf(student),
+      ...namesOf(db, student, scope),
       GRD: { subjects: subjectsOf(db, scope).map(gradeOf) },
       ATT: attendanceCounts(db, studentId, yearId, gradingPeriodId),
       'BEH-C': behaviorCounts(db, studentId, yearId),
@@ -111,8 +116,7 @@ export function onePagerData(
   const student = requireStudent(db, studentId);
   return {
     payload: {
-      'ID-GN': goesBy(student),
-      'ID-LN': legalNamesInYear(db, yearId, [student.id])(student.id),
+      ...namesOf(db, student, scope),
       'ID-P': studentPhotos(db, [studentId], blobs).get(studentId) ?? null,
       GRD: { subjects: subjectStandings(db, scope) },
       ATT: attendanceCounts(db, studentId, yearId),
@@ -149,10 +153,12 @@ function requireStudent(db: Db, studentId: string): StudentIdentityRow {
   return student;
 }
 
-export const namesOf = (student: StudentIdentityRow) => ({
-  'ID-GN': goesBy(student),
-  'ID-LN': legalName(student),
-});
+/** Two families of one name each know which paper is theirs. */
+export const namesOf = (
+  db: Db,
+  student: StudentName & { id: string },
+  { yearId, nameOf = legalNamesInYear(db, yearId, [student.id]) }: NamedIn,
+) => ({ 'ID-GN': goesBy(student), 'ID-LN': nameOf(student.id) });
 
 const subjectsOf = (db: Db, { studentId, yearId, gradingPeriodId }: StudentDocumentScope) =>
   studentAcademics(db, studentId, yearId, gradingPeriodId).subjects;

@@ -1,11 +1,12 @@
 import type { PrintedForm } from '#shared/forms/print';
 import type { Form } from '#shared/forms/replies';
 import type { DocumentData } from '#shared/print/templates';
-import { goesBy, legalName } from '#shared/roster/names';
+import { legalName } from '#shared/roster/names';
 import { formatCents } from '#shared/text/money';
 import { todayIso } from '#shared/time';
 import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
+import { namesOf } from '../documents';
 import { namesInYear, studentNames } from '../roster';
 import { FormsError } from './error';
 import { owingList } from './lists';
@@ -17,12 +18,20 @@ const printedForm = ({ title, dueDate, amountCents, needsSignature }: Form): Pri
 });
 
 /** The slip that goes home with one child. */
-export function reminderData(db: Db, formId: string, studentId: string): DocumentData<'form-reminder'> {
+export function reminderData(
+  db: Db,
+  formId: string,
+  studentId: string,
+  nameOf?: (studentId: string) => string,
+): DocumentData<'form-reminder'> {
   const form = requireForm(db, formId);
   const student = studentNames(db, [studentId]).get(studentId);
   if (!student) throw new FormsError('That student is not on file.');
   return {
-    payload: { 'ID-GN': goesBy(student), 'ID-LN': legalName(student), FRM: printedForm(form) },
+    payload: {
+      ...namesOf(db, { ...student, id: studentId }, { yearId: form.yearId, nameOf }),
+      FRM: printedForm(form),
+    },
     params: { sentDate: form.sentDate, generatedOn: todayIso() },
   };
 }

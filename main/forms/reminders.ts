@@ -1,7 +1,7 @@
 import type { BatchResult } from '#shared/documents/batch';
 import type { Payload } from '#shared/ipc/contract';
-import { goesBy, legalName } from '#shared/roster/names';
 import { runForScreen } from '../documents';
+import { legalNamesInYear, namesInYear } from '../roster';
 import { requireDb } from '../state';
 import { owingList } from './lists';
 import { reminderData } from './pages';
@@ -14,13 +14,13 @@ export async function makeReminders({
   ...delivery
 }: Payload<'forms:batch-reminders'>): Promise<BatchResult> {
   const db = requireDb();
-  const students = owingList(db, requireForm(db, formId), asOf).map((child) => ({
-    studentId: child.id,
-    goesBy: goesBy(child),
-    fullName: legalName(child),
-  }));
+  const form = requireForm(db, formId);
+  const ids = owingList(db, form, asOf).map(({ id }) => id);
+  const called = namesInYear(db, form.yearId, ids);
+  const legalName = legalNamesInYear(db, form.yearId, ids);
+  const students = ids.map((studentId) => ({ studentId, goesBy: called(studentId) }));
   return runForScreen(
     { templateId: 'form-reminder', students, saveToStudentFile: false, ...delivery },
-    (studentId) => reminderData(db, formId, studentId),
+    (studentId) => reminderData(db, formId, studentId, legalName),
   );
 }

@@ -208,8 +208,13 @@ export const ofClass = () => 'section_id = :sectionId';
 
 /** The inputs of a watch and their signatures, from the rows behind each. Two queries an input, however large the class. */
 export function watching(
-  sources: Record<string, readonly WatchedRows[]>,
+  own: Record<string, readonly WatchedRows[]>,
 ): Pick<DocumentWatch, 'inputs' | 'signatures'> {
+  // Whatever is printed of a class bears its name.
+  const sources: typeof own = {
+    ...own,
+    'class details': [{ table: 'section', where: () => 'id = :sectionId' }],
+  };
   return {
     inputs: Object.keys(sources),
     signatures(db, scope) {

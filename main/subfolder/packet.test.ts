@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { PACKET_PAGES } from '#shared/subfolder/kinds';
 import type { Db } from '../db/sql';
 import { type Classroom, insertRow } from '../db/testing';
+import { updateSection } from '../db/year';
 import { createAdult } from '../family/adults';
 import { setOverride } from '../family/dismissal';
 import { addFamilyNote } from '../family/notes';
@@ -192,6 +193,7 @@ it('is out of date with whatever changes on any of its pages, and with nothing e
     ['procedures and the plan', () => removeProcedure(db, procedure?.id ?? '')],
     ['procedures and the plan', () => savePlan(db, { ...room, targetDate: FRIDAY, body: 'Math' })],
     ['cover details', () => writeSetting(db, 'roomNumber', '12')],
+    ['class details', () => updateSection(db, { sectionId, name: 'Room 14' })],
     ['', () => writeSetting(db, 'app.theme', 'dark')],
     ['', () => addEvent(db, yearId, { ...event, sectionId: insertRow(db, 'section', otherClass()) })],
   ];

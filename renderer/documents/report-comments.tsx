@@ -65,7 +65,7 @@ export function ReportComments({
       <p className="hint">The app never writes these. An empty box prints as an empty box.</p>
       <StudentChoice
         id="comment-student"
-        students={students.map((student) => ({ id: student.studentId, ...student }))}
+        students={students.map(({ studentId: id, goesBy }) => ({ id, goesBy, fullName: goesBy }))}
         choose={students.length > 0 ? undefined : ''}
         value={child?.studentId ?? ''}
         onChange={choose}

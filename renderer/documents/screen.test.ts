@@ -11,7 +11,7 @@ import { batchResultSentence, shownRows } from './sentences';
 afterAll(closeBrowser);
 
 const row = (goesBy: string, more: Partial<BatchDocumentRow> = {}): BatchDocumentRow => ({
-  ...{ studentId: goesBy, goesBy, fullName: `${goesBy} Berg`, fileName: `${goesBy}.pdf`, bytes: 10_240 },
+  ...{ studentId: goesBy, goesBy, fileName: `${goesBy}.pdf`, bytes: 10_240 },
   ...{ attachmentId: null, delivered: true, pagesNotMade: 0, stripped: [] },
   ...more,
 });
@@ -44,9 +44,9 @@ test('says how many documents arrived, and never that nothing did when some have
   ];
   for (const [made, sentence] of sentences) expect(batchResultSentence(made)).toBe(sentence);
 
-  const shown = shownRows(result([row('Ana', { ...filed, ...lost }), row('Ana', { fullName: 'Ana Cruz' })]));
+  const shown = shownRows(result([row('Ana', { ...filed, ...lost }), row('Ana Cruz')]));
   expect(shown).toMatchObject([
-    { student: 'Ana Berg', file: 'Ana.pdf', size: '10 KB', arrived: 'filed, not delivered' },
+    { student: 'Ana', file: 'Ana.pdf', size: '10 KB', arrived: 'filed, not delivered' },
     { student: 'Ana Cruz', arrived: 'yes' },
   ]);
   expect(shownRows(result([row('Ana')], pdf))).toMatchObject([{ file: 'set.pdf' }]);

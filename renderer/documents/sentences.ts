@@ -1,5 +1,4 @@
 import type { BatchDocumentRow, BatchResult } from '#shared/documents/batch';
-import { toldApart } from '#shared/roster/names';
 import { endSentence } from '#shared/text/sentence';
 
 /** What became of a run, in words that claim no more than what happened. */
@@ -40,12 +39,11 @@ export interface ShownRow {
 /** The table below the sentence; empty when nothing was made at all. */
 export function shownRows({ documents, combined, savedTo }: BatchResult): ShownRow[] {
   if (documents.every(({ bytes }) => bytes === 0)) return [];
-  const names = toldApart(documents.map((row) => ({ id: row.studentId, ...row })));
   // One PDF has one name, and what each copy would have been called is nowhere to be found.
   const shared = savedTo?.split(/[\\/]/).at(-1) ?? '—';
-  return documents.map((row, index) => ({
+  return documents.map((row) => ({
     id: row.studentId,
-    student: names[index] ?? '',
+    student: row.goesBy,
     file: combined ? shared : row.fileName,
     size: `${Math.round(row.bytes / 1024)} KB`,
     arrived: arrivalOf(row),

@@ -108,6 +108,16 @@ describe('names typed as words', () => {
     expect(found(text)).toEqual(hits);
   });
 
+  test.each([
+    ['Mỹ took my pen. My pen and the book broke; the son of To hit MỸ.', ['Mỹ', 'MỸ']],
+    ['Will ran, and will say so. WILL ran.', ['Will', 'WILL']],
+    ['My tran and jose will call.', ['My tran', 'jose']],
+  ])('are more than a common word: %s', (text, names) => {
+    const called = ['Mỹ', 'Thế', 'Tô', 'Sơn', 'Will', 'José'];
+    const children = called.map((name) => child(name, name, 'Trần'));
+    expect(scanForPlainNames(text, children).map(({ matched }) => matched)).toEqual(names);
+  });
+
   it('leave out the children of the entry', () => {
     expect(found('Sam hit', [SAM])).toEqual([['Sam', ['22222222']]]);
     expect(hasPlainNames('Sam hit', roster, { excludeStudentIds: [SAM, '22222222'] })).toBe(false);

@@ -91,6 +91,7 @@ export function scanForPlainNames(
     for (const match of plain.text.matchAll(wholeWord(needle))) {
       const index = plain.placeOf(match.index);
       const end = plain.placeOf(match.index + match[0].length);
+      if (isOnlyAWord(text.slice(index, end), needle)) continue;
       const claimed = hits.find((hit) => index < hit.end && end > hit.index);
       if (!claimed) hits.push({ index, end, candidates: new Set([studentId]) });
       else if (claimed.index === index && claimed.end === end) claimed.candidates.add(studentId);
@@ -103,6 +104,21 @@ export function scanForPlainNames(
       index,
       candidates: [...candidates],
     }));
+}
+
+/** Every report is full of these, and many a child is called so, with accents or without: Mỹ, Thế, Sơn, Saw, Will. */
+const COMMON_WORDS =
+  `a about after all also am an and any are as at back be because been before but by came can could
+  day did do even for from get go got had has have he her him his how i if in into is it its just let like long man may
+  me my new no not now of off on one or other our out over ran said sat saw say see she so some son than that the their
+  them then there they this to too two up us was way we well went were what when who why will with would yes yet
+  you your`.split(/\s+/);
+
+/** Such a word is a first name only where it is written like one, accents and capital: neither "My" nor "will". */
+function isOnlyAWord(typed: string, { first, last }: Needle): boolean {
+  const small = typed.toLowerCase();
+  if (last !== '' || !COMMON_WORDS.includes(small)) return false;
+  return typed === small || small !== first.toLowerCase();
 }
 
 export function hasPlainNames(text: string, roster: readonly PeerRosterEntry[], options?: ScanOptions) {

@@ -4,9 +4,8 @@ import type { DeliveryOutcome } from '../print/replies';
 
 export interface BatchStudent {
   studentId: string;
+  /** Told apart from everybody in the classes of that year, also in the name of the file. */
   goesBy: string;
-  /** Tells apart two who go by the same name. */
-  fullName: string;
 }
 
 /** What became of one child's document. */

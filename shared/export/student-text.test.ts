@@ -38,3 +38,12 @@ test.each([
 test('two children who share the name are both told', () => {
   expect(scanStudentText('Ask @Sam.', roster).mentions[0]?.ambiguousWith).toEqual(['sam-o', 'sam-l']);
 });
+
+test('a name typed with its accents is that child’s, also beside one without', () => {
+  const both = [child('jose', 'Jose', 'Cruz'), child('josé', 'José', 'García')];
+  expect(scanStudentText('@José and @Jose', both).mentions).toMatchObject([
+    { studentId: 'josé' },
+    { studentId: 'jose' },
+  ]);
+  expect(scanStudentText('@jose', both.slice(1)).hasUnresolvedMention).toBe(false);
+});

@@ -46,9 +46,12 @@ function resolveToken(token: string, roster: readonly PeerRosterEntry[]): string
     (entry) => entry.goesBy,
     (entry) => entry.legalFirst,
   ];
-  for (const way of ways) {
-    const students = roster.filter((entry) => plainLetters(way(entry)).trim() === plainLetters(token));
-    if (students.length > 0) return students.map((entry) => entry.studentId);
-  }
+  // As typed before without accents: beside a Jose, "@José" is José.
+  const spellings = [(name: string) => name.normalize('NFC').toLowerCase(), plainLetters];
+  for (const way of ways)
+    for (const spelt of spellings) {
+      const students = roster.filter((entry) => spelt(way(entry)).trim() === spelt(token));
+      if (students.length > 0) return students.map((entry) => entry.studentId);
+    }
   return [];
 }

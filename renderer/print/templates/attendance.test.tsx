@@ -35,8 +35,8 @@ it('prints a child’s days by date, and a class in one table', () => {
   const summary = (section: string, from: string) =>
     linesOf(<AttendanceSummary {...attendanceSummaryData(db, section, yearId, { from, to: THURSDAY })} />);
   expect(summary(sectionId, WEDNESDAY)[1]).toMatch(/· attendance taken on 1 day$/);
-  expect(summary(sectionId, TUESDAY)).toContain('Benny (Benjamin Brooks)|2|1|1|0|1|0|50.0%|');
-  expect(summary(sectionId, THURSDAY)).toContain('Ana (Ana Alvarez)|0|0|0|0|0|0|—|');
+  expect(summary(sectionId, TUESDAY)).toContain('Benny · Benjamin Brooks|2|1|1|0|1|0|50.0%|');
+  expect(summary(sectionId, THURSDAY)).toContain('Ana · Ana Alvarez|0|0|0|0|0|0|—|');
   expect(summary('none', TUESDAY)).toContain('No students had this class as their homeroom in this period.');
 });
 

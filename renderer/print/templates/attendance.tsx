@@ -86,7 +86,7 @@ const SUMMARY: Column<AttendanceSummaryRow>[] = [
     ({ goesBy, legalName }) => (
       <>
         {goesBy}
-        {legalName && legalName !== goesBy && <small> ({legalName})</small>}
+        {legalName && legalName !== goesBy && <small> · {legalName}</small>}
       </>
     ),
   ],

@@ -106,14 +106,14 @@ it('tells a family when to come', () => {
   updateAppointment(db, id, { interpreterState: 'requested' });
   expect(slip(id)).toEqual([
     'Rosa &amp; Wei',
-    'A conference about Ana (Ana Alvarez)',
+    'A conference about Ana · Ana Alvarez',
     'When|2026-11-12 · 15:30–15:45|',
     'How|in person|',
     'Where|Room 12|',
     'Interpreter|language to confirm — requested|',
   ]);
   expect(slip(book(undefined, { studentId: studentIds[1] }).id)).toEqual([
-    ...['Family', 'A conference about Benny (Benjamin Brooks)'],
+    ...['Family', 'A conference about Benny · Benjamin Brooks'],
     ...['When|not yet scheduled|', 'How|in person|'],
   ]);
 });

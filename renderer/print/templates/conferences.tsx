@@ -170,7 +170,12 @@ export function ConferenceSlip({ payload, params }: Printed<'conference-slip'>) 
       <p className="family">{recipients.join(' & ') || 'Family'}</p>
       <p>
         A conference about <b>{goesBy}</b>
-        {legalName && legalName !== goesBy && ` (${legalName})`}
+        {legalName && legalName !== goesBy && (
+          <>
+            {' · '}
+            <bdi>{legalName}</bdi>
+          </>
+        )}
       </p>
       {slot && (
         <Facts
