@@ -8,7 +8,7 @@ import { EmptyState } from '../common/empty-state';
 import { Notice } from '../common/notice';
 import { Waiting } from '../common/waiting';
 import { CorrectAssignmentDialog } from './correct-assignment';
-import { type Grid, type GridState, openGrid, unsavedNote } from './grid-model';
+import { type Grid, type GridState, halfTyped, openGrid, unsavedNote } from './grid-model';
 import { NewAssignmentDialog } from './new-assignment';
 import { RemoveAssignmentDialog } from './remove-assignment';
 import { type OverMaximum, overMaximumSentence, putBackLabel } from './score-sentences';
@@ -16,6 +16,7 @@ import { ScoreTable } from './score-table';
 import { useHeardKeys } from './unclaimed-keys';
 
 interface GradeGridProps {
+  sectionId: string;
   subjectId: string;
   gradingPeriodId: string;
   yearId: string;
@@ -33,20 +34,27 @@ const openOnMain = () =>
 
 /** Score entry for one subject in one grading period. */
 export function GradeGrid(place: GradeGridProps) {
-  const { subjectId, gradingPeriodId, awaitsSubject } = place;
+  const { sectionId, subjectId, gradingPeriodId, awaitsSubject } = place;
   const [grid] = useState(openOnMain);
   const state = useSyncExternalStore(grid.subscribe, grid.get);
   const [{ table, focusTable }] = useState(tableFocus);
   useHeardKeys(grid, focusTable);
 
   useLayoutEffect(() => {
-    if (awaitsSubject) grid.fallBehind();
-    else void grid.show(subjectId, gradingPeriodId);
-  }, [grid, subjectId, gradingPeriodId, awaitsSubject]);
+    void grid.show({ sectionId, subjectId: awaitsSubject ? null : subjectId, gradingPeriodId });
+  }, [grid, sectionId, subjectId, gradingPeriodId, awaitsSubject]);
 
   const { sheet, loadError, info, lastRemoved } = state;
   const failed = loadError !== null && <Notice kind="error">{loadError}</Notice>;
-  if (!sheet) return failed || <Waiting>Loading gradebook…</Waiting>;
+  // Where there is no table that could carry it, such as in a period without assignments.
+  const waits = <span hidden data-half-typed={halfTyped(state)} />;
+  if (!sheet)
+    return (
+      <>
+        {failed || <Waiting>Loading gradebook…</Waiting>}
+        {waits}
+      </>
+    );
 
   const empty = sheet.columns.length === 0;
   return (
@@ -61,15 +69,19 @@ export function GradeGrid(place: GradeGridProps) {
         refusal={state.answer}
         note={state.note ?? unsavedNote(state)}
         overMaximum={state.overMaximum}
+        elsewhere={grid.unsavedElsewhere()}
         onAnswered={focusTable}
       />
       {empty ? (
-        <EmptyState
-          kind="not-set-up"
-          message="No assignments yet in this grading period."
-          whatItWillShow="Once you add one, this becomes the keyboard grid — a column per assignment, a row per child, arrows and Enter to move."
-          action={{ label: 'Add the first assignment…', onClick: () => grid.openDialog('new') }}
-        />
+        <>
+          <EmptyState
+            kind="not-set-up"
+            message="No assignments yet in this grading period."
+            whatItWillShow="Once you add one, this becomes the keyboard grid — a column per assignment, a row per child, arrows and Enter to move."
+            action={{ label: 'Add the first assignment…', onClick: () => grid.openDialog('new') }}
+          />
+          {waits}
+        </>
       ) : (
         <ScoreTable
           grid={grid}
@@ -109,6 +121,7 @@ const Toolbar = memo(function Toolbar({
   refusal,
   note,
   overMaximum,
+  elsewhere,
   onAnswered,
 }: {
   grid: Grid;
@@ -119,6 +132,8 @@ const Toolbar = memo(function Toolbar({
   note: string | null;
   /** Asked in the line that keeps its height, so that the grid stays where her eyes are. */
   overMaximum: OverMaximum | null;
+  /** What is not saved on another sheet. */
+  elsewhere: string | null;
   onAnswered: () => void;
 }) {
   const nothingToUndo =
@@ -136,7 +151,8 @@ const Toolbar = memo(function Toolbar({
       note={
         (refusal && <span className="refused">{refusal}</span>) ??
         note ??
-        (overMaximum && <OverMaximumNote {...{ grid, overMaximum, onAnswered }} />)
+        (overMaximum && <OverMaximumNote {...{ grid, overMaximum, onAnswered }} />) ??
+        (elsewhere && <span className="refused">{elsewhere}</span>)
       }
     >
       <button type="button" className="btn" onClick={() => grid.openDialog('new')}>

@@ -1,8 +1,6 @@
-import type { ScoreStatus } from '#shared/grades/math';
 import { isMarkLabel } from '#shared/grades/scales';
 import type { Grid } from './grid-model';
-
-export const STATUS_KEYS: Record<string, ScoreStatus> = { m: 'missing', x: 'excused', n: 'not-assessed' };
+import { STATUS_KEYS } from './sheet';
 
 export interface Stroke {
   key: string;
@@ -14,9 +12,8 @@ export interface Stroke {
 
 /** The keys of the grid while no cell is being edited. Says whether it used the key. */
 export function pressKey(grid: Grid, stroke: Stroke): boolean {
-  const { sheet, editor } = grid.get();
-  // A dialog that she asks for before the scores are here waits for them.
-  if (editor || !(sheet || stroke.ctrl)) return false;
+  const { sheet, behind, editor } = grid.get();
+  if (editor || !sheet || behind) return false;
   const move = moveOf(stroke);
   if (move) {
     grid.moveBy(...move);
@@ -84,7 +81,7 @@ const editOf = (grid: Grid, { key }: Stroke): Act =>
 function entryOf(grid: Grid, { key, ctrl }: Stroke): Act {
   if (ctrl) return undefined;
   const letter = key.toLowerCase();
-  const status = STATUS_KEYS[letter];
+  const status = STATUS_KEYS.get(letter);
   if (status) return () => grid.mark(status);
   if (letter === 'l') return grid.turnLate;
   // The browser would scroll a page on, and the next number be typed out of sight.

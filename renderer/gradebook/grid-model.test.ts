@@ -12,7 +12,7 @@ import {
 } from '../../main/gradebook/store';
 import { closeYear, testGradebook } from '../../main/gradebook/testing';
 import { pressKey } from './grid-keys';
-import { type CellWrite, openGrid, unsavedNote } from './grid-model';
+import { type CellWrite, halfTyped, openGrid, unsavedNote } from './grid-model';
 import { putBackLabel } from './score-sentences';
 import { lookOf } from './sheet';
 
@@ -39,7 +39,9 @@ async function openBook({ mark = false } = {}) {
     },
   };
   const grid = openGrid({ read: (...place) => main.read(...place), write: (scores) => main.write(scores) });
-  await grid.show(book.subjectId, book.periodId);
+  const show = (subjectId: string | null, gradingPeriodId: string, sectionId = book.sectionId) =>
+    grid.show({ sectionId, subjectId, gradingPeriodId });
+  await show(book.subjectId, book.periodId);
 
   const press = (...keys: string[]) => {
     for (const key of keys) {
@@ -61,7 +63,7 @@ async function openBook({ mark = false } = {}) {
       return score && head ? `${lookOf(score, head, sheet.scale).text}${score.late ? '•' : ''}` : undefined;
     });
   };
-  return { ...book, columns, sent, main, grid, press, enter, column, say: () => grid.get() };
+  return { ...book, columns, sent, main, grid, show, press, enter, column, say: () => grid.get() };
 }
 
 test.each([
@@ -232,9 +234,9 @@ test('an answer that is older than what was typed meanwhile is dropped, and the 
 });
 
 test('the sheet does not change under a cell that is being typed into', async () => {
-  const { db, grid, press, say, subjectId, periodId, studentIds } = await openBook();
+  const { db, grid, press, say, subjectId, periodId, studentIds, show } = await openBook();
   press('8');
-  await grid.show(subjectId, 'another period');
+  await show(subjectId, 'another period');
   expect(say().sheet?.columns).toHaveLength(3);
   grid.moveTo({ row: 3, column: 2 });
   await expect.poll(() => say().sheet?.columns).toEqual([]);
@@ -259,24 +261,24 @@ test('a refused write says so and shows what is stored; an older one that ends w
 });
 
 test('a score put back after a look at another subject can be undone to what it was', async () => {
-  const { grid, press, enter, db, subjectId, periodId, column } = await openBook();
+  const { grid, press, enter, db, subjectId, periodId, column, show } = await openBook();
   enter('99');
-  await grid.show(subjectId, 'another period');
+  await show(subjectId, 'another period');
   grid.putBack();
   expect(buildGrid(db, subjectId, periodId).cells).toEqual([]);
   press('Ctrl+z');
-  await grid.show(subjectId, periodId);
+  await show(subjectId, periodId);
   expect(column(0)?.[0]).toBe('99');
 });
 
 test('an undo out of her sight says which score went back', async () => {
-  const { grid, press, enter, subjectId, periodId, say } = await openBook();
+  const { press, enter, subjectId, periodId, say, show } = await openBook();
   enter('9');
   enter('8');
   press('ArrowUp', 'ArrowUp');
   enter('7');
   press('ArrowUp', 'Ctrl+d');
-  await grid.show(subjectId, 'another period');
+  await show(subjectId, 'another period');
   const notes = Array.from({ length: 4 }, () => {
     press('Ctrl+z');
     return say().note;
@@ -289,27 +291,27 @@ test('an undo out of her sight says which score went back', async () => {
   ]);
   press('Ctrl+z');
   expect(say().note).toBeNull();
-  await grid.show(subjectId, periodId);
+  await show(subjectId, periodId);
   enter('9');
   press('Ctrl+z');
   expect(say().note).toBeNull();
 
   enter('6');
-  await grid.show(subjectId, 'another period');
+  await show(subjectId, 'another period');
   press('Ctrl+z');
   expect(say().note).toContain('Not on this sheet');
-  await grid.show(subjectId, periodId);
+  await show(subjectId, periodId);
   expect(say().note).toBeNull();
 });
 
 test('a subject that cannot be read leaves no other subject’s scores under its name', async () => {
-  const { grid, main, subjectId, periodId, say } = await openBook();
+  const { grid, main, subjectId, periodId, say, show } = await openBook();
   const { read } = main;
   main.read = async () => Promise.reject(new Error('This school year is closed.'));
-  await grid.show('science', periodId);
+  await show('science', periodId);
   expect(say()).toMatchObject({ sheet: undefined, loadError: 'This school year is closed.' });
   main.read = read;
-  await grid.show(subjectId, periodId);
+  await show(subjectId, periodId);
   expect(say().loadError).toBeNull();
   main.read = async () => Promise.reject(new Error('Busy.'));
   grid.corrected('Quiz');
@@ -349,10 +351,10 @@ test('after the last column is removed the cursor stands on the one before it, a
 });
 
 test('whatever is typed, the grid shows what is stored, with main’s own grades', async () => {
-  const { db, grid, press, enter, subjectId, periodId, assign } = await openBook();
+  const { db, grid, press, enter, subjectId, periodId, assign, show } = await openBook();
   const categoryId = createCategory(db, subjectId, { name: 'Tests', weight: 3300, dropLowest: 1 }).id;
   for (const worth of [7, 20, 12]) assign(`Test ${worth}`, worth, { categoryId });
-  await grid.show(subjectId, periodId);
+  await show(subjectId, periodId);
 
   const moves = ['ArrowDown', 'ArrowUp', 'ArrowRight', 'ArrowLeft', 'Tab', 'Shift+Tab'];
   const changes = ['m', 'x', 'n', 'l', 'Delete', 'Ctrl+d', 'Ctrl+Shift+D', 'Ctrl+z', 'Ctrl+z'];
@@ -388,25 +390,95 @@ test('whatever is typed, the grid shows what is stored, with main’s own grades
 });
 
 test('an answer about the subject before does not pass for that of the next class', async () => {
-  const { grid, main, subjectId, periodId, say } = await openBook();
+  const { main, subjectId, periodId, say, show } = await openBook();
   let arrive = () => {};
   const { read } = main;
   main.read = async (...place) => {
     await new Promise<void>((go) => (arrive = go));
     return read(...place);
   };
-  const late = grid.show(subjectId, periodId);
-  grid.fallBehind();
+  const late = show(subjectId, periodId);
+  void show(null, 'Q1', 'Room 14');
   arrive();
   await late;
   expect(say().behind).toBe(true);
 });
 
 test('a write that is refused while the next class is awaited brings the old scores to no life', async () => {
-  const { grid, main, say } = await openBook();
+  const { grid, main, say, show } = await openBook();
   main.write = () => Promise.reject(new Error('The year is closed.'));
   grid.mark('missing');
-  grid.fallBehind();
+  void show(null, 'Q1', 'Room 14');
   await new Promise((turn) => setImmediate(turn));
   expect(say()).toMatchObject({ answer: expect.stringContaining('The year is closed.'), behind: true });
+});
+
+test('the next scores begin with the first child, in another class and after the last one', async () => {
+  const { grid, show, press, enter, subjectId, periodId, say } = await openBook();
+  const row = () => say().cursor.row;
+  press('ArrowDown');
+  await show(subjectId, 'another period');
+  expect(row()).toBe(1);
+  await show(subjectId, periodId);
+  // She looks at the last child alone, in one subject after the other.
+  press('ArrowDown', 'ArrowDown');
+  await show(subjectId, 'another period');
+  await show(subjectId, periodId);
+  expect(row()).toBe(3);
+  // What she takes back belongs elsewhere.
+  enter('9');
+  press('Ctrl+z');
+  await show(subjectId, 'another period');
+  expect(row()).toBe(3);
+  await show(subjectId, periodId);
+  press('m');
+  await show(subjectId, 'another period');
+  expect(row()).toBe(0);
+
+  await show(subjectId, periodId);
+  press('ArrowDown', '8');
+  grid.leaveEditor();
+  // The same children, in another class, and back before its scores are here.
+  void show(null, periodId, 'Room 14');
+  await show(subjectId, periodId);
+  expect(row()).toBe(0);
+});
+
+test('a status that is typed into an opened cell counts as well, unless its letter is a mark', async () => {
+  const { db, grid, show, press, column, subjectId, periodId } = await openBook({ mark: true });
+  db.prepare("UPDATE scale_band SET label = 'N' WHERE label = '2'").run();
+  await show(subjectId, periodId);
+  for (const at of [0, 1]) {
+    grid.moveTo({ row: 0, column: at });
+    press('m');
+    for (const letter of ['M', 'x', 'n']) {
+      press('Enter');
+      grid.type(letter);
+      grid.commit(1, 0);
+    }
+  }
+  expect(column(0)).toEqual(['M', 'M', 'Ex', '—']);
+  expect(column(1)).toEqual(['M', 'M', 'Ex', 'N']);
+});
+
+test('a refused score stays in its cell, unless that was given something else, and is spoken of on every sheet', async () => {
+  const { grid, main, show, press, enter, say, subjectId, periodId } = await openBook();
+  const { write } = main;
+  const refusals: (() => void)[] = [];
+  main.write = () => new Promise((_, refuse) => refusals.push(() => refuse(new Error('The disk is full.'))));
+  enter('8');
+  press('m', 'ArrowUp');
+  main.write = write;
+  enter('7');
+  await show(subjectId, 'another period');
+  expect(halfTyped(say())).toBe('sending');
+  for (const refuse of refusals) refuse();
+  await expect.poll(() => halfTyped(say())).toBe(true);
+  expect(grid.unsavedElsewhere()).toBe('Not on this sheet: Ana Alvarez’s score for “Quiz” is not saved.');
+
+  await show(subjectId, periodId);
+  expect([...say().unsaved.values()]).toMatchObject([{ text: '8', why: 'The disk is full.' }]);
+  expect(grid.unsavedElsewhere()).toBeNull();
+  press('Ctrl+z', 'Ctrl+z', 'Ctrl+z');
+  await expect.poll(() => halfTyped(say())).toBeUndefined();
 });

@@ -27,6 +27,11 @@ export function undoneSentence(
     : `Not on this sheet: ${cells.length} scores ${where} are again what they were.`;
 }
 
+export const unsavedElsewhereSentence = (
+  { studentId, assignmentId }: CellId,
+  names: ReadonlyMap<string, string>,
+) => `Not on this sheet: ${names.get(studentId)}’s score for “${names.get(assignmentId)}” is not saved.`;
+
 /** A score so far above the points possible that it may be a slip of the finger. */
 export interface OverMaximum extends CellId {
   name: string;

@@ -12,7 +12,7 @@ import type { DisplayScale, RenderedGrade } from '#shared/grades/scales';
 import { formatHundredths } from '#shared/grades/units';
 import { goesBy } from '#shared/roster/names';
 import { endOf, pressKey } from './grid-keys';
-import type { Grid, GridState, Place } from './grid-model';
+import { type Grid, type GridState, halfTyped, type Place } from './grid-model';
 import { type Column, cellKey, lookOf, type Row, type Sheet, unsavedLook } from './sheet';
 
 const cellId = (row: number, column: number) => `score-${row}-${column}`;
@@ -20,7 +20,7 @@ const cellId = (row: number, column: number) => `score-${row}-${column}`;
 /** The rows, with the focus on the table as a whole and a cursor inside it. */
 export function ScoreTable({
   grid,
-  state: { cursor, editor, behind, unsaved },
+  state,
   sheet,
   notices,
   table,
@@ -32,6 +32,7 @@ export function ScoreTable({
   notices: number;
   table: Ref<HTMLTableElement>;
 }) {
+  const { cursor, editor, behind, unsaved } = state;
   const { columns, rows, averages, scale } = sheet;
   const letters = useMemo(() => lettersToTellApart(rows.map(({ name }) => name)), [rows]);
   const box = useRef<HTMLDivElement>(null);
@@ -51,7 +52,7 @@ export function ScoreTable({
   // An undo brings the cursor back to where it was perhaps scrolled away, and whoever sees nothing happen presses again.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new column and an opened editor want to be seen as well.
   useLayoutEffect(() => {
-    const isAtWorkHere = box.current?.parentElement?.contains(document.activeElement);
+    const isAtWorkHere = box.current?.closest('.one-window')?.contains(document.activeElement);
     if (!isAtWorkHere) return;
     document.getElementById(cursorCell)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }, [cursor, columns.length, editor]);
@@ -81,7 +82,7 @@ export function ScoreTable({
         aria-description="F6 leaves the grid."
         aria-activedescendant={inside ? cursorCell : undefined}
         tabIndex={0}
-        data-half-typed={unsaved.size > 0 || undefined}
+        data-half-typed={halfTyped(state)}
         onKeyDown={(event) => {
           const { key, ctrlKey, metaKey, shiftKey: shift, repeat: held } = event;
           if (event.target === event.currentTarget) grid.leaveEditor();

@@ -177,7 +177,7 @@ test('what is typed before the scores are here goes into them, as it does later'
   });
   await page.getByText('Lab').waitFor();
   await keys('0', 'Enter');
-  expect(await column()).toEqual(['', '', '', '10']);
+  expect(await column()).toEqual(['10', '', '', '']);
 
   await before('grade:grid', async () => {
     await page.getByRole('tab', { name: 'Math' }).click();
@@ -196,6 +196,39 @@ test('what is typed before the scores are here goes into them, as it does later'
     await keys('8');
   });
   expect(await periods.locator('option:checked').innerText()).toBe('Q2');
+});
+
+test('after the last of many children the next scores begin with the first one, who is in sight', async () => {
+  const { page, db, yearId, sectionId, answers, button, cell, keys, field } = await openGradebook(
+    ({ db, assign }) => {
+      assign('Map', 10, {
+        gradingPeriodId: db
+          .prepare("SELECT id FROM grading_period WHERE label = 'Q2'")
+          .pluck()
+          .get() as string,
+      });
+    },
+  );
+  const joinDate = '2026-09-01';
+  for (let count = 10; count < 40; count += 1)
+    await answers['student:create']?.({
+      first_name: 'Zoe',
+      last_name: `Zink ${count}`,
+      sectionId,
+      yearId,
+      joinDate,
+    });
+  await button('Roster').click();
+  await button('Gradebook').click();
+  await cell(33, 0).click();
+  await keys('8', 'Enter');
+  await field('Grading period').click();
+  await keys('Escape');
+  await field('Grading period').selectOption('Q2');
+  await keys('7', 'Enter');
+  await page.getByRole('columnheader', { name: 'Map' }).waitFor();
+  await expect.poll(() => cell(0, 0).innerText()).toBe('7');
+  expect(db.prepare('SELECT count(*) FROM score WHERE earned = 700').pluck().get()).toBe(1);
 });
 
 test('the name of a file, typed before its dialog is there, marks no child as missing', async () => {
@@ -575,4 +608,45 @@ test('a score that is being typed as the window closes after a look at the regis
   });
   await expect.poll(() => page.title()).toBe('Closed');
   expect(sent('grade:set-scores')).toMatchObject([{ scores: [{ earned: 500 }] }]);
+});
+
+test.each([
+  ['another screen', 'Roster', 'Gradebook'],
+  ['the missing work', 'Missing work', 'Scores'],
+])('a score that is refused while she looks at %s waits for her in its cell', async (_, away, back) => {
+  const { page, answers, cell, keys, sees, db, quiz, studentIds } = await openGradebook();
+  const write = answers['grade:set-scores'];
+  answers['grade:set-scores'] = () => Promise.reject(new Error('The disk is full.'));
+  const refusal = late(answers, 'grade:set-scores');
+  const go = (name: string) => page.locator('button').filter({ hasText: name }).first().click();
+  const closing = () => page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })));
+
+  await cell(1, 0).click();
+  await keys('7', 'Enter', 'm');
+  await page.getByLabel('Grading period').selectOption('Q2');
+  await sees('No assignments yet in this grading period.');
+  await go(away);
+  await cell(0, 0).waitFor({ state: 'detached' });
+  await expect.poll(refusal.count).toBe(2);
+  refusal.letGo();
+  await page.locator('[data-half-typed="sending"]').waitFor({ state: 'detached' });
+  expect(await closing()).toBe(true);
+  await sees('Close with something half typed?');
+  await page.getByRole('button', { name: 'Close Orvane' }).waitFor();
+  await keys('Escape');
+
+  await go(back);
+  await sees('The disk is full.');
+  await page.getByLabel('Grading period').selectOption('Q1');
+  await cell(1, 0).and(page.locator('.unsaved')).waitFor();
+  expect([await cell(1, 0).innerText(), await cell(2, 0).innerText()]).toEqual(['7', 'm']);
+  answers['grade:set-scores'] = write as () => unknown;
+  await cell(1, 0).click();
+  await keys('Enter', 'Enter', 'Enter', 'Enter');
+  await expect.poll(closing).toBe(false);
+  const stored = db.prepare('SELECT earned, status FROM score WHERE assignment_id = ? AND student_id = ?');
+  expect([studentIds[1], studentIds[2]].map((id) => stored.get(quiz, id))).toEqual([
+    { earned: 700, status: null },
+    { earned: null, status: 'missing' },
+  ]);
 });

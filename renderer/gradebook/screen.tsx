@@ -71,8 +71,7 @@ function Gradebook({ year, classes, sectionId, chooseClass, periods }: Gradebook
   const [view, chooseView] = useState<View>('scores');
   const [results, setResults] = useOpenedResults();
 
-  if (results) return <ExamImport opened={results} onFinished={() => setResults(null)} />;
-
+  const hasScores = view === 'scores' && subjectId !== undefined && gradingPeriodId !== undefined;
   const spans = periods.map(({ id, label, start_date, end_date }) => ({
     id,
     label,
@@ -81,64 +80,82 @@ function Gradebook({ year, classes, sectionId, chooseClass, periods }: Gradebook
   }));
   return (
     <>
-      <div className="one-window">
-        <header className="screen-head">
-          <h1>Gradebook</h1>
-          <ChoiceField
-            id="gradebook-class"
-            label="Class"
-            inline
-            value={sectionId}
-            options={classes.map(({ id, name }) => ({ value: id, label: name }))}
-            onChange={chooseClass}
-          />
-          <ChoiceField
-            id="gradebook-period"
-            label="Grading period"
-            inline
-            value={gradingPeriodId ?? ''}
-            options={periods.map(({ id, label }) => ({ value: id, label }))}
-            onChange={choosePeriod}
-          />
-        </header>
-        {error !== null && <Notice kind="error">{error}</Notice>}
-        <div className="tab-row">
-          {subjects.length > 0 && (
-            <Tabs
-              label="Subjects"
-              tabs={subjects.map(({ id, name }) => ({ key: id, label: name }))}
-              chosen={subjectId ?? ''}
-              onChoose={chooseSubject}
-            />
-          )}
-          <Segments label="Gradebook views" tabs={VIEWS} chosen={view} onChoose={chooseView} />
-        </div>
-        {view === 'scores' && subjectId && gradingPeriodId && (
-          <GradeGrid
-            subjectId={subjectId}
-            gradingPeriodId={gradingPeriodId}
-            yearId={year.id}
-            periods={spans}
-            year={{ label: year.label, startDate: year.start_date, endDate: year.end_date }}
-            awaitsSubject={loading}
-          />
-        )}
-      </div>
-      {view === 'scores' && gradingPeriodId && known && (
-        <>
-          {subjectId && (
-            <RemovedAssignments subjectId={subjectId} gradingPeriodId={gradingPeriodId} periods={periods} />
-          )}
-          <ExamResultsDoor onOpened={setResults} />
-          <GradebookExport sectionId={sectionId} subjectId={subjectId} gradingPeriodId={gradingPeriodId} />
-        </>
-      )}
-      {view === 'missing' && <MissingWork sectionId={sectionId} yearId={year.id} />}
-      <ComesBack at={view === 'setup' ? view : ''}>
-        {view === 'setup' && (
+      {results && <ExamImport opened={results} onFinished={() => setResults(null)} />}
+      <ComesBack at={results ? '' : 'gradebook'}>
+        {!results && (
           <>
-            {subjectId && <SubjectSetup subjectId={subjectId} />}
-            <RememberedMatches onOpened={setResults} />
+            <div className="one-window">
+              <header className="screen-head">
+                <h1>Gradebook</h1>
+                <ChoiceField
+                  id="gradebook-class"
+                  label="Class"
+                  inline
+                  value={sectionId}
+                  options={classes.map(({ id, name }) => ({ value: id, label: name }))}
+                  onChange={chooseClass}
+                />
+                <ChoiceField
+                  id="gradebook-period"
+                  label="Grading period"
+                  inline
+                  value={gradingPeriodId ?? ''}
+                  options={periods.map(({ id, label }) => ({ value: id, label }))}
+                  onChange={choosePeriod}
+                />
+              </header>
+              {error !== null && <Notice kind="error">{error}</Notice>}
+              <div className="tab-row">
+                {subjects.length > 0 && (
+                  <Tabs
+                    label="Subjects"
+                    tabs={subjects.map(({ id, name }) => ({ key: id, label: name }))}
+                    chosen={subjectId ?? ''}
+                    onChoose={chooseSubject}
+                  />
+                )}
+                <Segments label="Gradebook views" tabs={VIEWS} chosen={view} onChoose={chooseView} />
+              </div>
+              <ComesBack at={hasScores ? view : ''}>
+                {hasScores && (
+                  <GradeGrid
+                    sectionId={sectionId}
+                    subjectId={subjectId}
+                    gradingPeriodId={gradingPeriodId}
+                    yearId={year.id}
+                    periods={spans}
+                    year={{ label: year.label, startDate: year.start_date, endDate: year.end_date }}
+                    awaitsSubject={loading}
+                  />
+                )}
+              </ComesBack>
+            </div>
+            {view === 'scores' && gradingPeriodId && known && (
+              <>
+                {subjectId && (
+                  <RemovedAssignments
+                    subjectId={subjectId}
+                    gradingPeriodId={gradingPeriodId}
+                    periods={periods}
+                  />
+                )}
+                <ExamResultsDoor onOpened={setResults} />
+                <GradebookExport
+                  sectionId={sectionId}
+                  subjectId={subjectId}
+                  gradingPeriodId={gradingPeriodId}
+                />
+              </>
+            )}
+            {view === 'missing' && <MissingWork sectionId={sectionId} yearId={year.id} />}
+            <ComesBack at={view === 'setup' ? view : ''}>
+              {view === 'setup' && (
+                <>
+                  {subjectId && <SubjectSetup subjectId={subjectId} />}
+                  <RememberedMatches onOpened={setResults} />
+                </>
+              )}
+            </ComesBack>
           </>
         )}
       </ComesBack>

@@ -171,6 +171,13 @@ export interface CellLook {
   spoken?: string;
 }
 
+/** What gives a cell its status, as a key or typed into it. */
+export const STATUS_KEYS: ReadonlyMap<string, ScoreStatus> = new Map([
+  ['m', 'missing'],
+  ['x', 'excused'],
+  ['n', 'not-assessed'],
+]);
+
 /** The status in a sentence. */
 export const STATUS_WORDS: Record<ScoreStatus, string> = {
   missing: 'missing',
@@ -188,8 +195,19 @@ const STATUS_LOOKS: Record<ScoreStatus, CellLook> = {
 export const unsavedLook = ({ text }: { text: string }): CellLook => ({
   text,
   marking: 'unsaved',
-  spoken: `${text}, not saved`,
+  spoken: `${text || 'empty'}, not saved`,
 });
+
+/** What she would type into its cell for it. */
+export function asTyped(score: CellId & Partial<Score>, sheet: Sheet | undefined): string {
+  const { earned = null, status = null, assignmentId } = score;
+  if (status) return [...STATUS_KEYS].find(([, gives]) => gives === status)?.[0] ?? '';
+  const column = sheet?.columns.find(({ assignment }) => assignment.id === assignmentId);
+  if (earned === null) return '';
+  return sheet && column
+    ? lookOf({ earned, status: null, late: false }, column, sheet.scale).text
+    : formatHundredths(earned);
+}
 
 export function lookOf({ earned, status }: Score, column: Column, scale: DisplayScale): CellLook {
   if (status) return STATUS_LOOKS[status];

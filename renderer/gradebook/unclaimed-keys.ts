@@ -133,7 +133,7 @@ function isUnclaimed(key: string, target: Element, isClicked: boolean): boolean 
     if (key === 'Tab') return isComing();
     return /^(.|Arrow(Up|Down)|Enter|Backspace)$/.test(key) || (/^Arrow/.test(key) && isBetweenCells());
   }
-  if (isAstray || !target.matches(`body, main h1, ${ON_THE_WAY}`)) return false;
+  if (isAstray || !target.matches(`body, main h1, .scores, ${ON_THE_WAY}`)) return false;
   if (target.matches('body') && isDialogOpening()) return false;
   if (isWanted(key, target, isClicked)) return false;
   return isAwaited() ? /^\S$/.test(key) : /^(\S|Arrow\w+)$/.test(key) && isCursorInSight();
