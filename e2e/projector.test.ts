@@ -30,7 +30,8 @@ test('the wall keeps its picture through a refused frame, the cover and a closed
   await expect(ask(program, 'projector:send', { surface: 'timer', allergy: 'Nuts' })).rejects.toThrow(
     '"timer" may not render allergy.',
   );
-  await ask(program, 'privacy:conceal');
+  // As after a click on the wall, which takes the keyboard there.
+  await wall.keyboard.press('Escape');
   await program.page.getByRole('button', { name: 'Show my screen' }).waitFor();
   await reads(wall, picture);
 

@@ -267,6 +267,15 @@ test('the projector fills the second display', async () => {
   projector.destroy();
 });
 
+test('the display that holds the teacher’s window is no wall', async () => {
+  const own = await openTestWindows(PAGES);
+  const [, second] = await own.displays();
+  const window = own.openWindow('main', 860, Promise.resolve(second));
+  await window.load(own.address('index.html'));
+  await expect.poll(async () => (await own.displays()).map(({ internal }) => internal)).toEqual([true, true]);
+  await own.close();
+});
+
 test('a window too high for its display fills it', async () => {
   const window = windows.openWindow('main', 990);
   await window.load(windows.address('index.html'));

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { setImmediate, setTimeout } from 'node:timers/promises';
 import { type Page, startPaperBrowser, startWallBrowser, startWindowBrowser } from './browser/pages';
+import { inOrder } from './browser/placement';
 import type { Switches } from './browser/process';
 import type { RequestRules } from './browser/requests';
 import type { ShowDialog } from './desktop/own-dialogs';
@@ -118,15 +119,21 @@ export function keepWindows(needs: WindowsNeeds) {
       // On Wayland itself a window that fills a display would fill the teacher's own, and on sway any window would.
       if (WAYLAND_DISPLAY && (!DISPLAY || SWAYSOCK)) return [];
       // An X server that lets nobody in is none.
-      const screens = await wall
-        .start()
-        .screens()
-        .catch(() => []);
-      return screens.map(({ id, isPrimary, isInternal, left, top, width, height }) => ({
-        id,
-        primary: isPrimary,
-        internal: isInternal,
-        bounds: { x: left, y: top, width, height },
+      const [screens, hers] = await Promise.all([
+        wall
+          .start()
+          .screens()
+          .catch(() => []),
+        mainPage()
+          ?.display()
+          .catch(() => undefined),
+      ]);
+      const own = hers && inOrder(screens)[hers.place];
+      return screens.map((one) => ({
+        id: one.id,
+        primary: one.isPrimary,
+        internal: one.isInternal || one === own,
+        bounds: { x: one.left, y: one.top, width: one.width, height: one.height },
       }));
     },
 

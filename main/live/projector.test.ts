@@ -3,10 +3,10 @@ import type { Display, Window } from '../../platform/types';
 import { externalDisplay, PresentationController } from './projector';
 
 const bounds = { x: 0, y: 0, width: 1920, height: 1080 };
-const display = (id: string): Display => ({
-  id,
-  primary: id.includes('primary'),
-  internal: id.includes('panel'),
+const display = (name: string): Display => ({
+  id: name.replace(' with her window', ''),
+  primary: name.includes('primary'),
+  internal: /panel|her window/.test(name),
   bounds,
 });
 
@@ -87,7 +87,11 @@ it('puts an open wall up again once its projector is back, and leaves it alone o
   const { projector, windows, filled, onClosedByHand } = projectorWith(async () => {}, ids);
   await projector.displaysChanged();
   await projector.open();
-  for (const now of [['primary', 'A'], ['primary'], ['primary', 'A'], ['primary', 'A']]) {
+  const moved = [
+    ['primary', 'A with her window'],
+    ['primary', 'A'],
+  ];
+  for (const now of [...moved, ['primary'], ['primary', 'A'], ['primary', 'A']]) {
     ids.splice(0, ids.length, ...now);
     await Promise.all([projector.displaysChanged(), projector.displaysChanged()]);
   }

@@ -17,8 +17,8 @@ export class PresentationController {
   readonly #deps: PresentationDeps;
   #win: Window | undefined;
   #opening = Promise.resolve();
-  /** Where the wall was put up, as far as that is still there. */
-  #place: string | undefined;
+  /** Those that were there when a place was last looked for. */
+  #displays = '';
   /** Outlives the window, so that the wall comes back with what it showed. */
   #lastFrame = BLANK_FRAME;
 
@@ -47,11 +47,11 @@ export class PresentationController {
   /** When a projector goes, the desktop puts its wall behind the teacher's window, and leaves it there when it is back. */
   async displaysChanged(): Promise<void> {
     await this.#opening.catch(() => undefined);
-    const [old, place] = [this.#win, this.#place];
+    const [old, before] = [this.#win, this.#displays];
     if (!old) return;
     const display = await this.#findDisplay();
-    // One cable can be reported twice.
-    if (!display || this.#place === place || this.#win !== old) return;
+    // One cable can be reported twice, and a window that only moves is reported as well.
+    if (!display || this.#displays === before || this.#win !== old) return;
     // The old one goes last: without any window the program would end.
     this.#opening = this.#putUp().finally(() => old.destroy());
     await this.#opening;
@@ -74,9 +74,9 @@ export class PresentationController {
   }
 
   async #findDisplay(): Promise<Display | undefined> {
-    const display = externalDisplay(await this.#deps.displays());
-    this.#place = display && JSON.stringify(display);
-    return display;
+    const displays = await this.#deps.displays();
+    this.#displays = JSON.stringify(displays.map(({ id, bounds }) => [id, bounds]));
+    return externalDisplay(displays);
   }
 
   async #putUp(): Promise<void> {
@@ -104,7 +104,7 @@ export class PresentationController {
   }
 }
 
-/** Neither the teacher's main display nor a laptop's own panel. */
+/** Neither the main display nor one of the teacher's own. */
 export function externalDisplay(displays: readonly Display[]): Display | undefined {
   return displays.find(({ primary, internal }) => !primary && !internal);
 }

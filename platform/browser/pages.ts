@@ -121,11 +121,15 @@ function wallIn(browser: BrowserProcess, pages: Pages): Pick<WallBrowser, 'scree
   const unnoticed = { newWindow: true, background: true };
   return {
     async screens() {
-      // Only a page can ask.
-      const open = pages.any();
-      const page = open ?? (await openTarget(browser, pages, { ...unnoticed, windowState: 'minimized' }));
+      // Only a page can ask, and one that is open may be closing just now.
+      const known = await pages
+        .any()
+        ?.send('Emulation.getScreenInfos')
+        .catch(() => undefined);
+      if (known) return known.screenInfos;
+      const page = await openTarget(browser, pages, { ...unnoticed, windowState: 'minimized' });
       const { screenInfos } = await page.send('Emulation.getScreenInfos');
-      if (!open) page.close();
+      page.close();
       return screenInfos;
     },
     // Made in its place: one that is moved there comes up before the teacher first.
@@ -151,7 +155,11 @@ type Pages = ReturnType<typeof keepPages>;
 /** Takes charge of every page of a browser before it runs anything, and closes those that nobody here asked for. */
 function keepPages({ connection, ended, lastWords }: BrowserProcess) {
   const all = new Map<string, Page>();
-  const expected = new Set<{ fits(address: string): boolean; take(page: Page): void }>();
+  const expected = new Set<{
+    fits(address: string): boolean;
+    take(page: Page): void;
+    giveUp(error: Error): void;
+  }>();
   const closings = new Map<string, () => void>();
 
   async function meet({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
@@ -182,8 +190,10 @@ function keepPages({ connection, ended, lastWords }: BrowserProcess) {
     closings.get(sessionId)?.();
     closings.delete(sessionId);
   });
-  void ended.then(() => {
+  void ended.then(async () => {
     for (const close of closings.values()) close();
+    const error = new Error(`The browser ended before its window was open. ${await lastWords()}`);
+    for (const { giveUp } of expected) giveUp(error);
   });
   // Over an open list no page hears the keys that call the inspector.
   for (const notice of ['Target.targetCreated', 'Target.targetInfoChanged'] as const) {
@@ -205,12 +215,8 @@ function keepPages({ connection, ended, lastWords }: BrowserProcess) {
   return {
     any: (): Page | undefined => [...all.values()][0],
     next(fits: (address: string) => boolean): Promise<Page> {
-      const page = new Promise<Page>((resolve, reject) => {
-        expected.add({ fits, take: resolve });
-        void ended.then(async () => {
-          const reason = await lastWords();
-          reject(new Error(`The browser ended before its window was open. ${reason}`));
-        });
+      const page = new Promise<Page>((take, giveUp) => {
+        expected.add({ fits, take, giveUp });
       });
       // Nobody may be waiting for it any more, and that must not end the program ahead of its last backup.
       page.catch(() => undefined);

@@ -1,56 +1,88 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { Page } from './pages';
 
-type Change = (
-  now: Protocol.Browser.Bounds,
-  set: (bounds: Protocol.Browser.Bounds) => Promise<unknown>,
-  page: Page,
-) => Promise<unknown> | undefined;
+interface Standing {
+  now: Protocol.Browser.Bounds;
+  page: Page;
+  set(bounds: Protocol.Browser.Bounds): Promise<unknown>;
+}
 
 /** The desktop puts its title bar on top of what it is told. */
 const TITLE_BAR = 40;
+const PICTURE_PATIENCE_MS = 3000;
+const FIRST_LOOK_MS = 250;
+const LAST_LOOK_MS = 16_000;
 
 /** Where a window is and how large. Changes happen one after the other, since each builds on the last. */
 export function placementOf(opened: Promise<Page>) {
   let settled: Promise<unknown> = Promise.resolve();
 
-  function arrange(change: Change): void {
+  async function look(): Promise<Standing> {
+    const page = await opened;
+    const { browser, targetId } = page;
+    const { windowId, bounds: now } = await browser.send('Browser.getWindowForTarget', { targetId });
+    return { now, page, set: (bounds) => browser.send('Browser.setWindowBounds', { windowId, bounds }) };
+  }
+
+  function arrange(change: (standing: Standing) => Promise<unknown> | undefined): void {
     settled = settled
-      .then(async () => {
-        const page = await opened;
-        const { browser, targetId } = page;
-        const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId });
-        const set = (wanted: Protocol.Browser.Bounds) =>
-          browser.send('Browser.setWindowBounds', { windowId, bounds: wanted });
-        await change(bounds, set, page);
-      })
+      .then(look)
+      .then(change)
       // A window that has gone is nowhere.
       .catch(() => undefined);
   }
 
-  return {
-    restore: () =>
-      arrange((now, set) => (now.windowState === 'minimized' ? set({ windowState: 'normal' }) : undefined)),
-    /** Where the display is too small for that, the window fills it. */
-    setSize: (width: number, height: number) =>
-      arrange(async (now, set, page) => {
+  /** A window that its display is too small for fills it. */
+  function fitDisplay(): void {
+    arrange(async ({ now: { width = 0, height = 0 }, page }) => {
+      const { display } = await displayOf(page);
+      if (!display) return;
+      const { availLeft: left, availTop: top, availWidth, availHeight } = display;
+      if (width <= availWidth && height + TITLE_BAR <= availHeight) return;
+      // A busy desktop can miss what a new window asks for, so it is looked at again, each time after twice as long.
+      for (let wait = FIRST_LOOK_MS; wait <= LAST_LOOK_MS; wait *= 2) {
+        const { now, set } = await look();
         if (now.windowState !== 'normal') return;
-        const { screenInfos } = await page.send('Emulation.getScreenInfos');
-        const display = screenInfos.find((screen) => isOn(screen, now)) ?? screenInfos[0];
-        if (!display) return;
-        const { availLeft: left, availTop: top, availWidth, availHeight } = display;
-        if (width <= availWidth && height + TITLE_BAR <= availHeight) return set({ width, height });
         // The browser maximizes its first window only.
         await set({ left, top, width: availWidth, height: availHeight });
         await set({ windowState: 'maximized' });
-      }),
+        await pause(wait);
+      }
+    });
+  }
+
+  return {
+    fitDisplay,
+    restore: () =>
+      arrange(({ now, set }) =>
+        now.windowState === 'minimized' ? set({ windowState: 'normal' }) : undefined,
+      ),
+    setSize(width: number, height: number): void {
+      arrange(({ now, set }) => (now.windowState === 'normal' ? set({ width, height }) : undefined));
+      fitDisplay();
+    },
   };
 }
 
-function isOn(
-  screen: Protocol.Emulation.ScreenInfo,
-  { left = 0, top = 0 }: Protocol.Browser.Bounds,
-): boolean {
-  const [x, y] = [left - screen.left, top - screen.top];
-  return x >= 0 && y >= 0 && x < screen.width && y < screen.height;
+type Screens = Protocol.Emulation.ScreenInfo[];
+
+/** From the left. Two browsers can measure the same displays differently, but both find them in this order. */
+export const inOrder = (screens: Screens): Screens =>
+  [...screens].sort((one, other) => one.left - other.left || one.top - other.top);
+
+/** The display that a page is on, and its place among all in their order. */
+export async function displayOf(page: Page) {
+  const { screenInfos } = await page.send('Emulation.getScreenInfos');
+  const displays = inOrder(screenInfos);
+  let place = 0;
+  if (displays.length > 1) {
+    // On Wayland a page learns only with a picture of it where its window has gone. A minimised one has none.
+    const picture = page.send('Page.captureScreenshot', { format: 'jpeg', quality: 0 });
+    await Promise.race([picture.catch(() => undefined), pause(PICTURE_PATIENCE_MS)]);
+    const expression = '[screen.availLeft, screen.availTop].join()';
+    const { result } = await page.send('Runtime.evaluate', { expression });
+    place = displays.findIndex(({ availLeft, availTop }) => `${availLeft},${availTop}` === result.value);
+  }
+  return { place, display: displays[place] };
 }

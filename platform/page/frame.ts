@@ -10,6 +10,7 @@ export type FromPage =
   | ['title', title: string]
   | ['idle', report: IdleReport]
   | ['displays']
+  | ['escape']
   | ['resized', width: number, height: number];
 
 /** What a window tells its page. */
@@ -202,6 +203,9 @@ function prepareFrame(
     detector.start({ threshold: idleSeconds * 1000 }).catch(() => undefined);
   }
 
+  // A key that a script has made up is nobody's.
+  const hearEscape = ({ key, isTrusted }: KeyboardEvent) => isTrusted && key === 'Escape' && tell(['escape']);
+  addEventListener('keydown', hearEscape, true);
   (screen as unknown as EventTarget).addEventListener('change', () => tell(['displays']));
 
   let resizing: ReturnType<typeof setTimeout>;
