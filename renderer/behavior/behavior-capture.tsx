@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import { BEHAVIOR_SEVERITIES, type BehaviorKind, type BehaviorSeverity } from '#shared/behavior/kinds';
 import { UNASSIGNED_LABEL } from '#shared/behavior/patterns';
 import type { PlainNameReport } from '#shared/behavior/replies';
@@ -23,6 +23,7 @@ import { ChosenChild, type Involved } from './chosen-child';
 import { MentionField } from './mention-field';
 import { useOnce } from './once';
 import { DRAFT_NAMES, PeerNamePrompt } from './peer-name-prompt';
+import { theOnlyOne, WhoIsMeant } from './who-is-meant';
 
 interface BehaviorCaptureProps extends LoggerStart {
   yearId: string | null;
@@ -40,12 +41,21 @@ export const SEVERITIES = BEHAVIOR_SEVERITIES.map((value) => ({
   label: BEHAVIOR_SEVERITY_WORDS[value],
 }));
 
-const SEARCH = 'log-students';
-
 /** Logs one incident or one recognition, as happening now. */
-export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSaved }: BehaviorCaptureProps) {
+export function BehaviorCapture({
+  yearId,
+  student,
+  named,
+  search: begun = '',
+  narrative = '',
+  onClose,
+  onSaved,
+}: BehaviorCaptureProps) {
+  // The next entry is begun while this one is still being saved.
+  const id = useId();
+  const searchId = `${id}-students`;
   const inYear = yearId ? { yearId } : null;
-  const { draft, field, change } = useDraft('log', {
+  const { draft, field, change } = useDraft(id, {
     kind: 'incident' as BehaviorKind,
     categoryId: '',
     severity: '' as BehaviorSeverity | '',
@@ -57,7 +67,9 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
   const [involved, setInvolved] = useState<Involved[]>(
     student ? [{ student, note: '', contacted: false }] : [],
   );
-  const [search, setSearch] = useState('');
+  /** Ended with Enter, and not found yet. */
+  const [names, setNames] = useState(named ? [named] : []);
+  const [search, setSearch] = useState(begun);
   const categories = useLoad(IPC.behaviorCategories, inYear && { ...inYear, kind: draft.kind });
   const classes = useLoad(IPC.sectionList, inYear).data?.sections ?? [];
   const roster = useLoad(IPC.behaviorPeerRoster, inYear).data?.roster ?? [];
@@ -65,14 +77,20 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
   // One of the other kind does not come along.
   const categoryId = offered.find(({ id }) => id === draft.categoryId)?.id;
 
-  const { once, running } = useOnce();
+  const { once, running, isSent } = useOnce();
   const [reports, setReports] = useState<PlainNameReport[] | null>(null);
   const [failed, setFailed] = useState<string | null>(null);
-  const [startAt, setStartAt] = useState(student ? field('categoryId').id : SEARCH);
+  const [startAt, setStartAt] = useState(student || named ? field('categoryId').id : searchId);
 
   const save = (acceptUnresolved: boolean) =>
     once(async () => {
       setFailed(null);
+      const left = search.trim();
+      if (left)
+        throw new Error(
+          `“${left}” is not on the entry yet. Press Enter to add this child, or empty the field.`,
+        );
+      const found = await Promise.all(names.map(theOnlyOne));
       const { kind, severity, sectionId, location } = draft;
       const reply = await invokeMain(IPC.behaviorCreate, {
         entry: {
@@ -84,11 +102,13 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
           sectionId: sectionId || null,
           ...(draft.narrative.trim() && { narrative: draft.narrative }),
           ...(draft.actionTaken.trim() && { actionTaken: draft.actionTaken }),
-          students: involved.map(({ student: { id }, note, contacted }) => ({
-            studentId: id,
-            ...(note.trim() && { involvementNote: note }),
-            ...(contacted && { parentContacted: true }),
-          })),
+          students: found
+            .reduce(withChild, involved)
+            .map(({ student: { id: studentId }, note, contacted }) => ({
+              studentId,
+              ...(note.trim() && { involvementNote: note }),
+              ...(contacted && { parentContacted: true }),
+            })),
           ...(acceptUnresolved && { acceptUnresolved }),
         },
       });
@@ -108,7 +128,7 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
           reports={reports}
           roster={roster}
           onConvert={() => {
-            if (reports[0]) setStartAt(fieldOf(reports[0]));
+            if (reports[0]) setStartAt(fieldOf(id, reports[0]));
             setReports(null);
           }}
           onSaveAnyway={() =>
@@ -132,7 +152,10 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
         label="Behavior entry"
         heading={draft.kind === 'positive' ? 'Recognition' : 'Incident'}
         startAt={startAt}
-        refusal={refusalOf(yearId, involved.length, draft)}
+        refusal={refusalOf(yearId, involved.length + names.length, draft, {
+          search: searchId,
+          severity: field('severity').id,
+        })}
         confirm={running ? 'Saving…' : 'Save (Ctrl+Enter)'}
         onConfirm={() => save(false)}
         cancel="Cancel (Esc)"
@@ -174,29 +197,56 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
           </div>
           <div className="form">
             <StudentSearch
-              id={SEARCH}
+              id={searchId}
               label="Students involved"
               text={search}
               onType={setSearch}
-              onPick={(found, _, typedOn) => {
-                setSearch(typedOn);
-                if (!chosenIds.includes(found.id))
-                  setInvolved([...involved, { student: found, note: '', contacted: false }]);
+              onPick={(found) => {
+                setSearch('');
+                setInvolved((all) => withChild(all, found));
+              }}
+              onName={(name) => {
+                setSearch('');
+                setNames((all) => [...all.filter((each) => each !== name), name]);
               }}
             />
-            {involved.length === 0 && <p className="hint">An entry needs at least one student.</p>}
+            {involved.length + names.length === 0 && (
+              <p className="hint">An entry needs at least one student.</p>
+            )}
             {involved.map((each, at) => (
               <ChosenChild
                 key={each.student.id}
+                id={`${id}-note-${each.student.id}`}
                 {...each}
                 roster={roster}
                 onChange={(changes) => changeInvolved(at, changes)}
                 onRemove={() => {
                   setInvolved(involved.toSpliced(at, 1));
-                  focusById(SEARCH);
+                  focusById(searchId);
                 }}
               />
             ))}
+            {names.map((name) => {
+              const drop = () => setNames((all) => all.filter((each) => each !== name));
+              return (
+                <fieldset key={name} className="chosen-child form" aria-label={name}>
+                  <b>{name}</b>
+                  <WhoIsMeant
+                    typed={name}
+                    isSent={isSent}
+                    onFound={(found) => {
+                      drop();
+                      setInvolved((all) => withChild(all, found));
+                    }}
+                    goOnAt={searchId}
+                  >
+                    <button type="button" className="link" aria-label={`remove ${name}`} onClick={drop}>
+                      remove
+                    </button>
+                  </WhoIsMeant>
+                </fieldset>
+              );
+            })}
             <MentionField
               label="What happened"
               {...limitsOf(IPC.behaviorCreate, 'entry', 'narrative')}
@@ -224,14 +274,20 @@ export function BehaviorCapture({ yearId, student, narrative = '', onClose, onSa
   );
 }
 
+const withChild = (all: Involved[], student: Involved['student']) =>
+  all.some((each) => each.student.id === student.id)
+    ? all
+    : [...all, { student, note: '', contacted: false }];
+
 /** Where a name in plain words stands. */
-const fieldOf = ({ field, ownerStudentId }: PlainNameReport) =>
-  ['log', DRAFT_NAMES[field], ownerStudentId].filter(Boolean).join('-');
+const fieldOf = (form: string, { field, ownerStudentId }: PlainNameReport) =>
+  [form, DRAFT_NAMES[field], ownerStudentId].filter(Boolean).join('-');
 
 function refusalOf(
   yearId: string | null,
   children: number,
   { kind, severity }: { kind: BehaviorKind; severity: string },
+  ids: { search: string; severity: string },
 ): FormRefusal | null {
   if (!yearId)
     return {
@@ -239,12 +295,12 @@ function refusalOf(
         'A behavior entry is filed against a school year, and there is not one yet. Add it on the Year & classes screen.',
     };
   if (children === 0)
-    return { sentence: 'Choose who this is about first — an entry belongs to a child.', focus: SEARCH };
+    return { sentence: 'Choose who this is about first — an entry belongs to a child.', focus: ids.search };
   if (kind === 'incident' && !severity)
     return {
       sentence:
         'Say how serious it was. That is your judgement about what happened, not something a form can pick for you.',
-      focus: 'log-severity',
+      focus: ids.severity,
     };
   return null;
 }

@@ -20,8 +20,8 @@ export function Capture({ className = '', onLogBehavior, children }: CaptureProp
           holdEnter(event);
           return;
         }
-        // What is being saved needs her no more: the next one opens over it.
-        if (event.currentTarget.querySelector('[aria-busy]')) return;
+        // She is done with what she has sent, also when it was refused meanwhile: the next one opens over it.
+        if (event.currentTarget.querySelector('[aria-busy], [data-refused]')) return;
         // Or a second panel would open under this one, and take what is typed next.
         event.preventDefault();
         event.stopPropagation();

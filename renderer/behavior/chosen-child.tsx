@@ -14,18 +14,20 @@ export interface Involved {
 }
 
 interface ChosenChildProps extends Involved {
+  /** Of the text about this child alone. */
+  id: string;
   roster: readonly PeerRosterEntry[];
   onChange: (changes: Partial<Involved>) => void;
   onRemove: () => void;
 }
 
-export function ChosenChild({ student, note, contacted, roster, onChange, onRemove }: ChosenChildProps) {
+export function ChosenChild({ id, student, note, contacted, roster, onChange, onRemove }: ChosenChildProps) {
   const name = peerNames(roster).get(student.id) ?? displayName(student);
   return (
     <fieldset className="chosen-child form" aria-label={name}>
       <b>{name}</b>
       <MentionField
-        id={`log-note-${student.id}`}
+        id={id}
         label="This student’s part in it"
         rows={2}
         {...limitsOf(IPC.behaviorCreate, 'entry', 'narrative')}

@@ -1,7 +1,14 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { mentionToken, type PeerRosterEntry, renderPeerReferences } from '#shared/behavior/peer-refs';
 import { Field } from '../common/fields';
-import { type MentionQuery, mentionQuery, peerNames, suggestedPeers, whoIsMeant } from './mentions';
+import {
+  likeliest,
+  type MentionQuery,
+  mentionQuery,
+  peerNames,
+  suggestedPeers,
+  whoIsMeant,
+} from './mentions';
 
 interface MentionFieldProps {
   id: string;
@@ -28,8 +35,9 @@ export function MentionField({
   const { id } = labelled;
   const area = useRef<HTMLTextAreaElement>(null);
   const [query, setQuery] = useState<MentionQuery | null>(null);
-  const [marked, setMarked] = useState(0);
   const found = suggestedPeers(query, roster, without);
+  const [chosen, setMarked] = useState<number | null>(null);
+  const marked = chosen ?? likeliest(query, found);
   const names = peerNames(roster);
   const printed = renderPeerReferences(value, { roster, style: 'initials' });
 
@@ -41,7 +49,7 @@ export function MentionField({
 
   const look = () => {
     const now = area.current && mentionQuery(area.current.value, area.current.selectionStart);
-    if (now?.text !== query?.text) setMarked(0);
+    if (now?.text !== query?.text) setMarked(null);
     setQuery(now);
   };
 

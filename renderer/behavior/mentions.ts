@@ -37,6 +37,15 @@ export function suggestedPeers(
     .slice(0, AT_MOST);
 }
 
+/** Where the first one stands whose name begins so: "mia" is in Damian too. */
+export function likeliest(query: MentionQuery | null, found: readonly PeerRosterEntry[]): number {
+  const isBegun = isNamed(query?.text ?? '', true);
+  return Math.max(
+    found.findIndex((entry) => isBegun(nameOf(entry))),
+    0,
+  );
+}
+
 /** Full names, told apart as in every search for a child. */
 export function peerNames(roster: readonly PeerRosterEntry[]): ReadonlyMap<string, string> {
   return displayNames(roster.map((peer) => ({ id: peer.studentId, section: peer.section, ...nameOf(peer) })));

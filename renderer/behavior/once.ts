@@ -6,7 +6,7 @@ import { useRef, useState } from 'react';
  */
 export function useOnce() {
   const taken = useRef(false);
-  const [running, setRunning] = useState(false);
+  const [running, setRunning] = useState<boolean>();
   const once = async (operation: () => Promise<boolean>): Promise<void> => {
     if (taken.current) return;
     taken.current = true;
@@ -20,5 +20,5 @@ export function useOnce() {
       setRunning(false);
     }
   };
-  return { once, running };
+  return { once, running: running === true, isSent: running !== undefined };
 }

@@ -1,3 +1,4 @@
+import { useEffect, useId } from 'react';
 import type { PeerRosterEntry } from '#shared/behavior/peer-refs';
 import type { PlainNameReport } from '#shared/behavior/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
@@ -31,10 +32,15 @@ const matchedIn = (reports: readonly PlainNameReport[]) => [
 export function PeerNamePrompt({ reports, roster, onConvert, onSaveAnyway }: PeerNamePromptProps) {
   const { press, answerFor, busy } = usePress<'anyway'>();
   const names = peerNames(roster);
+  const firstAnswer = useId();
+  // By now she may be writing the next note or entry, which lies over it.
+  useEffect(() => {
+    if (!document.activeElement?.closest('[aria-modal="true"]'))
+      document.getElementById(firstAnswer)?.focus();
+  });
   return (
     <div className="scrim">
       <FocusInside
-        takesFocus
         className="panel"
         role="dialog"
         aria-modal="true"
@@ -69,7 +75,7 @@ export function PeerNamePrompt({ reports, roster, onConvert, onSaveAnyway }: Pee
           leave the app.
         </Notice>
         <ReasonLineToolbar>
-          <button type="button" className="btn main" disabled={busy()} onClick={onConvert}>
+          <button id={firstAnswer} type="button" className="btn main" disabled={busy()} onClick={onConvert}>
             Go back and convert
           </button>
           <ReasonedButton

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState } from 'react';
+import { useId, useLayoutEffect, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { NoteKind, Student } from '#shared/roster/replies';
 import { invokeMain } from '../common/client';
@@ -14,6 +14,7 @@ import { StudentSearch } from '../common/student-search';
 import './behavior.css';
 import { Capture } from './capture';
 import { useOnce } from './once';
+import { theOnlyOne, WhoIsMeant } from './who-is-meant';
 
 interface QuickCaptureProps {
   yearId: string | null;
@@ -26,33 +27,36 @@ const KINDS: { value: NoteKind; label: string }[] = [
   { value: 'private', label: 'Private — never printed or exported' },
 ];
 
-const SEARCH = 'quick-student';
-const NOTE = 'quick-note';
-
 /** A short note about a child, filed in the current year. */
 export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCaptureProps) {
+  // The next note is begun while this one is still being saved.
+  const id = useId();
+  const ids = { search: `${id}-student`, note: `${id}-note` };
   const [search, setSearch] = useState('');
-  const [picked, setPicked] = useState<{ student: Student; name: string } | null>(null);
-  const student = picked?.student ?? null;
+  // Once she has ended the name, she writes; the child can be found later.
+  const [about, setAbout] = useState<{ name: string; student?: Student } | null>(null);
+  const student = about?.student;
   const [{ body, begunOn }, setNote] = useState({ body: '', begunOn: '' });
   const [kind, setKind] = useState<NoteKind>('observation');
-  const { once, running } = useOnce();
+  const { once, running, isSent } = useOnce();
 
-  const at = student ? NOTE : SEARCH;
+  const at = about ? ids.note : ids.search;
   // In the same moment, since she may be typing on.
   useLayoutEffect(() => beginIn(document.getElementById(at)), [at]);
+  const choose = (found: Student, name: string) => setAbout({ student: found, name });
   const write = (text: string) => setNote((now) => ({ body: text, begunOn: dayBegun(text, now.begunOn) }));
 
   const save = () =>
     once(async () => {
-      const about = { studentId: student?.id ?? '', yearId: yearId ?? '' };
-      await invokeMain(IPC.noteAdd, { ...about, body, kind, ...notedWhenBegun(begunOn) });
+      const { id: studentId } = student ?? (await theOnlyOne(search));
+      const scope = { studentId, yearId: yearId ?? '' };
+      await invokeMain(IPC.noteAdd, { ...scope, body, kind, ...notedWhenBegun(begunOn) });
       onClose();
       return true;
     });
   // What was written so far goes along: it is about the same thing.
-  const logInstead = () =>
-    onLogBehavior({ ...(student && { student }), ...(body.trim() && { narrative: body }) });
+  const who = student ? { student } : about && !isSent ? { named: search } : { search };
+  const logInstead = () => onLogBehavior({ ...who, ...(body.trim() && { narrative: body }) });
 
   return (
     // What is being saved is a note by now, and would be written down twice.
@@ -61,7 +65,7 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
         label="Quick note"
         heading="Quick note"
         startAt={at}
-        refusal={refusalOf(yearId, student, body)}
+        refusal={refusalOf(yearId, about !== null, body, ids)}
         confirm={running ? 'Saving…' : 'Save note'}
         onConfirm={save}
         cancel="Cancel (Esc)"
@@ -69,17 +73,18 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
         changed={body.trim() !== ''}
       >
         {!yearId && <Notice kind="warn">Add a school year before writing notes.</Notice>}
-        {picked ? (
+        {about ? (
           <>
             <p className="hint">
-              Note for <b>{picked.name}</b>{' '}
-              <button type="button" className="link" onClick={() => setPicked(null)}>
+              Note for <b>{about.name}</b>{' '}
+              <button type="button" className="link" onClick={() => setAbout(null)}>
                 change
               </button>
             </p>
+            {!student && <WhoIsMeant typed={search} isSent={isSent} onFound={choose} goOnAt={ids.note} />}
             <div className="wide-text">
               <LongTextField
-                id={NOTE}
+                id={ids.note}
                 label="Note"
                 hint="Ctrl+Enter saves."
                 rows={4}
@@ -93,13 +98,11 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
           </>
         ) : (
           <StudentSearch
-            id={SEARCH}
+            id={ids.search}
             text={search}
             onType={setSearch}
-            onPick={(found, name, typedOn) => {
-              setPicked({ student: found, name });
-              write(body + typedOn);
-            }}
+            onPick={choose}
+            onName={(name) => setAbout({ name })}
             nobody="No student matches that."
           />
         )}
@@ -111,13 +114,18 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
   );
 }
 
-function refusalOf(yearId: string | null, student: Student | null, body: string): FormRefusal | null {
+function refusalOf(
+  yearId: string | null,
+  isNamed: boolean,
+  body: string,
+  ids: { search: string; note: string },
+): FormRefusal | null {
   if (!yearId)
     return {
       sentence:
         'A note is filed against a school year, and there is not one yet. Add it on the Year & classes screen.',
     };
-  if (!student) return { sentence: 'Choose who the note is about first.', focus: SEARCH };
-  if (!body.trim()) return { sentence: 'Write the note and this will file it.', focus: NOTE };
+  if (!isNamed) return { sentence: 'Choose who the note is about first.', focus: ids.search };
+  if (!body.trim()) return { sentence: 'Write the note and this will file it.', focus: ids.note };
   return null;
 }

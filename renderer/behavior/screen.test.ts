@@ -67,8 +67,9 @@ test('logs an incident without the mouse, once, and asks about a name in plain w
   await save();
   await dialog('Convert student names').getByText('In What happened: Chloe').waitFor();
   await keys('Escape');
-  expect(await page.evaluate(() => document.activeElement?.id)).toBe('log-narrative');
-  expect(await field('What happened').inputValue()).toBe(`Hit ${mentionToken(studentIds[1])} and Chloe`);
+  expect(await field('What happened').and(page.locator(':focus')).inputValue()).toBe(
+    `Hit ${mentionToken(studentIds[1])} and Chloe`,
+  );
   await save();
   await page.getByRole('button', { name: 'Save anyway, keep it out of print' }).click();
   await expect.poll(creating.count).toBe(1);
@@ -175,8 +176,7 @@ test('a quick note goes on behind its Enter, however late the child is found', a
   finding.letGo();
   await dialog('Quick note').getByText('Note for Benny Brooks').waitFor();
   await type('oud');
-  expect(await field('Note').inputValue()).toBe('Read aloud');
-  expect(await page.locator(':focus').getAttribute('id')).toBe('quick-note');
+  expect(await field('Note').and(page.locator(':focus')).inputValue()).toBe('Read aloud');
   // It was the other one of that name: she finds both again.
   await dialog('Quick note').getByRole('button', { name: 'change' }).click();
   expect(await field('Student').inputValue()).toBe('benja');

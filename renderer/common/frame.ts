@@ -77,5 +77,9 @@ export interface Panels {
 /** What the behavior logger begins with. */
 export interface LoggerStart {
   student?: { id: string } & StudentName;
+  /** A name that she ended with Enter, and nobody is found yet. */
+  named?: string;
+  /** A name that she has not ended. */
+  search?: string;
   narrative?: string;
 }

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
+import { isNamed } from '#shared/roster/name-comparison';
 import { displayNames } from '#shared/roster/names';
 import type { FoundStudent, Student } from '#shared/roster/replies';
 import { Field } from './fields';
@@ -10,6 +11,17 @@ const AT_MOST = 8;
 /** Nobody has a name as long as a note that was pasted here, which is left whole. */
 const { longest: LONGEST } = limitsOf(IPC.studentSearch, 'query');
 
+/** What main is asked for a name that was typed. */
+export const searchFor = (typed: string) => ({ query: typed.slice(0, LONGEST), limit: AT_MOST });
+
+/** Of those found, whom she means: "mia" is in Damian too, but begins only Mia. */
+export function whoIsLikely(typed: string, found: readonly FoundStudent[]) {
+  const begun = found.filter(isNamed(typed.slice(0, LONGEST), true));
+  const likely = begun.length > 0 ? begun : found;
+  // There can be more of that name than were found.
+  return { first: likely[0], isClear: likely.length === 1 && found.length < AT_MOST };
+}
+
 interface StudentSearchProps {
   id: string;
   label?: string;
@@ -18,8 +30,13 @@ interface StudentSearchProps {
   /** What is typed. Whoever keeps it finds the same children again. */
   text: string;
   onType: (text: string) => void;
-  /** With the name that told this child apart from the others found, and what she has typed since she pressed Enter. */
-  onPick: (student: Student, name: string, typedOn: string) => void;
+  /** With the name that told this child apart from the others found. */
+  onPick: (student: Student, name: string) => void;
+  /**
+   * Enter is often faster than the answer. It ends the name all the same, and who is meant is found out meanwhile
+   * (`WhoIsMeant`). Without it the field waits for the answer.
+   */
+  onName?: (typed: string) => void;
   /** How many letters it takes before anybody is looked for. */
   letters?: number;
   /** The child this is about, who is not offered. */
@@ -39,17 +56,14 @@ export function StudentSearch({
   text,
   onType,
   onPick,
+  onName,
   letters = 1,
   without,
   nobody,
   does,
 }: StudentSearchProps) {
-  // Enter is often faster than the answer. It means the child who was typed, not the one still shown, and what follows
-  // it is no part of the name.
-  const [awaited, setAwaited] = useState<string | null>(null);
-  const name = awaited !== null && text.startsWith(awaited) ? awaited : text;
-  const query = name.trim().length < letters ? null : name.slice(0, LONGEST);
-  const { data, loading } = useLoad(IPC.studentSearch, query === null ? null : { query, limit: AT_MOST });
+  const query = text.trim().length < letters ? null : searchFor(text);
+  const { data } = useLoad(IPC.studentSearch, query);
   // Those found stay until the next answer, also when that fails.
   const kept = useRef<FoundStudent[]>([]);
   if (query === null) kept.current = [];
@@ -58,32 +72,30 @@ export function StudentSearch({
   // Also apart from a namesake who is not offered.
   const names = displayNames(kept.current);
   const nameOf = ({ id }: Student) => names.get(id) ?? '';
+  const { first, isClear } = whoIsLikely(text, found);
 
   // Whoever she goes to stays marked until she types on, also when the answer comes only then.
   const [marked, setMarked] = useState({ text, id: '' });
   if (marked.text !== text) setMarked({ text, id: '' });
-  const chosen = found.findIndex((student) => student.id === marked.id);
-  const at = Math.max(chosen, 0);
+  const hasChosen = found.some(({ id }) => id === marked.id);
+  const at = found.findIndex(({ id }) => id === (hasChosen ? marked.id : first?.id));
   const mark = (index: number) => setMarked({ text, id: found[index]?.id ?? '' });
 
-  const first = found[0];
-  // At once with the answer: a letter between the two would be typed into nothing.
+  // Enter means the child who was typed, not one who is still shown. Where that is not clear she chooses.
+  const [entered, setEntered] = useState<string | null>(null);
   useLayoutEffect(() => {
-    if (awaited === null || loading) return;
-    setAwaited(null);
-    if (awaited !== name || !data || !first) return;
-    // Whoever changes the child finds the name again, without what follows it.
-    onType(name);
-    onPick(first, names.get(first.id) ?? '', text.slice(name.length));
-  }, [awaited, loading, name, text, data, first, names, onType, onPick]);
+    if (entered === null || (entered === text && !data)) return;
+    setEntered(null);
+    if (entered === text && first && isClear) onPick(first, nameOf(first));
+  });
 
   const onKeyDown = (event: KeyboardEvent) => {
     // Here Enter ends a word of a script that is typed in several strokes.
     if (event.nativeEvent.isComposing) return;
     const to = { ArrowDown: at + 1, ArrowUp: at - 1 }[event.key];
-    if (event.key === 'Enter' && loading && chosen === -1) setAwaited(name);
+    if (event.key === 'Enter' && query && !data && !hasChosen) (onName ?? setEntered)(text);
     else if (found.length === 0) return;
-    else if (event.key === 'Enter' && found[at]) onPick(found[at], nameOf(found[at]), '');
+    else if (event.key === 'Enter' && found[at]) onPick(found[at], nameOf(found[at]));
     else if (to !== undefined) mark(Math.min(Math.max(to, 0), found.length - 1));
     else return;
     event.preventDefault();
@@ -124,7 +136,7 @@ export function StudentSearch({
             onMouseMove={() => index !== at && mark(index)}
             // The focus stays where the name is typed.
             onMouseDown={(event) => event.preventDefault()}
-            onClick={() => onPick(student, nameOf(student), '')}
+            onClick={() => onPick(student, nameOf(student))}
           >
             {nameOf(student)}
             {does && <span className="link">{does.words}</span>}

@@ -428,7 +428,6 @@ test('of two Emmas she gets the one she went to, also when the search answers on
   const searching = late(answers, 'student:search');
   await page.keyboard.type('u');
   await page.keyboard.press('ArrowDown');
-  await page.keyboard.press('ArrowDown');
   await expect.poll(searching.count).toBe(1);
   searching.letGo();
   await expect.poll(() => found.count()).toBe(2);

@@ -88,9 +88,9 @@ export function CustodyDocuments({ studentId, hasFlag, attachments, ask, reload 
         without={studentId}
         text={name}
         onType={setName}
-        onPick={({ id }, called, typedOn) => {
+        onPick={({ id }, called) => {
           setOthers((chosen) => [...chosen.filter((other) => other.id !== id), { id, name: called }]);
-          setName(typedOn);
+          setName('');
         }}
       />
       {others.length > 0 && (

@@ -200,4 +200,4 @@ function usePanels(ready: boolean, concealed: boolean, yearId: string | null) {
 
 /** One at a time. One that she has sent stays open until it is on file, and the next one opens over it. */
 const isWriting = () =>
-  [...document.querySelectorAll('.capture')].at(-1)?.querySelector('[aria-busy]') === null;
+  [...document.querySelectorAll('.capture')].at(-1)?.querySelector('[aria-busy], [data-refused]') === null;

@@ -1,0 +1,65 @@
+import { type ReactNode, useLayoutEffect } from 'react';
+import { IPC } from '#shared/ipc/channels';
+import { displayNames } from '#shared/roster/names';
+import type { Student } from '#shared/roster/replies';
+import { Chips } from '../common/chips';
+import { invokeMain } from '../common/client';
+import { focusById } from '../common/focus';
+import { useLoad } from '../common/load';
+import { searchFor, whoIsLikely } from '../common/student-search';
+
+const NOBODY = 'No student matches that.';
+
+interface WhoIsMeantProps {
+  /** The name that she ended with Enter before anybody was found. */
+  typed: string;
+  /** She sent it before she could see whom she gets, so of several she has to choose. */
+  isSent: boolean;
+  onFound: (student: Student, name: string) => void;
+  /** The field in which she goes on once she has chosen. */
+  goOnAt: string;
+  /** What else she can do about a name that is not clear. */
+  children?: ReactNode;
+}
+
+/** Finds the child to a name while she writes on, or says why it cannot. */
+export function WhoIsMeant({ typed, isSent, onFound, goOnAt, children }: WhoIsMeantProps) {
+  const { data } = useLoad(IPC.studentSearch, searchFor(typed));
+  const fits = data?.students ?? [];
+  const names = displayNames(fits);
+  const take = (student: Student) => onFound(student, names.get(student.id) ?? '');
+  const { first, isClear } = whoIsLikely(typed, fits);
+  const meant = isClear || !isSent ? first : undefined;
+  useLayoutEffect(() => {
+    if (meant) take(meant);
+  });
+
+  if (!data || meant) return null;
+  return (
+    <>
+      {fits.length === 0 ? (
+        <p className="hint">{NOBODY}</p>
+      ) : (
+        <Chips
+          label={`Who is ${typed}?`}
+          chips={fits.map(({ id }) => ({ value: id, label: names.get(id) }))}
+          onPress={(id) => {
+            for (const student of fits) if (student.id === id) take(student);
+            focusById(goOnAt);
+          }}
+        />
+      )}
+      {children}
+    </>
+  );
+}
+
+/** For what is sent before anybody was found: only one child can be meant. */
+export async function theOnlyOne(typed: string): Promise<Student> {
+  const { students } = await invokeMain(IPC.studentSearch, searchFor(typed));
+  const { first, isClear } = whoIsLikely(typed, students);
+  if (!first) throw new Error(NOBODY);
+  // Still true once she has chosen.
+  if (!isClear) throw new Error('Not saved yet: several students match that name.');
+  return first;
+}
