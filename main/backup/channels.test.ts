@@ -333,6 +333,27 @@ it('keeps today’s work when the wrong backup is restored, also beside a newer 
   expect(children()).toEqual(['Ana']);
 });
 
+it.each<[string, () => void]>([
+  ['its key file', () => rmSync(requirePaths().configPath)],
+  [
+    'the key of this computer',
+    () => Object.assign(state.platform ?? {}, { secureStorage: secureStorage('new') }),
+  ],
+])('keeps today’s work when she restores because the program has lost %s', async (_what, lose) => {
+  backUp();
+  addChild('Since then');
+  turnOn(folder);
+  lose();
+  unlock();
+  expect(state.db).toBeUndefined();
+  await restore(PASSPHRASE);
+  expect(children()).toEqual(['Ana']);
+  const { folder: fallback = '', archives: [today] = [] } = list().fallback ?? {};
+  expect(today).toMatchObject({ opensWith: 'current', underRetention: false });
+  await restore(PASSPHRASE, join(fallback, today?.filename ?? ''));
+  expect([children(), letters()]).toEqual([['Ana', 'Since then'], ['letter about Ana']]);
+});
+
 it('leaves every backup of an installation that has lost its key file to itself', async () => {
   backUp();
   keepNewestBackup();
@@ -405,7 +426,10 @@ describe('a new recovery passphrase', () => {
     await setUp(join(folder, 'another computer'), NEW, 'Ben');
     changeSetting('backup.folder', backups);
     backUp();
-    expect(await change(NEW, `${NEW} two`)).toMatchObject({ oldPassphraseBackups: 1 });
+    expect(await change(NEW, `${NEW} two`)).toMatchObject({
+      oldPassphraseBackups: 1,
+      guidance: expect.not.stringContaining('delete'),
+    });
     expect(await change(`${NEW} two`, `${NEW} three`)).toMatchObject({ oldPassphraseBackups: 2 });
 
     // A new laptop has written none of them.
@@ -649,8 +673,11 @@ describe('before an upgrade', () => {
 
   it('one missing attachment stops nothing, but no backup at all stops the upgrade', () => {
     const { blobDir, fallbackBackupDir } = requirePaths();
+    backUp();
+    const whole = newest();
     for (const name of readdirSync(blobDir)) rmSync(join(blobDir, name));
     expect(upgrade(backups)).toMatchObject({ via: 'primary' });
+    expect(existsSync(whole)).toBe(true);
     for (const path of [`${backups}-gone`, fallbackBackupDir]) writeFileSync(path, 'not a folder');
     expect(() => upgrade(`${backups}-gone`)).toThrow(
       /Your data has not been changed\.\n\nBackup folder \(.*-gone\): .*\nFallback folder \(.*\): /,

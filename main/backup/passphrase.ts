@@ -48,12 +48,15 @@ function backUpUnderNewPassphrase(
       ({ path, slotBSalt }) => slotBSalt === replaced || ours.has(archiveKey(path)),
     );
     const oldCard = oldPassphraseWorld(hers, salt);
+    // Beside another computer's she could not tell which ones to delete.
+    const canTell = oldPassphraseWorld(archives, salt).onHand === oldCard.onHand;
     const newOneOpensAll = archives.every(({ slotBSalt }) => slotBSalt === salt);
     return {
       backup,
       oldPassphraseBackups: oldCard.onHand,
       keepOldCardUntil: oldCard.keepUntil?.toISOString() ?? null,
-      guidance: oldCardGuidance(oldCard, newOneOpensAll) + (oldCard.onHand > 0 ? IF_SOMEBODY_HAS_IT : ''),
+      guidance:
+        oldCardGuidance(oldCard, newOneOpensAll) + (oldCard.onHand > 0 && canTell ? IF_SOMEBODY_HAS_IT : ''),
     };
   } catch (error) {
     const skipped = teacherFacingError('settings:change-passphrase', error);

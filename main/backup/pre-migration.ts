@@ -89,11 +89,12 @@ export function preMigrationBackup(
   masterKey: Uint8Array,
   toVersion: number,
   primaryDir: string | null,
+  slotB = state.config?.slotB,
 ): PreMigrationOutcome {
   const paths = requirePaths();
   const { dataDir, dbPath, blobDir, fallbackBackupDir } = paths;
   const write = (destinationDir: string): PublishedBackup => {
-    if (!state.config) throw new Error('Orvane is not unlocked yet.');
+    if (!slotB) throw new Error('Orvane is not unlocked yet.');
     if (destinationDir !== fallbackBackupDir) {
       assertNotUnplugged(dataDir, destinationDir);
       if (earlierOnesAway(dataDir, destinationDir).length > 0)
@@ -106,7 +107,7 @@ export function preMigrationBackup(
       optionalBlobIds: attachmentsOf(paths, masterKey),
       destinationDir,
       key: masterKey,
-      slotB: state.config.slotB,
+      slotB,
       appVersion: requirePlatform().app.version,
     });
   };
@@ -115,7 +116,11 @@ export function preMigrationBackup(
       primaryDir,
       fallbackDir: fallbackBackupDir,
       write,
-      settle: (folder, written) => recordAndPrune(dataDir, folder, written),
+      settle: (folder, written) => {
+        // An older archive may still hold what is missing in this one, as it may hold whole what is damaged.
+        const damagedBlobs = [...written.damagedBlobs, ...written.absentOptionalBlobs];
+        recordAndPrune(dataDir, folder, { ...written, damagedBlobs });
+      },
       report: (badge) => console.warn(`[migrate] ${badge}`),
     },
     toVersion,
