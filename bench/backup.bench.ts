@@ -3,18 +3,12 @@ import { linkSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, wr
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { deflateRawSync } from 'node:zlib';
-import type { PageBridge } from '#shared/ipc/contract';
-import { startProgram } from '../e2e/harness';
-import { ask } from '../e2e/teacher';
 import { type BackupRequest, createBackup } from '../main/backup/archive';
 import { openDatabase } from '../main/db/connection';
 import { loadMigrations, migrate } from '../main/db/migrate';
 import { inTransaction, sql } from '../main/db/sql';
 import { writeAndSync } from '../main/disk';
 import { type Figure, median } from './figure';
-
-/** The bridge, as code that runs in the page finds it. */
-declare const pellwick: PageBridge;
 
 const MIB = 1024 * 1024;
 const ATTACHMENTS = 90;
@@ -23,10 +17,10 @@ const DATABASE_BYTES = 20 * MIB;
 const ROUNDS = 3;
 
 /** She waits for it at every end of the program, so it may cost little more than touching the bytes once. */
-export default async function backup(): Promise<Figure[]> {
+export default function backup(): Figure[] {
   const folder = mkdtempSync(join(tmpdir(), 'orvane-bench-'));
   try {
-    return [...measure(folder), ...(await atLaunch(folder))];
+    return measure(folder);
   } finally {
     rmSync(folder, { recursive: true });
   }
@@ -80,47 +74,6 @@ function fullCabinet(folder: string, request: Omit<BackupRequest, 'destinationDi
     { what: 'Back up 2 GB', value: performance.now() - before },
     { what: 'Back up 2 GB: the most memory', value: memory, unit: 'MB', mark: { atMost: 500 } },
   ];
-}
-
-/** A busy year's records and 2 GB of photographs. She writes on while the backup of the launch is made. */
-async function atLaunch(folder: string): Promise<Figure[]> {
-  const home = join(folder, 'home');
-  const photo = join(folder, 'photo.jpg');
-  writeFileSync(photo, randomBytes(2 * MIB));
-  const first = await startProgram({ home, sample: 'measuring' });
-  const { years } = await ask(first, 'year:list');
-  first.choose(...Array(1000).fill(photo));
-  await ask(first, 'files:choose', { scope: { kind: 'year', yearId: years[0].id } });
-  await ask(first, 'settings:write', { key: 'backup.folder', value: join(home, 'backups') });
-  await first.quit();
-
-  const program = await startProgram({ home });
-  const meanwhile = await program.page.evaluate(waitsOfSaving, null);
-  const otherwise = await program.page.evaluate(waitsOfSaving, meanwhile.length);
-  await program.quit();
-  return [
-    {
-      what: 'The backup at launch: the window’s calls wait',
-      value: Math.max(...meanwhile),
-      yardstick: { what: 'without it', value: Math.max(...otherwise) },
-      // The engine tests a year's attendance of six classes in one piece.
-      mark: { atMost: 150 },
-    },
-  ];
-}
-
-/** Runs in the page: saves one word after another, so many or until there is a new backup. */
-async function waitsOfSaving(count: number | null): Promise<number[]> {
-  const waits: number[] = [];
-  let isDone = false;
-  pellwick.on(pellwick.events.backupStateChanged, () => (isDone = true));
-  while (count ? waits.length < count : !isDone) {
-    const start = performance.now();
-    await pellwick.invoke('settings:write', { key: 'teacher.name', value: `Kim Lee ${waits.length}` });
-    waits.push(performance.now() - start);
-    await new Promise((resolve) => setTimeout(resolve, 10));
-  }
-  return waits;
 }
 
 /** Of this whole process while the work went on, in MB. */

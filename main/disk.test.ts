@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { readWholeFile, writeFileAndSync, writeFileAtomic } from './disk';
+import { readWholeFile, writeAndSync, writeFileAtomic } from './disk';
 
 let folder: string;
 beforeEach(() => {
@@ -29,7 +29,7 @@ it('leaves what was there when the new file cannot take its place', () => {
 it('reads back what it wrote, also when that is nothing', () => {
   const path = join(folder, 'file');
   for (const text of ['text', '']) {
-    writeFileAndSync(path, Buffer.from(text));
+    writeAndSync(path, [Buffer.from(text)]);
     expect(readWholeFile(path).toString()).toBe(text);
   }
 });

@@ -1,17 +1,19 @@
 import { randomUUID } from 'node:crypto';
 import {
+  close,
   closeSync,
   existsSync,
   fstatSync,
-  fsyncSync,
+  lstatSync,
   mkdirSync,
   openSync,
+  readdirSync,
   readSync,
   renameSync,
   rmSync,
   writeSync,
 } from 'node:fs';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
 import { flush, type Steps, toEnd } from './steps';
 
 /** Node refuses a single read, write or hash update of more than 2 GiB, and attachments can add up to that. */
@@ -21,12 +23,7 @@ export function* inPieces(data: Uint8Array): Generator<Uint8Array> {
   for (let at = 0; at < data.length; at += PIECE_BYTES) yield data.subarray(at, at + PIECE_BYTES);
 }
 
-/** Writes the whole file and flushes it to disk before it returns. */
-export function writeFileAndSync(path: string, data: Uint8Array): void {
-  writeAndSync(path, [data]);
-}
-
-/** The same for a file that is handed over in parts, which are written one after another. */
+/** Writes the whole file, handed over in parts, and flushes it to disk before it returns. */
 export function writeAndSync(path: string, parts: Iterable<Uint8Array>): void {
   toEnd(writeInSteps(path, parts));
 }
@@ -79,11 +76,13 @@ export function makeFolder(path: string): void {
 }
 
 /** Makes a rename in this folder outlast a power cut, on the drives that can do it. */
-export function syncFolder(folder: string): void {
+export const syncFolder = (folder: string): void => toEnd(syncFolderInSteps(folder));
+
+export function* syncFolderInSteps(folder: string): Steps<void> {
   try {
     const handle = openSync(folder, 'r');
     try {
-      fsyncSync(handle);
+      yield* flush(handle);
     } finally {
       closeSync(handle);
     }
@@ -141,7 +140,30 @@ export function readInto(file: number, data: Uint8Array, position: number): numb
  * still holds open is tried again, each time after a pause that is 50 ms longer.
  */
 export function deleteRetrying(path: string, retries = 10): void {
-  rmSync(path, { recursive: true, force: true, maxRetries: retries, retryDelay: 50 });
+  const found = lstatSync(path, { throwIfNoEntry: false });
+  if (found?.isDirectory()) for (const name of readdirSync(path)) deleteRetrying(join(path, name), retries);
+  const letGo = found && found.size > LARGE_BYTES ? holdOpen(path) : undefined;
+  try {
+    rmSync(path, { recursive: true, force: true, maxRetries: retries, retryDelay: 50 });
+  } finally {
+    letGo?.();
+  }
+}
+
+const LARGE_BYTES = 32 * 1024 ** 2;
+
+/**
+ * A disk can take a second to free the room of a large file. While that is open, deleting it only takes its name, and the
+ * room is freed as it is closed, for which nobody waits.
+ */
+function holdOpen(path: string): (() => void) | undefined {
+  try {
+    const file = openSync(path, 'r');
+    return () => close(file, () => {});
+  } catch {
+    // Whether it can be deleted is another question.
+    return undefined;
+  }
 }
 
 /** Clears away what has served its purpose. What cannot be deleted stays, and changes no result. */

@@ -1,10 +1,12 @@
 import { runBackup } from './backup';
+import { finishAttaching } from './files';
 import { forTheLog } from './ipc/door';
 import { refreshStatistics } from './shell/live-database';
 import { state } from './state';
 
 /** Whatever fails on the way out, the decrypted files go and the database is closed. */
-export function shutDown(): void {
+export async function shutDown(): Promise<void> {
+  await finishAttaching();
   try {
     if (state.status === 'ready') runBackup();
   } catch (error) {

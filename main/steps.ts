@@ -17,11 +17,13 @@ export function toEnd<T>(steps: Steps<T>): T {
   return step.value;
 }
 
-/** Nothing when the work was broken off. */
-export async function betweenCalls<T>(steps: Steps<T>, isStillRight: () => boolean): Promise<T | undefined> {
+/** The first pieces are done at once, on what is on file as it is asked for. Nothing when the work was broken off. */
+export async function betweenCalls<T>(
+  steps: Steps<T>,
+  isStillRight: () => boolean = () => true,
+): Promise<T | undefined> {
   let flushed: FlushResult;
   for (;;) {
-    await new Promise(setImmediate);
     if (!isStillRight()) breakOff(steps);
     const turnEnds = performance.now() + AT_ONCE_MS;
     do {
@@ -30,6 +32,7 @@ export async function betweenCalls<T>(steps: Steps<T>, isStillRight: () => boole
       // A stick can take seconds for it.
       flushed = value === undefined ? undefined : await new Promise((answer) => fsync(value, answer));
     } while (flushed === undefined && performance.now() < turnEnds);
+    await new Promise(setImmediate);
   }
 }
 

@@ -1,14 +1,18 @@
-import type { Payload } from '#shared/ipc/contract';
 import type { AttachScope } from '#shared/ipc/payloads/files';
+import { attach, type Filing } from '../main/files/filing';
+import { mimeForName } from '../main/files/mime';
+import { requireBlobs, requireDb } from '../main/state';
 import { onePage, pdfFile } from './pdf';
 import type { Child, Sample } from './sample';
 
 /** What parents and the school office sent so far, as they name their files. */
 export function files({ ask, at, days, random, year, classes }: Sample): void {
-  const file = (name: string, scope: AttachScope, more: Partial<Payload<'files:attach'>> = {}) =>
+  const file = (name: string, scope: AttachScope, more: Partial<Filing> = {}) =>
     at(random.pick(days), '16:20', () => {
       const bytes = name.endsWith('.bmp') ? picture() : letter(name, scope.kind);
-      return ask('files:attach', { name, scope, bytes, ...more }).attachment.id;
+      // In one go, since a transaction cannot wait.
+      return attach(requireDb(), requireBlobs(), bytes, { name, mime: mimeForName(name) }, { scope, ...more })
+        .id;
     });
   const of = (...children: Child[]) => ({
     kind: 'student' as const,

@@ -32,6 +32,7 @@ import { createBackup, listArchives } from './archive';
 import { backupChannels } from './channels';
 import { keepNewestBackup } from './list';
 import { preMigrationBackup } from './pre-migration';
+import { runBackup } from './run';
 import { unzip, zip } from './testing/archive';
 import {
   addChild,
@@ -88,7 +89,7 @@ function refuseMoves(isRefused: (from: fs.PathLike, to: fs.PathLike) => boolean)
   return free;
 }
 
-const backUp = () => backupChannels['backup:now']();
+const backUp = runBackup;
 const list = () => backupChannels['backup:list']();
 const newest = () => listArchives(backups)[0]?.path ?? '';
 const inspect = (passphrase?: string, archivePath = newest()) => previewRestore({ archivePath, passphrase });

@@ -11,6 +11,6 @@ export {
   type RestorePreview,
   RestoreRefused,
 } from './restore';
-export { interruptBackup, runBackup } from './run';
+export { backupAskedFor, interruptBackup, runBackup } from './run';
 export { finishInterruptedRestore, hasLiveData, moveLiveDataAside } from './swap';
 export { backupFolderChosen, backupTrouble, keepTrouble } from './trouble';

@@ -1,9 +1,12 @@
 import { describe, expect, it } from 'vitest';
+import { toEnd } from '../steps';
 import {
+  type BlobOverrides,
   buildPublicHeader,
   chunkOffset,
   decodeBlob,
   deriveSubkey,
+  describeInSteps,
   encodeBlob,
   expectedTotalLength,
   headerHash,
@@ -32,8 +35,11 @@ const STORED = Buffer.from(
   'base64',
 );
 
+const encoded = (plain: Uint8Array, meta: typeof META, fixed?: BlobOverrides) =>
+  Buffer.concat([...encodeBlob(KEY, plain, toEnd(describeInSteps(plain, meta)), fixed)]);
+
 it('writes and reads the containers that are already stored', () => {
-  expect(Buffer.compare(encodeBlob(KEY, PLAIN, META, FIXED).container, STORED)).toBe(0);
+  expect(Buffer.compare(encoded(PLAIN, META, FIXED), STORED)).toBe(0);
   const { metadata, data } = decodeBlob(KEY, STORED);
   expect([metadata, Buffer.from(data).toString()]).toEqual([
     { ...META, size: 5, sha256: metadata.sha256 },
@@ -45,13 +51,13 @@ it.each([0, 1, 1024 * 1024, 1024 * 1024 + 1])(
   'gives %i bytes back in a container of the exact length',
   (size) => {
     const plain = Buffer.alloc(size, 'x');
-    const { container, metadata } = encodeBlob(KEY, plain, { name: 'a"\\\n\u0301', mime: '' });
+    const container = encoded(plain, { name: 'a"\\\n\u0301', mime: '' });
     const header = parsePublicHeader(container);
     expect(container.length).toBe(61 + header.encMetaLen + size + 28 * header.totalChunks);
     const decoded = decodeBlob(KEY, container);
     expect(Buffer.compare(decoded.data, plain)).toBe(0);
     expect(decoded.metadata.name).toBe('a"\\\n\u0301'.normalize('NFC'));
-    if (size === 0) expect(metadata.sha256).toBe(SHA256_EMPTY);
+    if (size === 0) expect(decoded.metadata.sha256).toBe(SHA256_EMPTY);
   },
 );
 

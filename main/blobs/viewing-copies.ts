@@ -1,7 +1,8 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { chmodSync, mkdirSync, statfsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { tidyAway, writeFileAndSync } from '../disk';
+import { tidyAway, writeInSteps } from '../disk';
+import type { Steps } from '../steps';
 
 /** The desktop's folder in memory for as long as she is logged in, if it has one. Each data folder has a place there. */
 export function folderInMemory(dataDir: string): string | undefined {
@@ -26,25 +27,29 @@ export class ViewingCopies {
   }
 
   /** The extension picks the viewer. */
-  make(blobId: string, extension: string, data: Uint8Array): string {
+  *make(blobId: string, extension: string, data: readonly Uint8Array[]): Steps<string> {
     const name = `${randomUUID()}${extension}`;
     if (this.inMemory) {
       try {
-        return this.write(blobId, join(this.inMemory, name), data);
+        return yield* this.write(blobId, join(this.inMemory, name), data);
       } catch (error) {
         console.warn(`[blobs] no place in memory for a file that is opened: ${(error as Error).message}`);
       }
     }
-    return this.write(blobId, join(this.onDisk, name), data);
+    return yield* this.write(blobId, join(this.onDisk, name), data);
   }
 
-  private write(blobId: string, path: string, data: Uint8Array): string {
+  private *write(blobId: string, path: string, data: readonly Uint8Array[]): Steps<string> {
     const folder = dirname(path);
     this.made.set(blobId, [...this.of(blobId), path]);
     try {
       mkdirSync(folder, { recursive: true, mode: 0o700 });
-      if (folder === this.inMemory) assertRoom(folder, data.length);
-      writeFileAndSync(path, data);
+      if (folder === this.inMemory)
+        assertRoom(
+          folder,
+          data.reduce((sum, { length }) => sum + length, 0),
+        );
+      yield* writeInSteps(path, data);
       // It is wiped at quit. A viewer that cannot save into it asks for another place, and no work is lost.
       chmodSync(path, 0o400);
       return path;

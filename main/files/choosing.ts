@@ -6,10 +6,9 @@ import { notRead, stoppedAt } from '#shared/files/sentences';
 import type { Payload } from '#shared/ipc/contract';
 import { diskFault } from '../disk-faults';
 import { documentFolderDefault } from '../print';
-import { requireBlobs, requireDb, requirePlatform } from '../state';
+import { requirePlatform } from '../state';
+import { attachBetweenCalls, untilFiled } from './attaching';
 import { FilesError } from './error';
-import { attach } from './filing';
-import { mimeForName } from './mime';
 
 /** Asks for files and files each of them. The bytes never pass through the page. */
 export async function chooseFiles(filing: Payload<'files:choose'>): Promise<Attachment[]> {
@@ -18,12 +17,18 @@ export async function chooseFiles(filing: Payload<'files:choose'>): Promise<Atta
     folder: documentFolderDefault(),
     several: true,
   });
+  return untilFiled(attachChosen(paths, filing));
+}
+
+async function attachChosen(
+  paths: readonly string[],
+  filing: Payload<'files:choose'>,
+): Promise<Attachment[]> {
   const attachments: Attachment[] = [];
   for (const path of paths) {
     const name = basename(path);
     try {
-      const bytes = await readChosen(path, name);
-      attachments.push(attach(requireDb(), requireBlobs(), bytes, { name, mime: mimeForName(name) }, filing));
+      attachments.push(await attachBetweenCalls(await readChosen(path, name), { name }, filing));
     } catch (error) {
       const names = paths.map((each) => basename(each));
       const sentence = error instanceof FilesError ? error.message : diskFault(error);

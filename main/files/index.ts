@@ -1,3 +1,4 @@
+export { finishAttaching } from './attaching';
 export { saveGeneratedDocument } from './filing';
 export { releaseUnfiled } from './unfiled';
 export { whereFiled } from './where-filed';

@@ -1,7 +1,7 @@
 import { scanStudentText } from '#shared/export/student-text';
 import type { Handlers } from '#shared/ipc/contract';
 import type { RosterReplies } from '#shared/roster/replies';
-import { keepNewestBackup } from '../backup';
+import { backupAskedFor, keepNewestBackup } from '../backup';
 import type { Db } from '../db/sql';
 import { activeYear } from '../db/year';
 import { requireDb } from '../state';
@@ -68,8 +68,12 @@ export const rosterChannels = {
     };
   },
   'merge:apply': ({ confirmed: _, ...merge }) => {
-    keepNewestBackup();
-    return mergeStudents(requireDb(), merge);
+    const apply = () => {
+      keepNewestBackup();
+      return mergeStudents(requireDb(), merge);
+    };
+    // “Back up now, before merging” is the way back. Where it fails, nothing is merged.
+    return backupAskedFor()?.then(apply) ?? apply();
   },
 } satisfies Handlers<keyof RosterReplies>;
 

@@ -16,6 +16,7 @@ import {
   RestoreRefused,
 } from '../backup';
 import { DatabaseKeyError } from '../db/connection';
+import { finishAttaching } from '../files';
 import { forTheLog } from '../ipc/door';
 import { changeKeysAlone } from '../key-file';
 import {
@@ -67,6 +68,7 @@ export function applyRestore(request: ArchiveRequest & { confirmed: boolean }): 
     if (!request.confirmed) throw new RestoreRefused('A restore has to be confirmed.');
     const { dataDir } = requirePaths();
     const inspected = await inspect(request, 'to restore');
+    await finishAttaching();
     // Older data is upgraded at once, and the backup before that could take this one's place.
     keepForGood(dataDir, request.archivePath);
     // It may be the wrong one. Where the data does not open, nobody knows the backup folder, and this is likely to be it.

@@ -140,7 +140,9 @@ export function FilesTab({ profile }: OpenProfile) {
           value={source}
           onChange={setSource}
         />
-        <span className="hint">{busy('drop') ? 'Filing…' : 'or drop files anywhere on this tab'}</span>
+        <span className="hint" data-half-typed={busy('drop') ? 'sending' : undefined}>
+          {busy('drop') ? 'Filing…' : 'or drop files anywhere on this tab'}
+        </span>
       </div>
       {data && files.length === 0 && (
         <EmptyState
