@@ -31,7 +31,7 @@ export function PdTab(desk: Desk) {
   const changes = { actions, onDone, reload: loaded.reload };
   return (
     <>
-      <section className="card">
+      <section className={loaded.data ? 'card' : 'card awaited'}>
         <p>
           <b>{total}</b> {hoursWord(total)} on record, across every year you have taught
         </p>

@@ -39,11 +39,7 @@ export function Admin() {
           Your list, your money tin, your hours. Nothing on this screen is a student record.
         </p>
         {error && <Notice kind="error">{error}</Notice>}
-        {done && (
-          <div className="answer">
-            <Answer sentence={done} />
-          </div>
-        )}
+        <Answer sentence={done} />
         <Tabs label="Admin" tabs={TABS} chosen={chosen} onChoose={setChosen} />
         <TabPanels
           tabs={TABS}

@@ -78,6 +78,13 @@ it.each<[string, string[], number]>([
     3,
   ],
   ['a ArrowDown a ArrowUp', ['absent unverified unexcused', 'absent unverified unexcused', CY, DI], 0],
+  // She came for this child, who is late after all, or there after all.
+  ['ArrowDown a t Enter', ['', 'tardy 09:02 unverified unexcused', CY, DI], 2],
+  ['ArrowDown a p', ['', '', CY, DI], 2],
+  ['ArrowDown ArrowDown ArrowDown a l', ['', BEN, CY, DI], 3],
+  // The same letter is for the next child, and so is any other below a child who is marked.
+  ['ArrowDown a a Enter', ['', 'absent unverified unexcused', 'absent unverified unexcused', DI], 3],
+  ['p ArrowDown ArrowUp a p', ['', 'absent unverified unexcused', '', DI], 3],
 ])('after %j', (keys, rows, row) => {
   expect(after(keys)).toMatchObject({ rows, row, asks: null, ignored: [] });
 });

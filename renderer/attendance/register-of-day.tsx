@@ -26,11 +26,13 @@ interface RegisterOfDayProps {
   /** Another class or day is chosen, whose register is not here yet. */
   behind: boolean;
   reload: () => Promise<void>;
+  /** What the last save came to. */
+  taken: string | null;
   onTaken: (sentence: string | null) => void;
 }
 
 /** The register of one class for one day. Nothing is on file until it is taken. */
-export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayProps) {
+export function RegisterOfDay({ day, behind, reload, taken, onTaken }: RegisterOfDayProps) {
   const { sectionId, yearId, date, students, mapping } = day;
   const [marks, changeMarks] = useUnsavedMarks(sectionId, date);
   const [place, setPlace] = useState<Omit<Entry, 'marks'>>({ row: 0, asks: null });
@@ -103,7 +105,7 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
   return (
     <>
       <div className="take" inert={behind}>
-        <ReasonLineToolbar>
+        <ReasonLineToolbar note={taken}>
           <ReasonedButton
             className="btn main"
             reason={null}
@@ -167,12 +169,15 @@ export function RegisterOfDay({ day, behind, reload, onTaken }: RegisterOfDayPro
                 asks={index === place.row && place.asks !== null}
                 times={index === place.row ? (place.times ?? null) : null}
                 onMouseDown={(event) => {
-                  if (index === place.row) return;
-                  if (isHalfTimed()) event.preventDefault();
-                  else setPlace({ row: index, asks: null });
+                  if (index === place.row) {
+                    if (!place.wentTo) setPlace({ ...place, wentTo: true });
+                  } else if (isHalfTimed()) event.preventDefault();
+                  else setPlace({ row: index, wentTo: true, asks: null });
                 }}
                 onMark={(mark) => type(withMark(entry, student.id, mark))}
-                onTimed={(exception) => !isHalfTimed() && setPlace({ row: index, asks: exception })}
+                onTimed={(exception) =>
+                  !isHalfTimed() && setPlace({ ...place, asks: exception, times: null })
+                }
                 reload={reload}
               />
             ))}
@@ -208,9 +213,9 @@ function useTableReadyToType(day: object, place: Omit<Entry, 'marks'>) {
 
 function focusUnlessElsewhere(table: HTMLTableElement | null): void {
   // In the sidebar or a quick note as well: the next letter would mark a child.
-  const elsewhere = document.activeElement?.closest('button, input, select, textarea, [aria-modal="true"]');
+  const isFree = document.activeElement?.matches('body, h1');
   // The button that saves gets its focus back by itself.
-  if (!elsewhere && !document.querySelector('.page [aria-busy]')) table?.focus({ preventScroll: true });
+  if (isFree && !document.querySelector('.page [aria-busy]')) table?.focus({ preventScroll: true });
 }
 
 const Legend = () => (

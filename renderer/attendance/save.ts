@@ -2,17 +2,41 @@ import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 import { type Entry, markOf, type Register, type RegisterMark } from './entry';
 
-export interface Place {
+interface ClassAndDay {
   sectionId: string;
-  yearId: string;
   date: string;
+}
+export interface Place extends ClassAndDay {
+  yearId: string;
+}
+
+/** When each register that was taken is on file, or was refused. */
+const taken = new Map<string, Promise<void>>();
+const nameOf = ({ sectionId, date }: ClassAndDay) => `${sectionId} ${date}`;
+
+/**
+ * What is on file. She may come back to a register that is still being taken: read now, it would say of the children what it
+ * said before, and the next save would write that down.
+ */
+export async function readRegister(place: ClassAndDay) {
+  await taken.get(nameOf(place));
+  return invokeMain(IPC.attendanceDay, place);
+}
+
+export function takeRegister(...[place, ...marked]: Parameters<typeof saveMarks>): Promise<void> {
+  const saving = saveMarks(place, ...marked);
+  taken.set(
+    nameOf(place),
+    saving.catch(() => {}),
+  );
+  return saving;
 }
 
 /**
  * Saves every mark, then the new departures, and then the day counts as taken. `onSaved` is told of each mark as soon
  * as nothing of it is left to save, so that a second try after a refusal adds no departure twice.
  */
-export async function takeRegister(
+async function saveMarks(
   place: Place,
   entry: Pick<Entry, 'marks'>,
   register: Register,

@@ -1,6 +1,5 @@
 import './attendance.css';
 import { useState } from 'react';
-import { IPC } from '#shared/ipc/channels';
 import {
   ClassPicker,
   NoClassNotice,
@@ -8,17 +7,17 @@ import {
   useYearAndClass,
   type YearAndClass,
 } from '../common/classes';
-import { invokeMain } from '../common/client';
 import { EmptyState } from '../common/empty-state';
 import { DateField } from '../common/fields';
 import { useAnswer, useSteady } from '../common/load';
 import { useDay, useToday } from '../common/minute';
-import { Answer, Notice, useSaid } from '../common/notice';
+import { Notice, useSaid } from '../common/notice';
 import { AttendanceReview } from './attendance-review';
 import { AttendanceSummaryPrint } from './attendance-summary-print';
 import { ExcusedReasons } from './excused-reasons';
 import { NotTakenYet } from './not-taken-yet';
 import { RegisterOfDay } from './register-of-day';
+import { readRegister } from './save';
 
 /** The register of a class, and what it adds up to. */
 export function Attendance() {
@@ -38,7 +37,7 @@ function AttendanceOfYear({ yearId, where }: { yearId: string; where: YearAndCla
 
   const day = useAnswer(sectionId ? register : null, async () => {
     const place = { sectionId: sectionId ?? '', date };
-    return { ...place, yearId, ...(await invokeMain(IPC.attendanceDay, place)) };
+    return { ...place, yearId, ...(await readRegister(place)) };
   });
   const shown = useSteady(day);
   const reload = async () => {
@@ -48,9 +47,17 @@ function AttendanceOfYear({ yearId, where }: { yearId: string; where: YearAndCla
 
   return (
     <>
-      <div className="one-window">
+      {/* It keeps the focus of a click into a register that is about to go: in the next one that was no child. */}
+      <div className="one-window" tabIndex={-1}>
         <header className="screen-head">
           <h1>Attendance</h1>
+          <NotTakenYet
+            {...{ classes: where.classes, sectionId, date }}
+            onOpen={(classId, day) => {
+              where.choose(classId);
+              setDate(day);
+            }}
+          />
           <ClassPicker from={where} />
           {/* Everything here needs a date, so an emptied field goes back to the last one. */}
           <DateField
@@ -61,24 +68,17 @@ function AttendanceOfYear({ yearId, where }: { yearId: string; where: YearAndCla
             onChange={(typed) => typed && setDate(typed)}
           />
         </header>
-        {(where.error ?? day.error) && <Notice kind="error">{where.error ?? day.error}</Notice>}
-        <NotTakenYet
-          {...{ classes: where.classes, sectionId, date }}
-          onOpen={(classId, day) => {
-            where.choose(classId);
-            setDate(day);
-          }}
-        />
-        <Answer kind="done" sentence={taken} />
         {shown && shown.students.length > 0 && (
           <RegisterOfDay
             key={`${shown.sectionId} ${shown.date}`}
             day={shown}
             behind={!day.data}
             reload={reload}
+            taken={taken}
             onTaken={setTaken}
           />
         )}
+        {(where.error ?? day.error) && <Notice kind="error">{where.error ?? day.error}</Notice>}
       </div>
       {where.classes.length === 0 && !where.loading && <NoClassNotice />}
       {shown?.students.length === 0 && (
@@ -103,15 +103,15 @@ function AttendanceOfYear({ yearId, where }: { yearId: string; where: YearAndCla
           />
         </section>
       )}
-      {shown && shown.students.length > 0 && (
+      {sectionId && shown && shown.students.length > 0 && (
         <div className="stack">
           <p className="hint">
             Everyone starts present — you only touch the exceptions. Nothing is recorded until you take
             attendance, so a half-entered day never counts as data.
           </p>
           <ExcusedReasons mapping={shown.mapping} reload={day.reload} />
-          <AttendanceReview yearId={yearId} sectionId={shown.sectionId} date={shown.date} writes={writes} />
-          <AttendanceSummaryPrint yearId={yearId} sectionId={shown.sectionId} date={shown.date} />
+          <AttendanceReview yearId={yearId} sectionId={sectionId} date={date} writes={writes} />
+          <AttendanceSummaryPrint yearId={yearId} sectionId={sectionId} date={date} />
         </div>
       )}
     </>

@@ -221,5 +221,11 @@ test('the newest answer for what is chosen now wins, and a failure keeps what is
   refuse = true;
   await page.getByText('again').click();
   await shows({ data: 'in b', error: 'Not now.', loading: false });
+
+  // Back at it before another one has answered, she has perhaps changed it: what it said before is not shown as its answer.
+  refuse = false;
+  await page.getByText('a', { exact: true }).click();
+  await page.getByText('b', { exact: true }).click();
+  await shows({ error: null, loading: true });
   await page.context().close();
 });

@@ -15,15 +15,15 @@ export function Notice({ kind = 'plain', children }: { kind?: Kind; children: Re
   );
 }
 
-/** What the last press came to, as a notice that comes into sight from wherever she pressed. */
+/** What the last press came to, at the foot of the window: from above it would move the next row away from under the mouse. */
 export function Answer({ kind, sentence }: { kind?: Kind; sentence: string | null }) {
   const place = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (sentence !== null) place.current?.scrollIntoView({ block: 'nearest' });
   }, [sentence]);
   return (
-    sentence !== null && (
-      <div ref={place}>
+    sentence && (
+      <div className="answer" ref={place}>
         <Notice kind={kind}>{sentence}</Notice>
       </div>
     )
@@ -31,8 +31,8 @@ export function Answer({ kind, sentence }: { kind?: Kind; sentence: string | nul
 }
 
 /** What is said about one place, such as the register of a class and day: she may be at another one by the time it comes. */
-export function useSaid(place: string) {
-  const [said, say] = useState<{ place: string; sentence: string | null } | null>(null);
-  const sentence = said?.place === place ? said.sentence : null;
-  return [sentence, (sentence: string | null) => say({ place, sentence })] as const;
+export function useSaid<Said = string>(place: string | undefined) {
+  const [last, say] = useState<{ place: string | undefined; said: Said | null } | null>(null);
+  const said = last && last.place === place ? last.said : null;
+  return [said, (said: Said | null) => say({ place, said })] as const;
 }

@@ -1,5 +1,6 @@
 import { useCallback, useId, useRef, useState } from 'react';
 import { forgetAnswers } from './known-answers';
+import { useSaid } from './notice';
 
 /** What a failure says to the teacher: the sentence main sent, or the thing itself as text. */
 export function errorMessage(failure: unknown): string {
@@ -15,23 +16,28 @@ export interface Press<Where extends string = string> {
   say: (where: Where, sentence: string | null) => void;
   /** Whether an operation of this control is running, or of any control. */
   busy: (where?: Where) => boolean;
-  /** The text that the last operation gave, for the top of the screen (`Answer`), or null. */
+  /** The text that the last operation gave, for the foot of the window (`Answer`), or null. */
   outcome: string | null;
 }
 
 /**
  * The answers of one section's controls. At most one sentence is held, for the control that was
  * pressed last, so an old answer is gone as soon as anything else is tried. With `reload`, what the
- * section shows is read again after every operation that completed.
+ * section shows is read again after every operation that completed. An outcome that is about one `place`, such as a class,
+ * goes out of sight with it.
  */
-export function usePress<Where extends string = string>(reload?: () => Promise<unknown>): Press<Where> {
+export function usePress<Where extends string = string>(
+  reload?: () => Promise<unknown>,
+  place?: string,
+): Press<Where> {
   const [held, setHeld] = useState<{ where: Where; sentence: string } | null>(null);
-  const [outcome, setOutcome] = useState<string | null>(null);
+  const [outcome, setOutcome] = useSaid(place);
   const [running, setRunning] = useState<readonly Where[]>([]);
-  const latestReload = useRef(reload);
-  latestReload.current = reload;
+  const latest = useRef({ reload, setOutcome });
+  latest.current = { reload, setOutcome };
 
   const press = useCallback(async (where: Where, operation: () => Promise<unknown>) => {
+    const { setOutcome } = latest.current;
     setHeld(null);
     setOutcome(null);
     setRunning((others) => [...others, where]);
@@ -39,7 +45,7 @@ export function usePress<Where extends string = string>(reload?: () => Promise<u
     try {
       const given = await operation().finally(forgetAnswers);
       if (typeof given === 'string') setOutcome(given);
-      await latestReload.current?.();
+      await latest.current.reload?.();
       return true;
     } catch (failure) {
       setHeld({ where, sentence: errorMessage(failure) });

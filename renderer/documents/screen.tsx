@@ -1,5 +1,4 @@
 import './documents.css';
-import { useState } from 'react';
 import type { BatchResult } from '#shared/documents/batch';
 import { IPC } from '#shared/ipc/channels';
 import {
@@ -11,7 +10,7 @@ import {
 } from '../common/classes';
 import { ChoiceField } from '../common/fields';
 import { useKept, useLoad } from '../common/load';
-import { Answer, Notice } from '../common/notice';
+import { Answer, Notice, useSaid } from '../common/notice';
 import { usePeriod } from '../common/periods';
 import { ClassSet } from './class-set';
 import { MadeDocuments } from './made-documents';
@@ -27,9 +26,9 @@ export function Documents() {
 }
 
 function DocumentsOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
-  const [outcome, setOutcome] = useState<string | null>(null);
-  const [result, setResult] = useState<BatchResult | null>(null);
   const sectionId = where.chosen?.id;
+  const [outcome, setOutcome] = useSaid(sectionId);
+  const [result, setResult] = useSaid<BatchResult>(sectionId);
   const periods = useLoad(IPC.yearPeriods, { yearId });
   const roster = useLoad(IPC.documentsBatchRoster, sectionId ? { sectionId } : null);
 

@@ -32,7 +32,6 @@ export function RememberedClassMatches(props: RememberedClassProps) {
     <div className="remembered">
       <h3>{heading}</h3>
       <p className="hint">{tiedTo(className)}</p>
-      <Answer sentence={notice} />
       {shared.map(({ studentName, fileNames }) => (
         <RefusalHint key={fileNames.join()} sentence={sharedInList(studentName, fileNames)} />
       ))}
@@ -45,6 +44,7 @@ export function RememberedClassMatches(props: RememberedClassProps) {
           />
         ))}
       </ul>
+      <Answer sentence={notice} />
       {retired.length > 0 && (
         <>
           <h4>Retired — kept so the record can be read</h4>

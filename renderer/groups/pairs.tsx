@@ -51,7 +51,7 @@ export function Pairs({ sectionId, roster, nameOf }: ClassInView) {
     names: `${nameOf(pair.studentA) ?? pair.nameA} & ${nameOf(pair.studentB) ?? pair.nameB}`,
   }));
   return (
-    <section className="card stack">
+    <section className={data ? 'card stack' : 'card stack awaited'}>
       <h2>Keep apart / keep together</h2>
       <p className="hint">These pairs are shared with seating: what you say here holds at the tables too.</p>
       {error && <Notice kind="error">{error}</Notice>}

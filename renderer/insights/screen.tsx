@@ -156,11 +156,7 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
           a guess, and nothing leaves this machine.
         </p>
         {error && <Notice kind="error">{error}</Notice>}
-        {done && (
-          <div className="answer">
-            <Answer sentence={done} />
-          </div>
-        )}
+        <Answer sentence={done} />
         <Tabs label="Insights" tabs={TABS} chosen={tab} onChoose={setTab} />
         {where.chosen ? <TabPanels tabs={TABS} chosen={tab} shown={shown} /> : <NoClassNotice />}
       </div>

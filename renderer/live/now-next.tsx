@@ -12,7 +12,7 @@ interface NowNextProps {
 export function NowNext({ nowNext, arriving, afterPress, onProject }: NowNextProps) {
   return (
     <section className="card">
-      <h2>Now / Next</h2>
+      <h2 className={arriving && !nowNext ? 'awaited' : undefined}>Now / Next</h2>
       {nowNext && <InWords {...nowNext} />}
       {!nowNext && !arriving && <p className="hint">No schedule for today.</p>}
       <ReasonedButton reason={null} afterPress={afterPress} onClick={onProject}>

@@ -108,7 +108,7 @@ function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
             timer={timer}
             profile={lesson.profile}
             sectionId={sectionId}
-            presets={read.presets.data?.presets ?? []}
+            presets={read.presets.data?.presets}
             reloadPresets={read.presets.reload}
             answers={answers}
             onProject={project.timer}

@@ -17,7 +17,8 @@ interface TimerCardProps {
   timer: TimerHandle;
   profile: GradeProfile;
   sectionId: string | null;
-  presets: readonly TimerPreset[];
+  /** Undefined until they are known. */
+  presets: readonly TimerPreset[] | undefined;
   reloadPresets: () => Promise<void>;
   answers: Press;
   onProject: () => void;
@@ -69,9 +70,9 @@ export function TimerCard({
       <h2>Timer</h2>
       <TimerFace timer={timer} profile={profile} />
       <ReasonLineToolbar className="controls">
-        {presets.length > 0 && (
-          <div className="toolbar">
-            {presets.map((preset) => (
+        {presets?.length !== 0 && (
+          <div className={presets ? 'toolbar' : 'toolbar awaited'}>
+            {presets?.map((preset) => (
               <span className="preset" key={preset.id}>
                 <button type="button" onClick={() => timer.startTimer(preset.seconds, preset.name)}>
                   {preset.name}

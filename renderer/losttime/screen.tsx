@@ -9,7 +9,7 @@ import { type SchoolClass, ScreenWithoutYear, useYearAndClass } from '../common/
 import { ChoiceField, DateField } from '../common/fields';
 import { useKept, useLoad } from '../common/load';
 import { useMinute } from '../common/minute';
-import { Answer, Notice } from '../common/notice';
+import { Answer, Notice, useSaid } from '../common/notice';
 import { usePress } from '../common/press';
 import { TabPanels, Tabs } from '../common/tabs';
 import { LostTimeCategories } from './categories';
@@ -40,7 +40,7 @@ function LostTimeOfYear({ year, classes }: { year: Year; classes: readonly Schoo
   const [typed, setTyped] = useState({ from: year.start_date, to: year.end_date });
   const [grain, setGrain] = useState<Grain>('week');
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>('log');
-  const [message, setMessage] = useState<string | null>(null);
+  const [message, setMessage] = useSaid(sectionId);
 
   // An emptied date leaves that end open.
   const from = typed.from || year.start_date;

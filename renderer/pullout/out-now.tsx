@@ -29,7 +29,8 @@ export function OutNowStrip({ yearId, refresh, members }: OutNowStripProps) {
     }),
   );
 
-  if (!now?.out.length) return null;
+  if (!now) return <div className="awaited" />;
+  if (now.out.length === 0) return null;
   return (
     <section className="notice out-now" aria-label="Out now">
       <DoorOpen className="icon" aria-hidden="true" />

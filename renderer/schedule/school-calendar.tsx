@@ -81,11 +81,7 @@ export function SchoolCalendar({ yearId, marked, onChanged }: SchoolCalendarProp
         marking these keeps the rotation on the day it should be.
       </p>
       {marked.error && <Notice kind="error">{marked.error}</Notice>}
-      {actions.outcome !== null && (
-        <div className="stays-in-sight">
-          <Answer sentence={actions.outcome} />
-        </div>
-      )}
+      <Answer sentence={actions.outcome} />
       <EntryForm
         inCard
         refusal={stillNeeds('This', [

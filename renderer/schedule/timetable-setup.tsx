@@ -72,11 +72,7 @@ export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }
           </div>
         )}
       </div>
-      {actions.outcome !== null && (
-        <div className="stays-in-sight">
-          <Answer sentence={actions.outcome} />
-        </div>
-      )}
+      <Answer sentence={actions.outcome} />
       {open !== null && cycle !== undefined && (
         <div className="panels" hidden={!open}>
           {cycle ? <CycleDays {...setup} cycle={cycle} templates={templates} /> : <CycleSetup {...setup} />}

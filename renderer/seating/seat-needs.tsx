@@ -70,7 +70,7 @@ export function SeatNeeds({ sectionId, date, roster, nameOf }: ClassInRoom) {
           are on the Groups screen — the same pairs hold there and here, so they are recorded once.
         </p>
         {data && needs.length === 0 && <p>No seating needs recorded.</p>}
-        <ul className="rows wordy">
+        <ul className={data ? 'rows wordy' : 'rows wordy awaited'}>
           {needs.map((need) => {
             const name = nameOf(need.studentId) ?? need.studentName;
             return (

@@ -27,7 +27,7 @@ const NOTHING_TYPED = { current: '', next: '', again: '' };
 interface RecoveryPassphraseProps {
   /** What is known about the card, once the settings are read. */
   card: RecoveryCardState | undefined;
-  /** Shows what a press came to at the top of the screen, or clears it. */
+  /** Shows what a press came to at the foot of the window, or clears it. */
   onNotice: (notice: string | null) => void;
   onChanged: () => Promise<void>;
 }

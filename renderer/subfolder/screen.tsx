@@ -40,7 +40,7 @@ function FolderOfYear({ yearId, where }: { yearId: string; where: YearAndClass }
   const all = [preferences, procedures, packet, kit, plan];
   const error = where.error ?? all.map((each) => each.error).find((each) => each !== null);
 
-  const press = usePress(async () => void (await Promise.all(all.map((each) => each.reload()))));
+  const press = usePress(async () => void (await Promise.all(all.map((each) => each.reload()))), sectionId);
   const folder = { yearId, sectionId, date, press };
   const printed = { packet: useKept(packet)?.freshness, kit: useKept(kit)?.freshness };
   return (
@@ -59,16 +59,13 @@ function FolderOfYear({ yearId, where }: { yearId: string; where: YearAndClass }
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
         {!where.chosen && <NoClassNotice />}
-        {press.outcome && (
-          <div className="answer">
-            <Answer sentence={press.outcome} />
-          </div>
-        )}
+        <Answer sentence={press.outcome} />
         {ofClass && (
           <div className="stack" inert={!packet.data || !kit.data}>
             <Freshness {...printed} today={today} />
           </div>
         )}
+        {ofClass && !(printed.packet && printed.kit) && <div className="awaited" />}
         {plan.data && !plan.data.plan?.body.trim() && (
           <Notice kind="warn">
             No plan is written for {date}. The packet will print a labelled blank — a packet without a plan is

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { CaseloadEntry } from '#shared/support/replies';
 import { describeDesignation } from '#shared/support/rules';
@@ -15,7 +14,7 @@ import {
 import { DocumentExit } from '../common/document-exit';
 import { type ListColumn, ListTable } from '../common/list-table';
 import { useLoad } from '../common/load';
-import { Answer, Notice } from '../common/notice';
+import { Answer, Notice, useSaid } from '../common/notice';
 import { ProfileInPlace } from '../roster';
 
 /** Every child with a support plan, soonest review first. */
@@ -40,7 +39,7 @@ interface CaseloadOfYearProps {
 function CaseloadOfYear({ year, where, onOpenProfile }: CaseloadOfYearProps) {
   const { chosen } = where;
   const { data, error } = useLoad(IPC.supportCaseload, { yearId: year.id });
-  const [delivered, setDelivered] = useState<string | null>(null);
+  const [delivered, setDelivered] = useSaid(chosen?.id);
 
   return (
     <>

@@ -25,11 +25,7 @@ export function YearSetup() {
       </header>
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
-        {actions.outcome && (
-          <div className="answer">
-            <Answer sentence={actions.outcome} />
-          </div>
-        )}
+        <Answer sentence={actions.outcome} />
         {data && (
           <div className="beside">
             <div className="stack">

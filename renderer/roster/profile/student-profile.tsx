@@ -67,11 +67,7 @@ export function StudentProfile({
           <Particulars profile={profile} yearId={yearId} />
         </div>
       </StudentDetailsPanel>
-      {done && (
-        <div className="answer">
-          <Answer sentence={done} />
-        </div>
-      )}
+      <Answer sentence={done} />
       <HealthBanner {...healthBanner} />
       {duplicateEra && (
         <Notice kind="warn">
