@@ -131,10 +131,14 @@ export function onePagerData(
           email,
           language: preferredLanguage,
         })),
-      'FAM-PB': pickupForDocuments(db, studentId, todayIso())
-        .effective.filter(({ status }) => status === 'not-authorized')
-        .map(({ adult }) => adult.name)
-        .sort(byLocale),
+      // Whoever was entered twice is named once.
+      'FAM-PB': [
+        ...new Set(
+          pickupForDocuments(db, studentId, todayIso())
+            .effective.filter(({ status }) => status === 'not-authorized')
+            .map(({ adult }) => adult.name),
+        ),
+      ].sort(byLocale),
       OBS: exportableNotes(db, studentId, yearId)
         .slice(0, NOTES_SHOWN)
         .map(({ noted_on, body }) => ({ notedOn: noted_on, body })),

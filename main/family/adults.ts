@@ -6,7 +6,7 @@ import { type Db, sql } from '../db/sql';
 import { resolveCanonical, rowsByChild } from '../roster';
 import { FamilyError } from './error';
 
-/** Adults are records, not names: who may collect a child holds for the record, however the name is written. */
+/** Adults are records, not names: a permission to collect a child holds for the record. Only a ban goes by the name. */
 
 type Row = Omit<AdultRecord, 'livesWith' | 'phones'> & { livesWith: 0 | 1; phones: string };
 

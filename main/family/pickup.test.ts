@@ -1,12 +1,19 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { applyPlan, bansEndedBy, effectiveOn, type PickupRange, planClip } from '#shared/family/pickup';
+import { applyPlan, bansMetBy, effectiveOn, type PickupRange, planClip } from '#shared/family/pickup';
 import type { PickupStatus } from '#shared/family/replies';
 import { addDays } from '#shared/time';
 import type { Db } from '../db/sql';
 import { classroom, testDatabase } from '../db/testing';
 import { mergeStudents } from '../roster/merge';
-import { createAdult } from './adults';
-import { pickupForDocuments, pickupHistory, pickupOn, pickupRanges, setPickupStatus } from './pickup';
+import { createAdult, updateAdult } from './adults';
+import {
+  barredIn,
+  pickupForDocuments,
+  pickupHistory,
+  pickupOn,
+  pickupRanges,
+  setPickupStatus,
+} from './pickup';
 import { voidAdult } from './removal';
 
 let db: Db;
@@ -113,10 +120,10 @@ it('answers for its date: who must not first, and each adult’s next change', (
     ['Zed', 'authorized', '2026-10-12'],
   ]);
   // Zed's next change is no warning, but letting them collect from today would end one.
-  expect(bansEndedBy(bans, { adultId: zed, from: '2026-10-11', until: null })).toMatchObject([
+  expect(bansMetBy(bans, { adultId: zed, from: '2026-10-11', until: null })).toMatchObject([
     { from: '2026-11-02' },
   ]);
-  expect(bansEndedBy(bans, { adultId: zed, from: '2026-10-11', until: '2026-11-02' })).toEqual([]);
+  expect(bansMetBy(bans, { adultId: zed, from: '2026-10-11', until: '2026-11-02' })).toEqual([]);
 
   const printed = pickupForDocuments(db, ana, '2026-10-11');
   expect(printed.effective.map(({ adult }) => adult.name)).toEqual(['abe', 'Rosa']);
@@ -134,7 +141,7 @@ it('names the next real change, and not a range that only says the same again', 
   expect(pickupRanges(db, ana)).toHaveLength(3);
 });
 
-it('keeps a warning through a merge, beside the permission of the other record', () => {
+it('keeps a warning through a merge, for both entries of the adult', () => {
   const spare = adult('Rosa', benny);
   setPickupStatus(db, {
     studentId: benny,
@@ -145,9 +152,85 @@ it('keeps a warning through a merge, beside the permission of the other record',
   set(adult('Rosa'), 'authorized', '2026-09-01');
   mergeStudents(db, { survivorId: ana, mergedId: benny });
   for (const id of [ana, benny])
-    expect(holds('2026-10-05', id)).toEqual(['Rosa: not-authorized', 'Rosa: authorized']);
+    expect(holds('2026-10-05', id)).toEqual(['Rosa: not-authorized', 'Rosa: not-authorized']);
   setPickupStatus(db, { studentId: benny, adultId: spare, status: 'authorized', from: '2026-10-05' });
   expect(holds('2026-10-05')).toEqual(['Rosa: authorized', 'Rosa: authorized']);
+});
+
+describe('one name on two entries', () => {
+  it.each([
+    ['Marco Díaz', 'MARCO  DIAZ'],
+    ['Mary-Kate O’Neill', 'mary kate oneill'],
+    ['Søren Æbelø', 'Soren Aebelo'],
+    ['Nguyễn Thị Hoà', 'nguyen thi hoa'],
+    ['محمد الأحمد', 'محمد  الأحمد\u200f'],
+  ])('bars %s as %s', (barred, written) => {
+    set(adult(barred), 'not-authorized', '2026-10-05', '2026-10-12');
+    const other = adult(written);
+    const cousin = adult(`${written} Ruiz`);
+    for (const id of [other, cousin]) set(id, 'authorized', '2026-09-01');
+    const statusOf = (date: string) =>
+      [other, cousin].map(
+        (id) => pickupOn(db, ana, date).effective.find((each) => each.adult.id === id)?.status,
+      );
+    expect(['2026-10-04', '2026-10-05', '2026-10-11', '2026-10-12'].map(statusOf)).toEqual([
+      ['authorized', 'authorized'],
+      ['not-authorized', 'authorized'],
+      ['not-authorized', 'authorized'],
+      ['authorized', 'authorized'],
+    ]);
+  });
+
+  it('bars an entry on which nothing is recorded, says for how long, and leaves another child’s adults alone', () => {
+    const [father, entered] = [adult('Marco Diaz'), adult('Marco Diaz')];
+    const elsewhere = adult('Marco Diaz', benny);
+    setPickupStatus(db, { studentId: benny, adultId: elsewhere, status: 'authorized', from: '2026-09-01' });
+    set(father, 'not-authorized', '2026-10-05');
+    expect(holds('2026-10-05', benny)).toEqual(['Marco Diaz: authorized']);
+    expect([...barredIn(pickupForDocuments(db, ana, '2026-10-05'))].sort()).toEqual([father, entered].sort());
+    const shared = (date = '2026-10-05') => pickupOn(db, ana, date).sharedBans;
+    expect([shared('2026-10-04'), shared()]).toEqual([[], [{ name: 'Marco Diaz', entries: 2 }]]);
+
+    // Letting the other one collect ends no bar but its own.
+    const next = { adultId: entered, from: '2026-10-05', until: null };
+    expect(bansMetBy(pickupOn(db, ana, '2026-10-05').bans, next)).toMatchObject([{ isOwn: false }]);
+    set(entered, 'authorized', '2026-10-05');
+    expect(holds('2026-10-05')).toEqual(['Marco Diaz: not-authorized', 'Marco Diaz: not-authorized']);
+    updateAdult(db, entered, { name: 'Marco Diaz senior' });
+    expect(holds('2026-10-05')).toEqual(['Marco Diaz: not-authorized', 'Marco Diaz senior: authorized']);
+    expect(shared()).toEqual([]);
+  });
+
+  it('announces no permission that a bar on the other entry keeps from holding', () => {
+    const [father, again] = [adult('Marco Diaz'), adult('Marco Diaz')];
+    set(father, 'not-authorized', '2026-09-01', '2026-10-12');
+    set(again, 'authorized', '2026-10-06');
+    const next = (date: string) => pickupOn(db, ana, date).upcoming.map(({ status, from }) => [status, from]);
+    expect(next('2026-10-05')).toEqual([['authorized', '2026-10-12']]);
+    expect(next('2026-10-12')).toEqual([]);
+  });
+
+  it('keeps the bar of an entry that is removed, with its reason and that of the one that stays', () => {
+    const [father, again] = [adult('Marco Diaz'), adult('Marco Díaz')];
+    adult('Rosa');
+    set(father, 'not-authorized', '2020-08-01', '2020-08-15');
+    set(father, 'not-authorized', '2026-09-01');
+    set(again, 'authorized', '2020-07-01');
+    set(again, 'not-authorized', '2026-10-05', '2026-10-12');
+    voidAdult(db, father, 'Entered twice', { confirmed: true });
+    const answers = ['2020-08-20', '2026-09-01', '2026-10-05', '2026-10-12'].flatMap((date) =>
+      pickupOn(db, ana, date).effective.map(({ adult, note }) => `${adult.name}: ${note}`),
+    );
+    expect(answers).toEqual([
+      // What had ended by then is not written anew.
+      'Marco Díaz: authorized since 2020-07-01',
+      'Marco Díaz: not-authorized since 2026-09-01',
+      'Marco Díaz: not-authorized since 2026-10-05',
+      'Marco Díaz: not-authorized since 2026-09-01',
+    ]);
+    set(again, 'authorized', '2026-10-20');
+    expect(holds('2026-10-20')).toEqual(['Marco Díaz: authorized']);
+  });
 });
 
 it('shows the stricter of two answers, and says so, should the table ever hold both', () => {

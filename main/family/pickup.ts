@@ -1,18 +1,22 @@
 import { randomUUID } from 'node:crypto';
 import {
   AuthorityError,
+  daysLeft,
   effectiveOn,
   findOverlaps,
+  isBarredOn,
   type NewPickupRange,
   type PickupRange,
   planClip,
 } from '#shared/family/pickup';
-import type { PickupStatus, PickupView } from '#shared/family/replies';
+import type { AdultRecord, PickupBan, PickupStatus, PickupView } from '#shared/family/replies';
+import { withoutJoints } from '#shared/roster/name-comparison';
+import { plainLetters } from '#shared/text/letters';
 import { byLocale } from '#shared/text/order';
-import { type HalfOpenRange, nowIso, todayIso } from '#shared/time';
+import { effectiveOn as coversDate, type HalfOpenRange, nowIso, todayIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 import { aliasSetFor, resolveCanonical, rowsByChild } from '../roster';
-import { adultsOf, requireAdult } from './adults';
+import { adultsOf, listAdults, requireAdult } from './adults';
 import { FamilyError } from './error';
 
 type StoredRange = PickupRange & { note: string | null };
@@ -32,16 +36,43 @@ export function pickupRanges(db: Db, studentId: string): PickupRange[] {
   return rangesOf(db, [studentId])(studentId).map(({ note: _, ...range }) => range);
 }
 
+/** A name that was pasted can hold marks that nobody sees. */
+const lettersOf = ({ name }: AdultRecord) => withoutJoints(plainLetters(name)).replace(/\p{Cf}/gu, '');
+
+/** Every entry of the adult's name, their own among them: nobody at the door can tell them apart. */
+const namesakesOf = (adult: AdultRecord, adults: AdultRecord[]) =>
+  adults.filter((other) => lettersOf(other) === lettersOf(adult));
+
+const isBan = ({ status }: PickupRange) => status === 'not-authorized';
+
+/** Where a ban also holds for an entry on which none stands. */
+function sharedBansOn(date: string, adults: AdultRecord[], bans: PickupBan[]): PickupView['sharedBans'] {
+  const own = bans.filter(({ isOwn }) => isOwn);
+  const isBarred = ({ id }: AdultRecord) => isBarredOn(own, id, date);
+  return adults.filter(isBarred).flatMap((adult) => {
+    const entries = namesakesOf(adult, adults);
+    const isFirst = entries.find(isBarred) === adult;
+    return isFirst && !entries.every(isBarred) ? [{ name: adult.name, entries: entries.length }] : [];
+  });
+}
+
 /** Of many children at once. An adult who was removed is in no answer. */
-function pickupsOn(db: Db, studentIds: string[], date: string): (studentId: string) => PickupView {
+export function pickupsOn(db: Db, studentIds: string[], date: string): (studentId: string) => PickupView {
   const rangesFor = rangesOf(db, studentIds);
   const adultsFor = adultsOf(db, studentIds);
   return (studentId) => {
     const ranges = rangesFor(studentId);
-    const adults = new Map(adultsFor(studentId).map((adult) => [adult.id, adult]));
-    const { effective, upcoming, conflicts } = effectiveOn(ranges, date);
-    const noteOf = ({ adultId, from }: NewPickupRange) =>
-      ranges.find((range) => range.adultId === adultId && range.from === from)?.note ?? null;
+    const everybody = adultsFor(studentId);
+    const adults = new Map(everybody.map((adult) => [adult.id, adult]));
+    const bans = ranges.filter(isBan).flatMap(({ adultId, from, until }) => {
+      const barred = adults.get(adultId);
+      const entries = barred ? namesakesOf(barred, everybody) : [];
+      return entries.map(({ id }) => ({ adultId: id, from, until, isOwn: id === adultId }));
+    });
+    const { effective, upcoming, conflicts } = effectiveOn(ranges, date, bans);
+    const noteOf = ({ adultId, status }: NewPickupRange) =>
+      ranges.find((range) => range.adultId === adultId && range.status === status && coversDate(range, date))
+        ?.note ?? null;
     return {
       effective: effective
         .flatMap((entry) => {
@@ -59,9 +90,8 @@ function pickupsOn(db: Db, studentIds: string[], date: string): (studentId: stri
         return adult ? [{ adult, status, from }] : [];
       }),
       conflicts,
-      bans: ranges
-        .filter(({ adultId, status }) => status === 'not-authorized' && adults.has(adultId))
-        .map(({ adultId, from, until }) => ({ adultId, from, until })),
+      bans,
+      sharedBans: sharedBansOn(date, everybody, bans),
     };
   };
 }
@@ -170,6 +200,27 @@ export function setPickupStatus(db: Db, input: NewPickupStatus): PickupRange[] {
       );
     return ranges;
   });
+}
+
+/** The other entries of an adult's name, to which their bans pass when this one is removed. */
+export const heirsOf = (db: Db, adult: AdultRecord): AdultRecord[] =>
+  namesakesOf(adult, listAdults(db, adult.studentId)).filter(({ id }) => id !== adult.id);
+
+/** What held for them by name holds on as their own, on the same days and for the same reason. */
+export function passBansOn(db: Db, adult: AdultRecord, reason: string): void {
+  const today = todayIso();
+  const bans = rangesOf(db, [adult.studentId])(adult.studentId).filter(isBan);
+  const bansOf = (adultId: string) => bans.filter((ban) => ban.adultId === adultId);
+  const lasting = bansOf(adult.id).filter(({ until }) => !until || until > today);
+  for (const { id: adultId, studentId } of heirsOf(db, adult)) {
+    // Where they are barred themselves, the reason for that stays.
+    const passed = bansOf(adultId).reduce(
+      (left, own) => left.flatMap((ban) => daysLeft(ban, own)),
+      lasting.map((ban) => ({ ...ban, adultId })),
+    );
+    for (const { status, from, until, note } of passed)
+      setPickupStatus(db, { studentId, adultId, status, from, until, note, reason });
+  }
 }
 
 export interface PickupRevision {

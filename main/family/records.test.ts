@@ -139,6 +139,16 @@ describe('removing', () => {
     expect(readAdult(db, rosa)).toBeUndefined();
   });
 
+  it('one of two entries says that its DO NOT RELEASE passes to the other, and nothing of the other’s', () => {
+    const [barred, again] = [adult('Marco Diaz'), adult('marco díaz')];
+    setPickupStatus(db, { studentId: ana, adultId: again, status: 'authorized', from: today });
+    setPickupStatus(db, { studentId: ana, adultId: barred, status: 'not-authorized', from: today });
+    expect(previewVoidAdult(db, again)).toMatchObject({ changes: [], material: false });
+    expect(previewVoidAdult(db, barred).changes).toEqual([
+      'This adult is currently marked DO NOT RELEASE. That marker passes to the other entry called marco díaz, and stays on the emergency sheet.',
+    ]);
+  });
+
   it('an adult with nothing but numbers needs none', () => {
     const rosa = adult('Rosa');
     phone(rosa, '1');

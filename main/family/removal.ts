@@ -1,11 +1,12 @@
+import { isBarredOn } from '#shared/family/pickup';
 import type { Consequence } from '#shared/family/replies';
 import { todayIso } from '#shared/time';
 import { voidRow } from '../db/rows';
-import { type Db, sql } from '../db/sql';
+import { type Db, inTransaction, sql } from '../db/sql';
 import { readAdult } from './adults';
 import { FamilyError } from './error';
 import { NUMBER_GONE } from './phones';
-import { pickupOn } from './pickup';
+import { heirsOf, passBansOn, pickupOn } from './pickup';
 
 /** What goes with an adult or a number is said before they go. Here and not on the screen, so that no caller can forget. */
 function assertConfirmed({ keeps, changes, material }: Consequence, confirmed = false): void {
@@ -20,8 +21,12 @@ export function previewVoidAdult(db: Db, adultId: string, date = todayIso()): Co
   const { effective, upcoming, bans } = pickupOn(db, row.studentId, date);
   const now = effective.find(({ adult }) => adult.id === adultId)?.status;
   const next = upcoming.find(({ adult }) => adult.id === adultId);
+  const ownBans = bans.filter((ban) => ban.adultId === adultId && ban.isOwn);
   // Whatever else comes before it.
-  const laterBan = bans.find((ban) => ban.adultId === adultId && ban.from > date);
+  const laterBan = ownBans.find((ban) => ban.from > date);
+  const adult = readAdult(db, adultId);
+  const [heir, ...more] = adult ? heirsOf(db, adult) : [];
+  const heirs = heir && `the other ${more.length === 0 ? 'entry' : 'entries'} called ${heir.name}`;
   const changes: string[] = [];
 
   if (now === 'authorized') {
@@ -36,18 +41,24 @@ export function previewVoidAdult(db: Db, adultId: string, date = todayIso()): Co
       `They are due to become authorised to collect this child on ${next.from}. Removing them cancels that before it starts.`,
     );
   }
-  if (now === 'not-authorized') {
+  if (isBarredOn(ownBans, adultId, date)) {
     changes.push(
-      'This adult is currently marked DO NOT RELEASE. Removing them removes that marker from the emergency sheet — the office will no longer see the warning.',
+      `This adult is currently marked DO NOT RELEASE. ${
+        heirs
+          ? `That marker passes to ${heirs}, and stays on the emergency sheet.`
+          : 'Removing them removes that marker from the emergency sheet — the office will no longer see the warning.'
+      }`,
     );
   } else if (laterBan) {
     changes.push(
-      `A DO NOT RELEASE marker is due to take effect on ${laterBan.from}. Removing them cancels it before it starts.`,
+      `A DO NOT RELEASE marker is due to take effect on ${laterBan.from}. ${
+        heirs ? `It passes to ${heirs}.` : 'Removing them cancels it before it starts.'
+      }`,
     );
   }
   const material = changes.length > 0;
 
-  const numbers = readAdult(db, adultId)?.phones.length ?? 0;
+  const numbers = adult?.phones.length ?? 0;
   if (numbers > 0) {
     changes.push(
       `${numbers} phone ${numbers === 1 ? 'number goes' : 'numbers go'} with them, off the emergency sheet and out of the contact log’s list of people to call.`,
@@ -69,7 +80,12 @@ export function voidAdult(
 ): void {
   if (!reason.trim()) throw new FamilyError('Removing an adult needs a reason.');
   assertConfirmed(previewVoidAdult(db, adultId), confirmed);
-  voidRow(db, 'adult', adultId, reason);
+  const adult = readAdult(db, adultId);
+  if (!adult) return;
+  inTransaction(db, () => {
+    passBansOn(db, adult, reason);
+    voidRow(db, 'adult', adultId, reason);
+  });
 }
 
 export function previewRemovePhone(db: Db, phoneId: string): Consequence {

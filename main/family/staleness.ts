@@ -6,6 +6,7 @@ import { type Db, sql } from '../db/sql';
 import { classRoll, rowsByChild } from '../roster';
 import { adultsOf } from './adults';
 import { FamilyError } from './error';
+import { pickupsOn } from './pickup';
 
 /** How long ago each family of a class was spoken to about their own child, longest ago first. */
 export function sectionStaleness(
@@ -32,6 +33,7 @@ export function sectionStaleness(
   const contactsFor = contactsOf(db, ids, yearId);
   const adultsFor = adultsOf(db, ids);
   const adults = new Map(ids.map((id) => [id, adultsFor(id).map(({ id, name }) => ({ id, name }))]));
+  const pickupFor = pickupsOn(db, ids, asOf);
 
   return stalenessForSection(
     ids,
@@ -43,6 +45,7 @@ export function sectionStaleness(
     ...row,
     name: names.get(row.studentId) ?? '',
     adults: adults.get(row.studentId) ?? [],
+    bans: pickupFor(row.studentId).bans,
   }));
 }
 

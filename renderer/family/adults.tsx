@@ -14,22 +14,24 @@ import { useOpenRows } from '../common/open-rows';
 import { stillNeeds } from '../common/refusal';
 import type { FamilyCard } from './card';
 import { EditAdult } from './edit-adult';
+import { NameAndBan } from './name-and-ban';
 import { askWhoMayCollect, askWhoMayNotCollect } from './pickup';
 import { type Removals, RemoveButton } from './removals';
 
 interface AdultsProps extends FamilyCard {
   adults: AdultRecord[];
   bans: PickupView['bans'];
+  date: string;
   onRecorded: (sentence: string) => void;
 }
 
-export function Adults({ adults, bans, onRecorded, ...card }: AdultsProps) {
+export function Adults({ adults, bans, date, onRecorded, ...card }: AdultsProps) {
   const { studentId, ask, removals } = card;
   const editing = useOpenRows<AdultRecord>();
   const edit = (adult: AdultRecord) =>
     editing.has(adult) ? focusById(`adult-${adult.id}-name`) : editing.open(adult);
   const columns: ListColumn<AdultRecord>[] = [
-    ['Name', (adult) => <AdultName {...adult} />],
+    ['Name', (adult) => <AdultName adult={adult} bans={bans} date={date} />],
     ['Contact', (adult) => <WaysToReach adult={adult} {...removals} />],
     [
       'Pickup',
@@ -94,10 +96,13 @@ export function Adults({ adults, bans, onRecorded, ...card }: AdultsProps) {
   );
 }
 
-function AdultName({ name, relationship, livesWith, kind, priority }: AdultRecord) {
+function AdultName({ adult, ...bans }: Pick<AdultsProps, 'bans' | 'date'> & { adult: AdultRecord }) {
+  const { relationship, livesWith, kind, priority } = adult;
   return (
     <>
-      <b>{name}</b>
+      <b>
+        <NameAndBan adult={adult} {...bans} />
+      </b>
       {relationship && ` · ${relationship}`}
       {livesWith && ' · lives with'}
       <p className="hint">{kind === 'guardian' ? `guardian, priority ${priority}` : 'other adult'}</p>

@@ -7,9 +7,9 @@ interface NameAndBanProps {
   date: string;
 }
 
-/** An adult whom she can choose to speak to, and whether the child must not be released to them on that day. */
+/** An adult whom she can ring or speak to, and whether the child must not be released to them on that day. */
 export const NameAndBan = ({ adult: { id, name }, bans, date }: NameAndBanProps) => (
   <>
-    {name} {isBarredOn(bans, id, date) && <span className="tag danger">DO NOT RELEASE</span>}
+    <bdi>{name}</bdi> {isBarredOn(bans, id, date) && <span className="tag danger">DO NOT RELEASE</span>}
   </>
 );

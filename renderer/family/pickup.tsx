@@ -1,14 +1,16 @@
-import { bansEndedBy } from '#shared/family/pickup';
+import { bansMetBy } from '#shared/family/pickup';
 import type { AdultRecord, PickupStatus, PickupView } from '#shared/family/replies';
 import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
 import type { Ask } from '../common/ask-panel';
 import { invokeMain } from '../common/client';
 import { limitsOf } from '../common/limits';
+import { Notice } from '../common/notice';
 import { yearLater } from './usual-way';
 
 /** Who may collect the child on a date. Those who must not stand first. */
-export function MayCollect({ date, pickup: { effective, upcoming } }: { date: string; pickup: PickupView }) {
+export function MayCollect({ date, pickup }: { date: string; pickup: PickupView }) {
+  const { effective, upcoming, sharedBans } = pickup;
   return (
     <section className="card">
       <h2>Who may collect, on {date}</h2>
@@ -33,6 +35,13 @@ export function MayCollect({ date, pickup: { effective, upcoming } }: { date: st
           </li>
         ))}
       </ul>
+      {sharedBans.map(({ name, entries }) => (
+        <Notice kind="warn" key={name}>
+          {entries === 2
+            ? `Two entries are called ${name}, and one must not collect. Both are barred until their names differ.`
+            : `${entries} entries are called ${name}, and not all may collect. All are barred until their names differ.`}
+        </Notice>
+      ))}
       {upcoming.length > 0 && (
         <div className="tags after-rows">
           {upcoming.map(({ adult, status, from }) => (
@@ -80,9 +89,13 @@ export function askWhoMayCollect(ask: Ask, question: PickupQuestion): void {
       'From the day you give, this name appears on the list of people who may collect this child. Everything recorded before that day stays as it was.',
     // The most serious thing that this panel can do, so it is said before a day is given.
     changes: ({ 'pickup-from': from }) =>
-      bansEndedBy(bans, { adultId: adult.id, from: from || todayIso(), until: null }).map(
-        (ban) =>
-          `DO NOT RELEASE is on file for ${adult.name} from ${ban.from}${ban.until ? ` until ${ban.until}` : ''}. This ends it.`,
+      bansMetBy(bans, { adultId: adult.id, from: from || todayIso(), until: null }).map(
+        ({ isOwn, from, until }) => {
+          const days = `from ${from}${until ? ` until ${until}` : ''}`;
+          return isOwn
+            ? `DO NOT RELEASE is on file for ${adult.name} ${days}. This ends it.`
+            : `DO NOT RELEASE is on file for another entry called ${adult.name} ${days}. That one still holds, and bars both until their names differ.`;
+        },
       ),
     fields: [START],
     confirm: 'Record that they may collect',

@@ -100,7 +100,13 @@ export function FamilyTab({ profile, yearId }: OpenProfile) {
       {family && (
         <>
           <MayCollect {...family} />
-          <Adults {...card} adults={family.adults} bans={family.pickup.bans} onRecorded={setSaid} />
+          <Adults
+            {...card}
+            adults={family.adults}
+            bans={family.pickup.bans}
+            date={family.date}
+            onRecorded={setSaid}
+          />
         </>
       )}
       {home && <GettingHome {...card} {...home} yearId={yearId} />}

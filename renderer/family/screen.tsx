@@ -19,6 +19,7 @@ import { Answer, Notice } from '../common/notice';
 import { CountField } from '../common/number-fields';
 import { ProfileInPlace } from '../roster';
 import { Tone } from './contact-entry';
+import { NameAndBan } from './name-and-ban';
 import { EmergencySheetFreshness, useOfficeCopy } from './office-copy';
 
 const MOST_WEEKS = 40;
@@ -98,7 +99,7 @@ function ContactOfYear({ yearId, where, onOpenProfile }: ContactOfYearProps) {
               below={(row) =>
                 row.studentId === open && (
                   <>
-                    <PerAdult {...row} />
+                    <PerAdult {...row} date={asOf} />
                     <button
                       type="button"
                       className="btn in-row"
@@ -174,17 +175,17 @@ function SinceContact({ lastContact, daysSince }: LastContact) {
 }
 
 /** So that one parent's contact never hides another's silence. */
-function PerAdult({ adults, perAdult }: StalenessRow) {
+function PerAdult({ adults, perAdult, bans, date }: StalenessRow & { date: string }) {
   if (adults.length === 0) return <p>No adults recorded for this child.</p>;
   return (
     <>
       <b>Per adult</b>
       <ul>
-        {adults.map(({ id, name }) => {
-          const last = perAdult.find(({ adultId }) => adultId === id);
+        {adults.map((adult) => {
+          const last = perAdult.find(({ adultId }) => adultId === adult.id);
           return (
-            <li key={id}>
-              <bdi>{name}</bdi> ·{' '}
+            <li key={adult.id}>
+              <NameAndBan adult={adult} bans={bans} date={date} /> ·{' '}
               {last?.lastContact ? (
                 `${last.lastContact} (${inDays(last.daysSince ?? 0)})`
               ) : (

@@ -1,6 +1,6 @@
 import { Refusal } from '../refusal';
 import { byText } from '../text/order';
-import { effectiveOn as coversDate, type HalfOpenRange } from '../time';
+import { addDays, effectiveOn as coversDate, type HalfOpenRange } from '../time';
 import type { PickupBan, PickupStatus } from './replies';
 
 /*
@@ -84,43 +84,56 @@ export interface EffectivePickup extends NewPickupRange {
   conflicted: boolean;
 }
 
-/** Each adult's answer on a date, and their next change. The ranges come in the order in which they start. */
+/** The days of a range that another one of the same adult leaves it. */
+export function daysLeft<Range extends PickupRange>(range: Range, other: NewPickupRange): Range[] {
+  const { clip, split, untouched } = planClip([range], other);
+  if (untouched.length > 0) return [range];
+  return [...clip, ...split].map(({ from, until }) => ({ ...range, from, until }));
+}
+
+/**
+ * Each adult's answer on a date, and their next change. The ranges come in the order in which they start. Some of the
+ * bans can stand on another entry of the same name, and come before whatever an adult's own ranges say.
+ */
 export function effectiveOn(
   ranges: readonly PickupRange[],
   date: string,
-): { effective: EffectivePickup[]; upcoming: NewPickupRange[]; conflicts: string[] } {
-  const answer = {
-    effective: [] as EffectivePickup[],
-    upcoming: [] as NewPickupRange[],
-    conflicts: [] as string[],
-  };
-  for (const adultId of new Set(ranges.map((range) => range.adultId))) {
-    const theirs = ranges.filter((range) => range.adultId === adultId);
-    const covering = theirs.filter((range) => coversDate(range, date));
+  bans: readonly PickupBan[] = [],
+): { effective: EffectivePickup[]; upcoming: Omit<NewPickupRange, 'until'>[]; conflicts: string[] } {
+  const answer: ReturnType<typeof effectiveOn> = { effective: [], upcoming: [], conflicts: [] };
+  for (const adultId of new Set([...ranges, ...bans].map((range) => range.adultId))) {
+    const own = ranges.filter((range) => range.adultId === adultId);
+    const theirs: NewPickupRange[] = [
+      ...own,
+      ...bans
+        .filter((ban) => ban.adultId === adultId)
+        .map(({ from, until }) => ({ adultId, status: 'not-authorized' as const, from, until })),
+    ];
+    /** Of several bans the one that ends last. */
+    const answerOn = (day: string) => {
+      const covering = theirs.filter((range) => coversDate(range, day));
+      const barring = covering.filter(({ status }) => status === 'not-authorized');
+      return barring.sort((a, b) => byText(end(b), end(a)))[0] ?? covering[0];
+    };
     // The database lets no adult have two answers. If one ever has, the stricter holds, and the teacher is told.
-    const conflicted = covering.length > 1;
-    const holds = covering.find(({ status }) => status === 'not-authorized') ?? covering[0];
-    if (holds) answer.effective.push({ ...named(holds), conflicted });
+    const conflicted = own.filter((range) => coversDate(range, date)).length > 1;
+    const holds = answerOn(date);
+    if (holds) answer.effective.push({ ...holds, conflicted });
     if (conflicted) {
       answer.conflicts.push(adultId);
       continue;
     }
-    const next = theirs.find((range, index) => range.from > date && !goesOn(range, theirs[index - 1]));
-    if (next) answer.upcoming.push(named(next));
+    const next = theirs
+      .flatMap(({ from, until }) => (until ? [from, until] : [from]))
+      .filter((day) => day > date)
+      .sort(byText)
+      .map((from) => ({ from, status: answerOn(from)?.status }))
+      // A range that says the same as the one before it is no change, and must not hide the one behind it.
+      .find(({ from, status }) => status && status !== answerOn(addDays(from, -1))?.status);
+    if (next?.status) answer.upcoming.push({ adultId, status: next.status, from: next.from });
   }
   return answer;
 }
-
-/** Says the same as the range before it, without a gap: no change, and it must not hide the one behind it. */
-const goesOn = ({ status, from }: NewPickupRange, before: NewPickupRange | undefined) =>
-  before?.until === from && before.status === status;
-
-const named = ({ adultId, status, from, until }: PickupRange): NewPickupRange => ({
-  adultId,
-  status,
-  from,
-  until,
-});
 
 /** Whether an adult is under DO NOT RELEASE on a date. */
 export const isBarredOn = (bans: readonly PickupBan[], adultId: string, date: string): boolean =>
@@ -136,8 +149,11 @@ export function findOverlaps(ranges: readonly PickupRange[]): [string, string][]
   );
 }
 
-/** The DO NOT RELEASE markers that lose days to a new range. Whoever lets an adult collect a child is told of them first. */
-export function bansEndedBy(
+/**
+ * The DO NOT RELEASE markers in the way of a new range. Whoever lets an adult collect a child is told of them first: their
+ * own lose those days to it, and those on another entry of the same name go on.
+ */
+export function bansMetBy(
   bans: readonly PickupBan[],
   incoming: HalfOpenRange & { adultId: string },
 ): PickupBan[] {

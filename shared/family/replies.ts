@@ -54,6 +54,8 @@ export type PickupStatus = 'authorized' | 'not-authorized';
 /** One adult's DO NOT RELEASE, past, present or to come. */
 export interface PickupBan extends HalfOpenRange {
   adultId: string;
+  /** False when it stands on another entry of the same name: whoever was entered twice is one at the door. */
+  isOwn: boolean;
 }
 
 /** Who may collect a child on one date, and who must not. */
@@ -71,8 +73,10 @@ export interface PickupView {
   upcoming: { adult: AdultRecord; status: PickupStatus; from: string }[];
   /** Adults with two answers on this date. */
   conflicts: string[];
-  /** Whatever the date: `bansEndedBy` tells which of them a new range would end. */
+  /** Whatever the date: `bansMetBy` tells which of them a new range would end. */
   bans: PickupBan[];
+  /** The names on several entries of which not all are barred themselves on this date. */
+  sharedBans: { name: string; entries: number }[];
 }
 
 export interface DismissalSlot {
@@ -170,6 +174,7 @@ export interface StalenessRow extends LastContact {
   flags: StalenessFlag[];
   perAdult: (LastContact & { adultId: string })[];
   adults: { id: string; name: string }[];
+  bans: PickupBan[];
 }
 
 type Done = { ok: true };

@@ -40,7 +40,7 @@ export function stalenessFor(
   knownAdultIds: readonly string[],
   asOf: string,
   { staleWeeks, periodFrom, periodTo }: StalenessSettings,
-): Omit<StalenessRow, 'name' | 'adults'> {
+): Omit<StalenessRow, 'name' | 'adults' | 'bans'> {
   const counted = countedContacts(studentId, records, asOf);
   const since = (last: ContactRecord | undefined): LastContact => ({
     lastContact: last?.date ?? null,
@@ -76,7 +76,7 @@ export function stalenessForSection(
   adultsByStudent: ReadonlyMap<string, readonly string[]>,
   asOf: string,
   settings: StalenessSettings,
-): Omit<StalenessRow, 'name' | 'adults'>[] {
+): Omit<StalenessRow, 'name' | 'adults' | 'bans'>[] {
   const days = ({ daysSince }: LastContact) => daysSince ?? Number.MAX_SAFE_INTEGER;
   return studentIds
     .map((id) => stalenessFor(id, records, adultsByStudent.get(id) ?? [], asOf, settings))
