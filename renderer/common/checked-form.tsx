@@ -110,7 +110,7 @@ export function CheckedForm({
     pressedAt.current = timeStamp;
     if (waits || (busy && !isNew)) return;
     if (refusal) return currentTarget.querySelector<HTMLElement>('[data-sends]')?.click();
-    // What is still in the fields is filed once, however long she holds Enter.
+    // What is still in the fields is filed once, also when she presses Enter twice.
     if ((next && isSecond && !isNew) || refuse(faultOf)) return;
     currentTarget.dataset.sent = '';
     typedSince.current = false;
@@ -195,18 +195,12 @@ export function SendButton(props: Omit<ReasonedButtonProps, 'type' | 'reason' | 
       afterPress={faults.size > 0 ? null : props.afterPress}
       type="submit"
       data-sends
+      data-once
       data-refused={refused === sendings ? '' : undefined}
       reason={refusal?.sentence ?? null}
       focusOnRefusal={refusal?.focus}
       // What is half typed is better explained than missed.
       onRefused={() => refuse(typedFault)}
-      // The second click of two would take the focus from the field that the first one led to, and send it again.
-      onMouseDown={(event) => event.detail > 1 && event.preventDefault()}
-      onClickCapture={(event) => {
-        if (event.detail < 2) return;
-        event.preventDefault();
-        event.stopPropagation();
-      }}
     />
   );
 }

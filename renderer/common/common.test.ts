@@ -142,7 +142,8 @@ test('a form that opens gives the focus back, and a row that goes hands it on', 
   await light().locator('#light-new-name').fill('Room 14');
   await page.keyboard.press('Enter');
   await button('Remove class').nth(1).press('Enter');
-  await expect.poll(focused).toBe('Correct this class…');
+  // On the row itself: one more Enter would remove that as well.
+  await expect.poll(focused).toMatch(/^Room 12/);
   await button('Remove class').press('Enter');
   await light().getByText('Room 12 has 26 children on its roll.').waitFor();
   expect(await light().getByText('was added').count()).toBe(0);

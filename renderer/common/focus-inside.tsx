@@ -1,5 +1,5 @@
 import { type ComponentProps, useCallback, useEffect, useLayoutEffect, useRef } from 'react';
-import { asDrawnNow, focusNear, onceDrawn } from './focus';
+import { asDrawnNow, focusNear, givingBack } from './focus';
 
 const CAN_HAVE_FOCUS =
   'button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), a[href], summary, [tabindex="0"]:not([data-edge])';
@@ -65,16 +65,7 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
     };
   }, [focusAt]);
 
-  useLayoutEffect(() => {
-    const goOnNearby = focusNear(before.current);
-    return onceDrawn(() => {
-      if (document.activeElement !== document.body || !before.current) return;
-      const back = wayBack(before.current);
-      if (back instanceof HTMLElement) back.focus();
-      // It has gone, or is at work on what was asked for here.
-      if (document.activeElement === document.body) goOnNearby();
-    });
-  }, []);
+  useLayoutEffect(() => givingBack(() => wayBack(before.current), focusNear(before.current)), []);
 
   return (
     <section {...attributes} ref={box}>

@@ -1,9 +1,11 @@
-/** Whether she has touched a key or the pointer since she last pressed a button or Enter. */
+/** Whether she has touched a key or the pointer since she last pressed a button, Enter or Escape. */
 let goneOn = false;
 
 function look(touch: Event): void {
   const pressed =
-    touch instanceof KeyboardEvent ? touch.key === 'Enter' : (touch.target as Element).closest('button');
+    touch instanceof KeyboardEvent
+      ? /^(Enter|Escape)$/.test(touch.key)
+      : (touch.target as Element).closest('button');
   goneOn = !pressed;
 }
 

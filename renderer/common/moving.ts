@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { carry } from './carry';
 
@@ -15,7 +15,7 @@ export interface Moving<Place> {
   thing: (id: string) => {
     'data-thing': string;
     'aria-pressed': boolean;
-    onClick: (event: MouseEvent) => void;
+    onClick: () => void;
     onKeyDown: (event: KeyboardEvent) => void;
     onPointerDown: (event: PointerEvent<HTMLElement>) => void;
   };
@@ -65,8 +65,7 @@ export function useMoving<Place>(
     thing: (id) => ({
       'data-thing': id,
       'aria-pressed': held === id,
-      // Some people double-click everything, and would let go of it again.
-      onClick: ({ detail }) => detail < 2 && hold(id),
+      onClick: () => hold(id),
       onKeyDown: (event) => {
         letGo(event);
         if (held === null || !/^[1-9]$/.test(event.key) || event.ctrlKey || event.altKey || event.metaKey)

@@ -3,11 +3,13 @@ import './common.css';
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { watchWhereSheGoesOn } from './gone-on';
+import { passOverWhatIsNotMeant } from './not-meant';
 
 /** Draws a page into its element `root`, with the font and the common styles. */
 export function startPage(content: ReactNode): void {
   const root = document.getElementById('root');
   if (!root) throw new Error('root element missing');
+  passOverWhatIsNotMeant();
   watchWhereSheGoesOn();
   // What fails while drawing is shown in its place. It may name a child, so it is not logged.
   createRoot(root, { onCaughtError: () => {} }).render(content);

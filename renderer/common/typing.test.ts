@@ -150,8 +150,10 @@ test('what is still in the fields is filed once, however often she presses Enter
   const card = page.locator('.card', { hasText: 'Cold-call-free' });
   await card.getByLabel('Student').selectOption({ index: 2 });
   await field('Reason (private)').fill('New to the class');
-  for (let times = 0; times < 3; times += 1) await page.keyboard.press('Enter');
+  await Promise.all([1, 2, 3].map(() => page.keyboard.press('Enter')));
   await sees('New to the class');
+  // The next child is chosen there, and a list that stands open would take her next click for itself.
+  expect(await card.locator('select:open').count()).toBe(0);
   expect(windows()).toBe(before + 1);
 });
 
@@ -195,13 +197,16 @@ test('a form that closes when it is done takes no changes while it saves, and ke
   await said.fill('YOO');
   await page.keyboard.press('Enter');
   await expect.poll(saving.count).toBe(1);
-  await page.keyboard.type('-soof');
   await page.keyboard.press('Enter');
+  await page.keyboard.type('-soof 555');
   expect(await said.inputValue()).toBe('YOO');
   expect(await said.evaluate((it) => it === document.activeElement)).toBe(true);
   saving.letGo();
   await page.getByText('Saved.').waitFor();
   await field('Said').waitFor({ state: 'detached' });
+  // Her next blank does not open it again.
+  await page.keyboard.type(' 0102');
+  expect(await field('Said').count()).toBe(0);
   expect(db.prepare("SELECT count(*) AS stored FROM student WHERE pronunciation = 'YOO'").get()).toEqual({
     stored: 1,
   });

@@ -16,7 +16,6 @@ import { limitsOf } from '../common/limits';
 import { useAnswer } from '../common/load';
 import { Notice } from '../common/notice';
 import { errorMessage, type Press, usePress } from '../common/press';
-import { oncePerPress } from '../common/record-row';
 import { NameAndBan } from '../family';
 import { CloseOut } from './close-out';
 import type { Change } from './slip-question';
@@ -145,12 +144,7 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
     });
 
   return (
-    <section
-      ref={panel}
-      className="appointment form"
-      aria-label={`Conference about ${studentName}`}
-      {...oncePerPress}
-    >
+    <section ref={panel} className="appointment form" aria-label={`Conference about ${studentName}`}>
       <h3>
         <bdi>{studentName}</bdi> — {momentText(startsAt)}
       </h3>

@@ -15,7 +15,6 @@ import { useToday } from '../common/minute';
 import { useMoving } from '../common/moving';
 import { Answer, Notice } from '../common/notice';
 import { usePress } from '../common/press';
-import { oncePerPress } from '../common/record-row';
 import { AppointmentPanel } from './appointment-panel';
 import { DayPapers } from './day-papers';
 import { Evening } from './evening';
@@ -189,8 +188,7 @@ export function Schedule(props: ScheduleProps) {
           />
         </ReasonLineToolbar>
       </div>
-      {/* Free times come into view as somebody is picked up, and other buttons come under the pointer. */}
-      <div className="days-and-tray" {...oncePerPress}>
+      <div className="days-and-tray" data-once>
         <div className="tray">
           <NotBooked
             students={notBooked?.filter(isLeft)}

@@ -63,7 +63,7 @@ test('books the class by press and by drag, and takes one back into another slot
   await button('Open Ana Alvarez, 15:30').click();
   await button('Unbook').click();
   await sees('Back on the not-booked list.');
-  await expect.poll(() => free('15:30').evaluate((it) => it === document.activeElement)).toBe(true);
+  await slot('15:30').and(page.locator(':focus')).waitFor();
   await button('no-show').click();
   await sees('Nothing can have become of a conference that has no time yet.');
   await button('Ana Alvarez').click();

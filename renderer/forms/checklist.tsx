@@ -78,7 +78,6 @@ export function Checklist({
           const onKey = (event: KeyboardEvent) => {
             const wanted = BY_KEY.get(event.key.toLowerCase());
             // A key that is held down says it once.
-            if (event.repeat && (wanted || event.key === 'Enter')) event.preventDefault();
             if (!wanted || event.repeat || event.ctrlKey || event.metaKey || event.altKey) return;
             event.stopPropagation();
             mark(studentId, wanted);
@@ -89,10 +88,7 @@ export function Checklist({
                 <button
                   type="button"
                   onKeyDown={onKey}
-                  // Some people double-click everything.
-                  onClick={({ detail }) =>
-                    detail < 2 && mark(studentId, status === 'returned' ? 'outstanding' : 'returned')
-                  }
+                  onClick={() => mark(studentId, status === 'returned' ? 'outstanding' : 'returned')}
                 >
                   <b>{name}</b>
                   <span className={overdue && status === 'outstanding' ? 'tag warn' : 'tag'}>

@@ -21,14 +21,11 @@ export function useFocusNet(): void {
     const goOnNearby = () => {
       if (!hasFallen()) return;
       const left = path.find((each) => each.isConnected);
-      const besideIt = left?.closest('.record, tr')?.querySelector<HTMLElement>('button:enabled');
-      if (besideIt) {
-        besideIt.focus();
-        return;
-      }
-      // Outside a row a heading, since her finger may still rest on Enter.
-      const heading = left?.closest('.card')?.querySelector<HTMLElement>('h2, h3');
-      if (heading) goOnFrom(heading);
+      // No button beside it, since her finger may still rest on Enter.
+      const place =
+        left?.closest<HTMLElement>('.record, tr') ??
+        left?.closest('.card')?.querySelector<HTMLElement>('h2, h3');
+      if (place) goOnFrom(place);
       else focusHeading();
     };
     const watch = new MutationObserver(() => {

@@ -7,7 +7,6 @@ import { invokeMain } from '../common/client';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { Projected } from '../common/projector-overlay';
-import { oncePerPress } from '../common/record-row';
 import { fitting } from '../common/room';
 import type { ClassInView } from './view';
 
@@ -90,7 +89,7 @@ export function FairPicker({ session, opening, onSession, refused, nameOf, onClo
       >
         {drawn ? name(drawn) : 'Press space to draw'}
       </p>
-      <div className="controls" {...oncePerPress}>
+      <div className="controls" data-once>
         <ReasonedButton
           className="btn main"
           {...control('draw', session || !refused ? null : 'Start a round first and this will draw from it.')}

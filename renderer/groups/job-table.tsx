@@ -1,7 +1,7 @@
 import type { ClassJob, JobAssignment } from '#shared/groups/replies';
 import { ReasonedButton } from '../common/buttons';
 import type { Press } from '../common/press';
-import { oncePerPress, useNeighbourTakesFocus } from '../common/record-row';
+import { useNeighbourTakesFocus } from '../common/record-row';
 import { studentOptions } from '../common/student-choice';
 import { SavingChoice } from './saving-choice';
 import type { ClassInView } from './view';
@@ -50,7 +50,7 @@ function JobRow({
   const holder = held?.studentId ?? '';
   const left = held && !roster.some(({ id }) => id === holder);
   return (
-    <tr ref={useNeighbourTakesFocus<HTMLTableRowElement>()} {...oncePerPress}>
+    <tr ref={useNeighbourTakesFocus<HTMLTableRowElement>()}>
       <td>{name}</td>
       <td>
         <SavingChoice

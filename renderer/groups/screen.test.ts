@@ -205,14 +205,14 @@ test('hands out the jobs of a week, and keeps what was decided by hand', async (
   expect(await page.getByText('A job that was handed out').count()).toBe(0);
   await press('← Previous week');
 
-  // The next job comes under the pointer and has the focus. Neither a held key nor a second click retires it as well.
+  // The next job comes under the pointer and has the focus. Neither one more Enter nor a second click retires it as well.
   const retire = (name: string) => page.getByRole('button', { name: `Retire ${name}` });
   await retire('Line leader').focus();
   await page.keyboard.down('Enter');
   await retire('Line leader').waitFor({ state: 'detached' });
-  expect(await page.locator(':focus').getAttribute('aria-label')).toBe('Retire Door holder');
-  await page.keyboard.down('Enter');
+  await page.getByRole('row').filter({ hasText: 'Door holder' }).and(page.locator(':focus')).waitFor();
   await page.keyboard.up('Enter');
+  await page.keyboard.press('Enter');
   await retire('Door holder').hover();
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });

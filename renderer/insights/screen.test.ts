@@ -108,9 +108,7 @@ test('a card is answered where it stands, and what was put away can come back', 
   await onCard('Add to my list:', 'Chloe Chen');
   await sees(`On your to-do list, due ${TODAY}.`);
   await sees(`on your list — due ${TODAY}`);
-  await expect
-    .poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label')))
-    .toBe(`Open profile: ${silent('Chloe Chen')}`);
+  await page.locator('.record:focus', { hasText: 'Chloe Chen' }).waitFor();
   await onCard('Snooze 2 weeks:', 'Chloe Chen');
   await sees('Snoozed until 2026-10-28.');
   await onCard('Dismiss…', 'Dev Desai');

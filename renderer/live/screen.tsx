@@ -11,7 +11,6 @@ import {
 } from '../common/classes';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
-import { oncePerPress } from '../common/record-row';
 import { frameFor } from './frames';
 import { Interruption } from './interruption';
 import { useLesson } from './lesson';
@@ -55,7 +54,7 @@ function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
   const failure = where.error ?? error ?? projector.error;
   return (
     <>
-      <header {...oncePerPress}>
+      <header data-once>
         <ReasonLineToolbar
           className="screen-head"
           note={
@@ -85,7 +84,7 @@ function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
           </fieldset>
         </ReasonLineToolbar>
       </header>
-      <div className="stack" {...oncePerPress}>
+      <div className="stack" data-once>
         {failure && <Notice kind="error">{failure}</Notice>}
         <div className="lesson">
           <div className="stack">

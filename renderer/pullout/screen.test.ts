@@ -26,7 +26,7 @@ async function openPullOuts(look?: Options) {
 }
 
 test('shows what a session costs and who is out, until it is cancelled or over', async () => {
-  const { page, answers, button, field, openTab, sees, cells, outNow } = await openPullOuts();
+  const { page, answers, button, field, openTab, sees, sent, cells, outNow } = await openPullOuts();
   await expect.poll(cells).toEqual(['Tue 10:00–11:00', 'Math', '1', 'Speech ×1']);
   await sees('Ana · Speech (speech, Room 4) · back 10:30');
   await openTab('Per student');
@@ -50,14 +50,17 @@ test('shows what a session costs and who is out, until it is cancelled or over',
   await sees('Nothing missed this week.');
 
   await openTab('Schedules');
-  await button(`Undo the cancel on ${TUESDAY}`).click();
+  await button(`Undo the cancel on ${TUESDAY}`).press('Enter');
   await outNow.waitFor();
+  // Pressed once too often.
+  await page.keyboard.press('Enter');
   await page.clock.fastForward('15:00');
   await outNow.waitFor({ state: 'detached' });
 
   await field('Date').fill('2026-10-07');
   await button('Cancel 2026-10-07').click({ force: true });
   await sees('Speech does not meet on Wednesday 2026-10-07, so there is nothing to cancel. Change the date');
+  expect(sent('pullout:add-exception')).toHaveLength(1);
 });
 
 test('makes a group, keeping what was typed through a look at another tab, and fills and empties it', async () => {

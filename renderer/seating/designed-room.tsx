@@ -114,7 +114,7 @@ export function DesignedRoom({
             {...moving.thing(item.id)}
             aria-label={item.rotation ? `${captionOf(item)}, turned ${item.rotation}°` : undefined}
             aria-pressed={isSelected}
-            onClick={({ detail }) => detail < 2 && onToggle(item.id)}
+            onClick={() => onToggle(item.id)}
             onKeyDown={(event) => onItemKey(event, item)}
           >
             {(item.rotation !== 0 || isSelected) && (

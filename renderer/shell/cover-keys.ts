@@ -17,19 +17,3 @@ for (const event of ['keydown', 'keypress', 'keyup'] as const) {
     true,
   );
 }
-
-let isPressOnCover = false;
-
-// Many click twice on everything. The second one is not for the score or the button that has come to light there.
-for (const event of ['mousedown', 'mouseup', 'click', 'dblclick'] as const) {
-  window.addEventListener(
-    event,
-    (press) => {
-      if (event === 'mousedown' && press.detail < 2) isPressOnCover = covered;
-      if (press.detail < 2 || !isPressOnCover) return;
-      press.preventDefault();
-      press.stopImmediatePropagation();
-    },
-    true,
-  );
-}

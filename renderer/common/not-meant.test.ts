@@ -1,0 +1,42 @@
+import { afterAll, expect, test } from 'vitest';
+import { closeBrowser, openPage } from '../testing/page';
+
+afterAll(closeBrowser);
+
+test('a hurried hand presses nothing that it does not mean', async () => {
+  const { page } = await openPage('widgets');
+  const light = page.getByRole('region', { name: 'light' });
+  const button = (name: string) => light.getByRole('button', { name });
+
+  // A word in a field, a tick, the next week.
+  const note = light.getByLabel('Note', { exact: true });
+  await note.fill('Read');
+  await note.dblclick({ position: { x: 20, y: 15 } });
+  await page.keyboard.type('Wrote');
+  expect(await note.inputValue()).toBe('Wrote');
+  for (const tick of [
+    light.getByLabel('Self-contained homeroom'),
+    light.getByText('Self-contained homeroom'),
+  ]) {
+    await tick.dblclick();
+    expect(await light.getByLabel('Self-contained homeroom').isChecked()).toBe(true);
+  }
+  const week = light.getByText(/^Week \d+$/).first();
+  const before = Number((await week.innerText()).slice(5));
+  await button('Next week →').first().dblclick();
+  expect(await week.innerText()).toBe(`Week ${before + 2}`);
+
+  const focus = page.locator(':focus');
+  await button('Correct this class…').dblclick();
+  expect(await focus.inputValue()).toBe('Room 12');
+  await page.keyboard.press('Enter');
+  await button('Correct this class…').waitFor();
+
+  // She is typing on, and a blank between two words presses nothing. One alone does.
+  await page.keyboard.type('555 0102');
+  expect(await focus.innerText()).toBe('Correct this class…');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.press('Space');
+  expect(await focus.inputValue()).toBe('Room 12');
+});
