@@ -206,8 +206,8 @@ function Entries({ id }: Ids) {
 
 const REFUSED: Next = {
   empty: () => nothing,
-  begun: true,
-  hidden: false,
+  hasUnsentWords: true,
+  hasUnsentElsewhere: false,
   refused: [{ id: 0, words: 'Room 9 · Grade 3', takeBack: nothing, drop: nothing }],
 };
 

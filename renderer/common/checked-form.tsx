@@ -105,7 +105,7 @@ export function CheckedForm({
     event.preventDefault();
     const { currentTarget, timeStamp } = event;
     // What was refused can be sent again as it is.
-    const isNew = typedSince.current || next?.begun || afterPress !== null;
+    const isNew = typedSince.current || next?.hasUnsentWords || afterPress !== null;
     const isSecond = timeStamp - pressedAt.current < DOUBLE_PRESS_MS && isField(document.activeElement);
     pressedAt.current = timeStamp;
     if (waits || (busy && !isNew)) return;
@@ -132,7 +132,7 @@ export function CheckedForm({
         noValidate
         {...heldWhile(waits)}
         // Whoever leaves before the answer is here finds it when she comes back.
-        data-half-typed={busy ? 'sending' : next?.hidden || undefined}
+        data-half-typed={busy ? 'sending' : next?.hasUnsentElsewhere || undefined}
         onKeyDown={(event) => {
           onKeyDown?.(event);
           sendByControlEnter(event);

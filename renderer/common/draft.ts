@@ -6,29 +6,34 @@ export interface Next {
   /** Empties what the next one begins without. The function it gives brings back what was sent. */
   empty: () => (words: string) => void;
   /** Something stands in the fields that the next press empties. */
-  begun: boolean;
+  hasUnsentWords: boolean;
   /** Something was typed, and not sent, about another class or child than the one on screen. */
-  hidden: boolean;
+  hasUnsentElsewhere: boolean;
   /** What came back after she had begun the next one. */
   refused: readonly { id: number; words: string; takeBack: () => void; drop: () => void }[];
 }
 
 /** For a form that corrects in place: it keeps its words, and the next press sends what she changes meanwhile. */
-export const KEEPS_WORDS: Next = { empty: () => () => {}, begun: false, hidden: false, refused: [] };
+export const KEEPS_WORDS: Next = {
+  empty: () => () => {},
+  hasUnsentWords: false,
+  hasUnsentElsewhere: false,
+  refused: [],
+};
 
 interface Typed<Draft> {
   typed: Partial<Draft>;
   /** What it began with, where that is another day by now: what was sent and came back is still about its own. */
-  begins?: Draft | undefined;
+  startedWith?: Draft | undefined;
 }
 
 interface Held<Draft> extends Typed<Draft> {
   /** What the last press left in the fields. */
-  left: Partial<Draft>;
+  leftByPress: Partial<Draft>;
   refused: readonly (Typed<Draft> & { id: number; words: string })[];
 }
 
-const NOTHING = { typed: {}, begins: undefined, left: {}, refused: [] };
+const NOTHING = { typed: {}, startedWith: undefined, leftByPress: {}, refused: [] };
 let sendings = 0;
 
 /**
@@ -41,14 +46,14 @@ export function useDraft<Draft extends object>(form: string, start: Draft, about
   const startsNow = useRef(start);
   startsNow.current = start;
   useToday();
-  const { typed, begins, refused } = all[about] ?? NOTHING;
-  const draft = { ...(begins ?? start), ...typed };
+  const { typed, startedWith, refused } = all[about] ?? NOTHING;
+  const draft = { ...(startedWith ?? start), ...typed };
   const hold = (next: (now: Held<Draft>) => Partial<Held<Draft>>) => {
     const today = startsNow.current;
     setAll((known) => {
       const now = known[about] ?? NOTHING;
       const held: Held<Draft> = { ...now, ...next(now) };
-      if (JSON.stringify(held.begins) === JSON.stringify(today)) held.begins = undefined;
+      if (JSON.stringify(held.startedWith) === JSON.stringify(today)) held.startedWith = undefined;
       return { ...known, [about]: held };
     });
   };
@@ -56,7 +61,7 @@ export function useDraft<Draft extends object>(form: string, start: Draft, about
   const change = (changes: Partial<Draft> | ((now: Draft) => Partial<Draft>)) =>
     hold((now) => {
       const made =
-        typeof changes === 'function' ? changes({ ...(now.begins ?? start), ...now.typed }) : changes;
+        typeof changes === 'function' ? changes({ ...(now.startedWith ?? start), ...now.typed }) : changes;
       return { typed: { ...now.typed, ...made } };
     });
   const field = <Name extends keyof Draft & string>(name: Name) => ({
@@ -71,15 +76,15 @@ export function useDraft<Draft extends object>(form: string, start: Draft, about
   const emptied = (nextBegins?: Partial<Draft>): Next => {
     const next = nextBegins ? untouchedLeftOut({ ...typed, ...nextBegins }, start) : {};
     return {
-      begun: !same(typed, next),
-      hidden: Object.entries(all).some(
-        ([of, held]) => of !== about && (held.refused.length > 0 || !same(held.typed, held.left)),
+      hasUnsentWords: !same(typed, next),
+      hasUnsentElsewhere: Object.entries(all).some(
+        ([of, held]) => of !== about && (held.refused.length > 0 || !same(held.typed, held.leftByPress)),
       ),
       empty: () => {
-        hold(() => ({ typed: next, begins: undefined, left: next }));
+        hold(() => ({ typed: next, startedWith: undefined, leftByPress: next }));
         sendings += 1;
         const id = sendings;
-        const sent = { typed, begins: begins ?? start };
+        const sent = { typed, startedWith: startedWith ?? start };
         return (words) =>
           hold((now) =>
             same(now.typed, next) ? sent : { refused: [...now.refused, { ...sent, id, words }] },

@@ -12,15 +12,17 @@ interface RefusedProps {
 
 /** What was refused while she typed the next one. It stays beside the form until she takes it back or drops it. */
 export const Refused = ({ next, afterPress = null }: RefusedProps) =>
-  next.refused.map((each) => <NotSaved key={each.id} {...each} begun={next.begun} afterPress={afterPress} />);
+  next.refused.map((each) => (
+    <NotSaved key={each.id} {...each} hasUnsentWords={next.hasUnsentWords} afterPress={afterPress} />
+  ));
 
 interface NotSavedProps extends Omit<Next['refused'][number], 'id'> {
   /** Something else stands in the fields by now. */
-  begun: boolean;
+  hasUnsentWords: boolean;
   afterPress: string | null;
 }
 
-function NotSaved({ words, takeBack, drop, begun, afterPress }: NotSavedProps) {
+function NotSaved({ words, takeBack, drop, hasUnsentWords, afterPress }: NotSavedProps) {
   // The button says it as well, but only until the next press.
   const [why] = useState(afterPress);
   const place = useRef<HTMLDivElement>(null);
@@ -36,7 +38,7 @@ function NotSaved({ words, takeBack, drop, begun, afterPress }: NotSavedProps) {
         <ReasonLineToolbar>
           <ReasonedButton
             className="btn in-row"
-            reason={begun ? 'Something else stands in the form. Send it or clear it first.' : null}
+            reason={hasUnsentWords ? 'Something else stands in the form. Send it or clear it first.' : null}
             waitsForPress
             onClick={() => {
               unsentAgain(place.current);

@@ -16,6 +16,8 @@ export interface Press<Where extends string = string> {
   say: (where: Where, sentence: string | null) => void;
   /** Whether an operation of this control is running, or of any control. */
   busy: (where?: Where) => boolean;
+  /** Gives an outcome to what no press of this section did, such as a paper that was delivered. */
+  tell: (outcome: string) => void;
   /** The text that the last operation gave, for the foot of the window (`Answer`), or null. */
   outcome: string | null;
 }
@@ -59,9 +61,15 @@ export function usePress<Where extends string = string>(
     setHeld(sentence === null ? null : { where, sentence });
   }, []);
 
+  const tell = useCallback((sentence: string) => {
+    setHeld(null);
+    latest.current.setOutcome(sentence);
+  }, []);
+
   return {
     press,
     say,
+    tell,
     outcome,
     answerFor: (where) => (held?.where === where ? held.sentence : null),
     busy: (where) => (where === undefined ? running.length > 0 : running.includes(where)),

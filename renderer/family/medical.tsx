@@ -100,7 +100,7 @@ export function MedicalContacts({
             startAt: field('kind').id,
             leave: 'Discard this contact',
             onLeave: () => setOpen(false),
-            begun: emptied().begun,
+            begun: emptied().hasUnsentWords,
           }}
         >
           <div className="field-row">

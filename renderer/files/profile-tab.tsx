@@ -33,7 +33,7 @@ export function FilesTab({ profile }: OpenProfile) {
   const studentId = profile.student.id;
   const scope = { kind: 'student' as const, studentIds: [studentId] };
   const { data, error, reload } = useLoad(IPC.filesForStudent, { studentId });
-  const { press, busy, answerFor, outcome } = usePress<string>();
+  const { press, tell, busy, answerFor, outcome } = usePress<string>();
   const { ask, panel } = useAskPanel(reload);
   const [chosenTag, setTag] = useState('');
   const [source, setSource] = useState<FileSource | ''>('');
@@ -49,7 +49,6 @@ export function FilesTab({ profile }: OpenProfile) {
     [],
   );
 
-  const say = (sentence: string) => void press('said', async () => sentence);
   const attaching: Attaching = {
     from: { press, busy, answerFor },
     scope,
@@ -91,7 +90,7 @@ export function FilesTab({ profile }: OpenProfile) {
       fields: [],
       confirm: 'Open anyway',
       cancel: 'Cancel',
-      run: async () => say((await open(file, true)) ?? ''),
+      run: async () => tell((await open(file, true)) ?? ''),
     });
     return undefined;
   };
@@ -185,8 +184,8 @@ export function FilesTab({ profile }: OpenProfile) {
                   onRemove={() =>
                     ask(
                       names.length > 0
-                        ? takeOffChild(file, studentId, names, say)
-                        : removeFile(file, 'child', say),
+                        ? takeOffChild(file, studentId, names, tell)
+                        : removeFile(file, 'child', tell),
                     )
                   }
                   onDestroy={() =>
@@ -197,7 +196,7 @@ export function FilesTab({ profile }: OpenProfile) {
                         names.length > 0
                           ? `It is also filed under ${names.join(', ')}; it goes from there as well.`
                           : null,
-                        say,
+                        tell,
                       ),
                     )
                   }
@@ -209,7 +208,7 @@ export function FilesTab({ profile }: OpenProfile) {
                         tagsInUse={tags}
                         onClose={() => filing.close(file)}
                         onDone={async (sentence) => {
-                          say(sentence);
+                          tell(sentence);
                           await reload();
                         }}
                       />

@@ -50,9 +50,8 @@ function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where:
     await Promise.all([found.reload(), removed.reload()]);
   };
 
-  const { press, busy, answerFor, outcome } = usePress<string>();
+  const { press, tell, busy, answerFor, outcome } = usePress<string>();
   const { ask, panel } = useAskPanel(reload);
-  const say = (sentence: string) => void press('said', async () => sentence);
   const loadError = error ?? found.error ?? removed.error;
   const count = showRemoved ? gone?.length : files?.count;
 
@@ -126,7 +125,7 @@ function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where:
           )}
         </div>
         {showRemoved
-          ? gone && <RemovedFiles files={gone} ask={ask} say={say} />
+          ? gone && <RemovedFiles files={gone} ask={ask} say={tell} />
           : files && (
               <FoundFiles
                 files={files.attachments}
@@ -136,7 +135,7 @@ function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where:
                 orphansOnly={orphansOnly}
                 onClear={() => setFilter(NO_FILTER)}
                 ask={ask}
-                say={say}
+                say={tell}
               />
             )}
       </div>

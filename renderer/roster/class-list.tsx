@@ -128,7 +128,7 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
                     // She may have gone on meanwhile: in another class, or with the next child for this one.
                     const stayed =
                       now.current.chosen?.id === chosen?.id &&
-                      !now.current.adding.emptied().begun &&
+                      !now.current.adding.emptied().hasUnsentWords &&
                       !isAddingStudents();
                     if (stayed) where.choose(sectionId);
                     await reload();

@@ -25,7 +25,7 @@ export function ChartEditor({ shown, start, ...room }: ChartEditorProps) {
   const { sectionId, date, roster, layout, nameOf } = room;
   const { written } = shown;
   const { chart: answer, error, read, move } = useChart(shown, room);
-  const { press, answerFor, busy, outcome } = usePress();
+  const { press, tell, answerFor, busy, outcome } = usePress();
   const [clashes, setClashes] = useState<SeatingClash[]>([]);
   // Who sat where before each arrangement, the last one first.
   const [before, setBefore] = useState<SeatAssignment[][]>([]);
@@ -88,11 +88,7 @@ export function ChartEditor({ shown, start, ...room }: ChartEditorProps) {
   const said = outcome ?? answerFor('back');
   const working = busy('auto') || busy('shuffle') || busy('apply');
   const paper = (what: string, templateId: string) => (
-    <ChartPaper
-      {...{ what, templateId, written }}
-      busy={working}
-      onDelivered={(sentence) => void press('paper', async () => sentence)}
-    />
+    <ChartPaper {...{ what, templateId, written }} busy={working} onDelivered={tell} />
   );
   const isOlder = fromDate < date;
   const childOn = new Map(assignments.map(({ seatId, studentId }) => [seatId, studentId]));
