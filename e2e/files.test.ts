@@ -97,6 +97,12 @@ const JPEG_2000 = Buffer.from(
   'base64',
 );
 
+/** 60 dots wide and 30 high, with the note that the camera was held upright. */
+const TURNED_PHOTO = Buffer.from(
+  '/9j/4QAiRXhpZgAATU0AKgAAAAgAAQESAAMAAAABAAYAAAAAAAD/2wBDACgcHiMeGSgjISMtKygwPGRBPDc3PHtYXUlkkYCZlo+AjIqgtObDoKrarYqMyP/L2u71////m8H////6/+b9//j/wAALCAAeADwBAREA/8QAFAABAAAAAAAAAAAAAAAAAAAAAP/EABQQAQAAAAAAAAAAAAAAAAAAAAD/2gAIAQEAAD8AAAAAAAAAAAD/2Q==',
+  'base64',
+);
+
 function bits(text: string): Buffer {
   const bytes = text.replaceAll(' ', '').match(/.{1,8}/g) ?? [];
   return Buffer.from(bytes.map((byte) => Number.parseInt(byte.padEnd(8, '0'), 2)));
@@ -124,6 +130,7 @@ const SENT: Record<string, Buffer> = {
   'crowded.pdf': crowded(),
   'broken.pdf': Buffer.from('half a download'),
   'broken.png': Buffer.from('half a download'),
+  'photo.jpg': TURNED_PHOTO,
   'allergy.txt': Buffer.from(SECRET),
 };
 
@@ -133,7 +140,7 @@ const press = (name: string, button: string) => row(name).getByRole('button', { 
 test('attaches what was chosen', async () => {
   program.choose(...Object.keys(SENT).map((name) => join(home, name)));
   await teacher.press('Attach a file…');
-  await teacher.sees('Attached 7 files.');
+  await teacher.sees('Attached 8 files.');
 });
 
 /** How dark the three squares of the scans are, and the paper below them. */
@@ -180,6 +187,20 @@ test('holds only the pages near her, however long the document', async () => {
     await sheet(here).scrollIntoViewIfNeeded();
     await expect.poll(() => Promise.all([here, away].map(isDrawn))).toEqual([true, false]);
   }
+});
+
+test('shows a small photo upright, and no larger than it is', async () => {
+  await press('photo.jpg', 'Preview');
+  const photo = program.page.getByLabel('photo.jpg', { exact: true });
+  const sides = () =>
+    photo.evaluate((canvas: HTMLCanvasElement) => [
+      [canvas.width, canvas.height],
+      [canvas.clientWidth, canvas.clientHeight],
+    ]);
+  await expect.poll(sides).toEqual([
+    [30, 60],
+    [30, 60],
+  ]);
 });
 
 test('gives up a page that takes too long, and answers her meanwhile', async () => {

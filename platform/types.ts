@@ -218,6 +218,8 @@ export type NoWayOut = (...args: unknown[]) => unknown;
 /** Synchronous, and bound to the teacher's account on this computer. */
 export interface SecureStorage {
   isEncryptionAvailable(): boolean;
+  /** Whether the key that all is sealed under lies in the clear on the disk. */
+  isKeyReadable(): boolean;
   encryptString(text: string): Uint8Array;
   /** Throws when the bytes were not sealed by this account on this computer. */
   decryptString(sealed: Uint8Array): string;

@@ -33,6 +33,7 @@ const SAMPLE = JSON.parse(
 
 const storage = (over: Partial<SecureStorage> = {}): SecureStorage => ({
   isEncryptionAvailable: () => true,
+  isKeyReadable: () => false,
   encryptString: (text) => Buffer.from(text).reverse(),
   decryptString: (sealed) => Buffer.from(sealed).reverse().toString(),
   ...over,

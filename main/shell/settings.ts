@@ -11,6 +11,7 @@ export function readSettings(): SettingsReply {
     dataDir: state.paths?.dataDir ?? null,
     conceal: state.conceal?.getSettings() ?? null,
     recoveryCard: readRecoveryCardState(state.config),
+    keyReadable: requirePlatform().secureStorage.isKeyReadable(),
   };
 }
 

@@ -1,4 +1,5 @@
-import { existsSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import type { Dialogs, FileFilter } from '../types';
 import { askInOwnDialog, type ShowDialog } from './own-dialogs';
@@ -21,11 +22,11 @@ interface Command {
 /** The desktop's own dialog program where there is one, else a dialog of ours. */
 export function createDialogs(showDialog: ShowDialog, showOverPage: ShowDialog): Dialogs {
   /** A click beside the desktop's dialog can hide it behind our window, which then says so and gets it back. */
-  async function askInDesktop({ command, args }: Command, title: string): Promise<Outcome> {
+  async function askInDesktop(dialog: Command, title: string): Promise<Outcome> {
     for (;;) {
       const given = new AbortController();
       const closed = new AbortController();
-      const outcome = run(command, args, { signal: given.signal }).finally(() => closed.abort());
+      const outcome = runDialog(dialog, given.signal).finally(() => closed.abort());
       const wish = askInOwnDialog(showOverPage, { kind: 'elsewhere', title }, closed.signal).catch(
         () => outcome,
       );
@@ -77,10 +78,30 @@ export function createDialogs(showDialog: ShowDialog, showOverPage: ShowDialog):
         const program = dialogProgram();
         const text =
           program === 'zenity' ? ['--no-markup', `--text=${message}`, '--error'] : ['--error', message];
-        if (program) await run(program, ['--title', title, ...text]);
+        if (program) await runDialog({ command: program, args: ['--title', title, ...text] });
       }
     },
   };
+}
+
+/**
+ * The dialog ends with this program. The desktop's lists of recent files are no place for the names of children, so it
+ * writes them into a folder that is deleted afterwards. KDE's has one among its settings, and reads hers as the system's.
+ */
+async function runDialog({ command, args }: Command, signal?: AbortSignal): Promise<Outcome> {
+  const { XDG_RUNTIME_DIR, XDG_CONFIG_HOME, XDG_CONFIG_DIRS } = process.env;
+  // Always the same one: KDE keeps a large index for each place that it ever had.
+  const writes = join(XDG_RUNTIME_DIR || homedir(), '.orvane-dialog');
+  const places = [`XDG_DATA_HOME=${writes}`];
+  if (command === 'kdialog') {
+    const settings = [XDG_CONFIG_HOME || join(homedir(), '.config'), XDG_CONFIG_DIRS || '/etc/xdg'];
+    places.push(`XDG_CONFIG_HOME=${writes}`, `XDG_CONFIG_DIRS=${settings.join(':')}`);
+  }
+  try {
+    return await run('setpriv', ['--pdeathsig', 'TERM', 'env', ...places, command, ...args], { signal });
+  } finally {
+    rmSync(writes, { recursive: true, force: true, maxRetries: 5 });
+  }
 }
 
 function dialogProgram(): 'kdialog' | 'zenity' | undefined {

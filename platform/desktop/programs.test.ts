@@ -1,7 +1,7 @@
-import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { PrintOptions } from '../types';
 import { createDialogs } from './dialogs';
 import { createPrinters, type PrintChoice } from './printers';
@@ -101,6 +101,22 @@ test('asks with the desktop’s own dialog where there is one', async () => {
   ]);
   install('zenity', 'exit 1');
   expect(await dialogs.chooseFolder({ title: 'Choose' })).toBeUndefined();
+});
+
+test.each([
+  ['zenity', 'GNOME', '"$XDG_DATA_HOME"'],
+  ['kdialog', 'KDE', '"$XDG_DATA_HOME" "$XDG_CONFIG_HOME"'],
+])('leaves no list of the files that were chosen with %s', async (program, desktop, listsIn) => {
+  const home = join(folder, `home-${program}`);
+  mkdirSync(home);
+  for (const name of ['XDG_RUNTIME_DIR', 'XDG_DATA_HOME', 'XDG_CONFIG_HOME'])
+    vi.stubEnv(name, join(home, name));
+  vi.stubEnv('XDG_CURRENT_DESKTOP', desktop);
+  onTestFinished(() => void vi.stubEnv('XDG_CURRENT_DESKTOP', 'GNOME'));
+  const remember = `for place in ${listsIn}; do mkdir -p "$place" && echo Emma > "$place/recent"; done`;
+  install(program, `${remember}\necho /home/ada/Emma.pdf`);
+  expect(await dialogs.openFiles({ title: 'Choose' })).toEqual(['/home/ada/Emma.pdf']);
+  expect(readdirSync(home, { recursive: true })).toEqual(['XDG_RUNTIME_DIR']);
 });
 
 test('gives a dialog back that was lost behind the window, and ends one that is not wanted any more', async () => {

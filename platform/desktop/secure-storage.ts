@@ -1,5 +1,8 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { createRequire } from 'node:module';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
 import type { SecureStorage } from '../types';
 
 /** Loaded when the first text is sealed or opened, by which time the browser is on its way. */
@@ -39,6 +42,11 @@ export function createSecureStorage(): SecureStorage {
         return false;
       }
     },
+    /** With a blank password, as people choose where the computer logs in by itself, GNOME's key store encrypts nothing. */
+    isKeyReadable() {
+      const dataFolder = process.env.XDG_DATA_HOME || join(homedir(), '.local/share');
+      return known !== undefined && holds(join(dataFolder, 'keyrings'), known.toString('hex'));
+    },
     encryptString(text) {
       const iv = randomBytes(IV_BYTES);
       const cipher = createCipheriv('aes-256-gcm', wrappingKey(), iv);
@@ -55,4 +63,14 @@ export function createSecureStorage(): SecureStorage {
       );
     },
   };
+}
+
+/** Whether a file, or one in a folder, holds a text. What cannot be read is passed over. */
+function holds(path: string, text: string): boolean {
+  try {
+    if (!statSync(path).isDirectory()) return readFileSync(path).includes(text);
+    return readdirSync(path).some((name) => holds(join(path, name), text));
+  } catch {
+    return false;
+  }
 }

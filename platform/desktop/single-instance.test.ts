@@ -18,9 +18,12 @@ test.each<[string, (folder: string) => void]>([
   onTestFinished(() => rmSync(folder, { recursive: true }));
   prepare(folder);
   const called = vi.fn();
+  const say = vi.spyOn(console, 'log').mockImplementation(() => {});
+  onTestFinished(() => say.mockRestore());
   const first = claimSingleInstance(folder, called);
   expect(first).toBeDefined();
   expect(claimSingleInstance(folder, () => {})).toBeUndefined();
+  expect(say).toHaveBeenCalledExactlyOnceWith('Orvane is already open, perhaps behind another window.');
   await expect.poll(() => called.mock.calls.length).toBe(1);
   first?.leave();
 });

@@ -23,7 +23,10 @@ export function claimSingleInstance(folder: string, onSecondInstance: () => void
   for (let tries = TRIES; !takeLock(lock); tries -= 1) {
     const isHeard = existsSync(knock);
     if (isHeard) writeFileSync(knock, String(process.pid));
-    if (isHeard || tries === 0) return undefined;
+    if (isHeard || tries === 0) {
+      console.log('Orvane is already open, perhaps behind another window.');
+      return undefined;
+    }
   }
   const watcher = hearKnocks(knock, onSecondInstance);
   return {

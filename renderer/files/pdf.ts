@@ -1,7 +1,7 @@
 import type { Answer, Request } from './pdf-reader';
 
 export interface OpenPdf {
-  /** Tells how many pages it has. */
+  /** Tells how many pages it has, or how large a picture is. */
   readonly opened: Promise<Answer>;
   /** Answers with a picture that many pixels wide, or with nothing when it is not wanted any more by its turn. */
   draw(page: number, width: number, isWanted: () => boolean): Promise<Answer>;
@@ -30,11 +30,11 @@ function takeReader(): Reader {
 }
 
 /**
- * Some hundred bytes can keep the reader of a PDF busy for minutes. So it has a process of its own, which is ended when a
- * page takes too long; the next page gets a new one.
+ * Some hundred bytes can keep the reader of a PDF busy for minutes, and a large photo keeps it for seconds. So it has a
+ * process of its own, which is ended when a page takes too long; the next page gets a new one.
  */
-export function openPdf(dataUri: string): OpenPdf {
-  const open: Request = { open: dataUri.slice(dataUri.indexOf(',') + 1) };
+export function openPdf(dataUri: string, isPicture: boolean): OpenPdf {
+  const open: Request = { open: dataUri.slice(dataUri.indexOf(',') + 1), isPicture };
   let reader: Reader | undefined;
   let isClosed = false;
   let last: Promise<unknown> = Promise.resolve();
@@ -78,9 +78,11 @@ const LONGEST_SIDE = 8192;
 
 /** What a reader says, as far as it can be an answer: a PDF may have found a way to speak in its place. */
 function answerIn(message: unknown): Answer {
-  const { pages, picture, fault } = Object(message);
+  const { pages, size, picture, fault } = Object(message);
   if (picture instanceof ImageBitmap && Math.max(picture.width, picture.height) <= LONGEST_SIDE)
     return { picture };
+  if (size && [size.width, size.height].every((side) => Number.isSafeInteger(side) && side > 0))
+    return { size };
   return Number.isSafeInteger(pages) ? { pages } : { fault: fault === 'locked' ? fault : 'broken' };
 }
 

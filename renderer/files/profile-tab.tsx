@@ -1,6 +1,5 @@
 import './files.css';
 import { useEffect, useRef, useState } from 'react';
-import { extensionOf } from '#shared/files/active-content';
 import type { Attachment, FilePreview, FileSource } from '#shared/files/replies';
 import { attached } from '#shared/files/sentences';
 import { IPC } from '#shared/ipc/channels';
@@ -96,8 +95,8 @@ export function FilesTab({ profile }: OpenProfile) {
   };
 
   const files = data?.attachments ?? [];
-  const hasPdf = files.some((file) => extensionOf(file.name) === '.pdf');
-  useEffect(() => (hasPdf ? expectPdfs() : undefined), [hasPdf]);
+  const canPreview = files.some((file) => file.previewable);
+  useEffect(() => (canPreview ? expectPdfs() : undefined), [canPreview]);
   const tags = [...new Set(files.flatMap((file) => file.tags))].sort();
   // One that the last file has lost is not offered any more, and hides none.
   const tag = tags.includes(chosenTag) ? chosenTag : '';

@@ -28,7 +28,13 @@ const status = (now: string, more = {}) => ({
 });
 const answers = (appStatus: object): Answers => ({
   'app:status': () => appStatus,
-  'settings:read': () => ({ settings: {}, dataDir: '/data', conceal: null, recoveryCard: card }),
+  'settings:read': () => ({
+    settings: {},
+    dataDir: '/data',
+    conceal: null,
+    recoveryCard: card,
+    keyReadable: true,
+  }),
   'year:list': () => ({ years: [], active: { id: 'y' }, removed: [] }),
   'section:list': () => ({ sections: [], removed: [] }),
   'forms:overdue-count': () => ({ count: 2 }),
@@ -64,7 +70,14 @@ const SCREENS: [name: string, status: object, go: (opened: OpenPage) => Promise<
   ],
   ['blocked', status('blocked', { blockedTitle: 'No', blockedReason: 'Because.' }), async () => {}],
   ['setting up', status('ready'), async () => {}],
-  ['settings', status('ready'), press('Settings')],
+  [
+    'settings',
+    status('ready'),
+    async (opened) => {
+      await press('Settings')(opened);
+      await opened.page.getByText('key store has no password').waitFor();
+    },
+  ],
   ['backups', status('ready'), press('Backups')],
   ['a question', status('ready'), press('Backups', 'Change folder…')],
   ['a stopped screen', status('ready'), press('Insights')],

@@ -29,6 +29,9 @@ const IDLE_TIMES: Option[] = [
   { value: '1800', label: '30 minutes' },
 ];
 
+const KEY_STORE_OPEN =
+  'This account’s key store has no password. Whoever takes this computer can read your class data, unless its whole disk is encrypted. Give the key store a password in your desktop’s password program.';
+
 type Key =
   | 'teacher.name'
   | 'school.name'
@@ -60,6 +63,7 @@ export function Settings() {
       {head}
       <div className="stack">
         {read.error && <Notice kind="error">{read.error}</Notice>}
+        {read.data?.keyReadable && <Notice kind="warn">{KEY_STORE_OPEN}</Notice>}
         <Answer kind="warn" sentence={notice} />
         <div className="settings">
           <section className="card">

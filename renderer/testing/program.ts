@@ -17,7 +17,8 @@ export function answersFrom(db: Db): Answers {
   registered = true;
   state.db = db;
   state.status = 'ready';
-  state.platform ??= { app: { version: '1.0.0' } } as Platform;
+  const platform = { app: { version: '1.0.0' }, secureStorage: { isKeyReadable: () => false } };
+  state.platform = { ...platform, ...state.platform } as unknown as Platform;
 
   return Object.fromEntries(
     RENDERER_CHANNELS.map((channel) => [

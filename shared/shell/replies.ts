@@ -45,6 +45,8 @@ export interface SettingsReply {
   /** What the privacy cover goes by at this moment. */
   conceal: { enabled: boolean; idleSeconds: number } | null;
   recoveryCard: RecoveryCardState;
+  /** Whoever can read this computer's disk can read the data, because the account's key store has no password. */
+  keyReadable: boolean;
 }
 
 /** What a file or folder dialog answers. */

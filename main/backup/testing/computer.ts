@@ -17,6 +17,7 @@ export const PROJECT_FOLDER = join(import.meta.dirname, '../../..');
 export function secureStorage(account = 'teacher', available = true): SecureStorage {
   return {
     isEncryptionAvailable: () => available,
+    isKeyReadable: () => false,
     encryptString: (text) => Buffer.from(`${account}:${text}`),
     decryptString: (sealed) => {
       const [owner, text = ''] = Buffer.from(sealed).toString().split(':');
