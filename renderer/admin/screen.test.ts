@@ -85,7 +85,7 @@ test('the list: typed in, done, brought back and picked up from everywhere', asy
 
 test('the money tin: collected, corrected and sent to the office', async () => {
   const { db, yearId, sectionId, page, button, field, sees, rows, suitsEverybody } = await openAdmin('Money');
-  expect(await field('Collection').innerText()).toBe('— none yet —');
+  await expect.poll(() => field('Collection').innerText()).toBe('— none yet —');
   await button('New collection…').click();
   await button('Start this collection').click();
   await sees('This collection still needs a name and the amount each child owes.');
