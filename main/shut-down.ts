@@ -1,12 +1,12 @@
 import { runBackup } from './backup';
-import { finishAttaching } from './files';
 import { forTheLog } from './ipc/door';
 import { refreshStatistics } from './shell/live-database';
 import { state } from './state';
+import { finishWork } from './steps';
 
 /** Whatever fails on the way out, the decrypted files go and the database is closed. */
 export async function shutDown(): Promise<void> {
-  await finishAttaching();
+  await finishWork();
   try {
     if (state.status === 'ready') runBackup();
   } catch (error) {

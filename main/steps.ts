@@ -38,11 +38,31 @@ export async function betweenCalls<T>(
 
 /** Closes and clears away what the work has open. */
 export function breakOff(steps: Steps<unknown> | undefined): void {
-  steps?.return(undefined);
+  try {
+    steps?.return(undefined);
+  } catch {
+    // A disk that is gone refuses even that. It stops nothing that comes next.
+  }
 }
 
 export function* flush(file: number): Steps<void> {
   const flushed = yield file;
   if (flushed) throw flushed;
   if (flushed === undefined) fsyncSync(file);
+}
+
+/** What she has asked for, and is done between the window's calls. */
+const underWay = new Set<Promise<unknown>>();
+
+/** Has `finishWork` wait for it. */
+export function mustFinish<T>(work: Promise<T>): Promise<T> {
+  const done = () => underWay.delete(work);
+  underWay.add(work);
+  work.then(done, done);
+  return work;
+}
+
+/** Before the program ends, and before other data takes the place of this. */
+export async function finishWork(): Promise<void> {
+  while (underWay.size > 0) await Promise.allSettled(underWay);
 }

@@ -109,6 +109,23 @@ it('“Back up now” shows what is on file when it is pressed, and a merge that
   expect(await backUpNow()).toEqual({ skipped: 'No backup folder is set yet.' });
 });
 
+it.each<[string, string[], (archivePath: string) => Promise<unknown>]>([
+  ['a restore', [], (archivePath) => applyRestore({ archivePath, confirmed: true })],
+  ['the end', ['Benny'], shutDown],
+])('a merge that waits for its backup is made before %s', async (_what, aliases, comes) => {
+  for (const twin of ['Ben', 'Benny']) addChild(twin);
+  runBackup();
+  const [archive] = listArchives(backups);
+  void backUpNow();
+  const merged = rosterChannels['merge:apply']({ survivorId: 'Ben', mergedId: 'Benny', confirmed: true });
+  await comes(archive?.path ?? '');
+  await merged;
+  turnOn(folder);
+  unlock();
+  // Never in the data that was restored.
+  expect(requireDb().prepare('SELECT alias_id FROM student_alias').pluck().all()).toEqual(aliases);
+});
+
 it('nothing is merged when the backup before it fails, and whoever waits is told why', async () => {
   for (const twin of ['Ben', 'Benny']) addChild(twin);
   const merge = () =>

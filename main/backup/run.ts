@@ -40,9 +40,9 @@ export function runBackupBetweenCalls(): Promise<BackupRunResult> {
 
 /** On demand: with everything that is on file at this moment, so the one under way makes room. */
 export function backUpNow(): Promise<BackupRunResult> {
+  breakOff(underWay);
   const answer = nextAnswer();
   askedFor = answer;
-  breakOff(underWay);
   begin();
   return answer;
 }

@@ -1,7 +1,8 @@
 import type { FilesReplies } from '#shared/files/replies';
 import type { Handlers } from '#shared/ipc/contract';
 import { requireBlobs, requireDb, requirePlatform } from '../state';
-import { attachBetweenCalls, untilFiled } from './attaching';
+import { mustFinish } from '../steps';
+import { attachBetweenCalls } from './attaching';
 import { chooseFiles } from './choosing';
 import { addStudentLink, removeStudentLink } from './filing';
 import { openAttachment, previewBytes } from './opening';
@@ -12,7 +13,7 @@ import { setTags } from './tags';
 export const filesChannels = {
   'files:choose': async (filing) => ({ attachments: await chooseFiles(filing) }),
   'files:attach': async ({ bytes, name, mime, ...filing }) => ({
-    attachment: await untilFiled(attachBetweenCalls(bytes, { name, mime }, filing)),
+    attachment: await mustFinish(attachBetweenCalls(bytes, { name, mime }, filing)),
   }),
   'files:for-student': ({ studentId }) => ({
     attachments: listForStudent(requireDb(), requireBlobs(), studentId),

@@ -7,7 +7,8 @@ import type { Payload } from '#shared/ipc/contract';
 import { diskFault } from '../disk-faults';
 import { documentFolderDefault } from '../print';
 import { requirePlatform } from '../state';
-import { attachBetweenCalls, untilFiled } from './attaching';
+import { mustFinish } from '../steps';
+import { attachBetweenCalls } from './attaching';
 import { FilesError } from './error';
 
 /** Asks for files and files each of them. The bytes never pass through the page. */
@@ -17,7 +18,7 @@ export async function chooseFiles(filing: Payload<'files:choose'>): Promise<Atta
     folder: documentFolderDefault(),
     several: true,
   });
-  return untilFiled(attachChosen(paths, filing));
+  return mustFinish(attachChosen(paths, filing));
 }
 
 async function attachChosen(

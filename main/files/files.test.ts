@@ -19,7 +19,7 @@ import { type Classroom, classroom, TEST_KEY, testDatabase } from '../db/testing
 import { mergeStudents } from '../roster/merge';
 import { setPhoto } from '../roster/records';
 import { state } from '../state';
-import { finishAttaching } from './attaching';
+import { finishWork } from '../steps';
 import { filesChannels as files } from './channels';
 import { attach, type Filing, saveGeneratedDocument } from './filing';
 import { mimeForName } from './mime';
@@ -211,7 +211,7 @@ describe('choosing files', () => {
     const filed = choose();
     // The dialog has been answered.
     await openFiles.mock.results[0]?.value;
-    await finishAttaching();
+    await finishWork();
     expect(namesFor(ana).sort()).toEqual(names);
     await filed;
   });

@@ -1,4 +1,3 @@
-export { finishAttaching } from './attaching';
 export { saveGeneratedDocument } from './filing';
 export { releaseUnfiled } from './unfiled';
 export { whereFiled } from './where-filed';

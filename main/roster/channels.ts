@@ -5,6 +5,7 @@ import { backupAskedFor, keepNewestBackup } from '../backup';
 import type { Db } from '../db/sql';
 import { activeYear } from '../db/year';
 import { requireDb } from '../state';
+import { mustFinish } from '../steps';
 import { sectionRoster } from './class-list';
 import { addStudent, enrollStudent } from './enrollment';
 import { addHealthFlag } from './health';
@@ -73,7 +74,8 @@ export const rosterChannels = {
       return mergeStudents(requireDb(), merge);
     };
     // “Back up now, before merging” is the way back. Where it fails, nothing is merged.
-    return backupAskedFor()?.then(apply) ?? apply();
+    const backup = backupAskedFor();
+    return backup ? mustFinish(backup.then(apply)) : apply();
   },
 } satisfies Handlers<keyof RosterReplies>;
 

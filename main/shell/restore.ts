@@ -16,7 +16,6 @@ import {
   RestoreRefused,
 } from '../backup';
 import { DatabaseKeyError } from '../db/connection';
-import { finishAttaching } from '../files';
 import { forTheLog } from '../ipc/door';
 import { changeKeysAlone } from '../key-file';
 import {
@@ -31,6 +30,7 @@ import {
 import { keysEqual } from '../keys/slot-b';
 import { backupFolder } from '../settings';
 import { block, requirePaths, requirePlatform, state } from '../state';
+import { finishWork } from '../steps';
 import { tellMainWindow } from '../windows';
 import { highestKnownSchema, openLiveDatabase, shippedMigrations } from './live-database';
 import { reasonFor, unlock } from './unlock';
@@ -68,9 +68,9 @@ export function applyRestore(request: ArchiveRequest & { confirmed: boolean }): 
     if (!request.confirmed) throw new RestoreRefused('A restore has to be confirmed.');
     const { dataDir } = requirePaths();
     const inspected = await inspect(request, 'to restore');
-    await finishAttaching();
-    // Older data is upgraded at once, and the backup before that could take this one's place.
+    // Another backup of the day could take its place: one that is under way, or the one before older data is upgraded.
     keepForGood(dataDir, request.archivePath);
+    await finishWork();
     // It may be the wrong one. Where the data does not open, nobody knows the backup folder, and this is likely to be it.
     keepNewestBackup();
     keepNewestBackup(dirname(request.archivePath));
