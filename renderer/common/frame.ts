@@ -47,8 +47,6 @@ export interface Frame {
   setup: ChecklistItem[] | null;
   /** Shows another screen and, if asked, puts the focus in one of its fields. */
   goTo: (screen: ScreenKey, fieldId?: string) => void;
-  /** How often she asked the sidebar for the screen that she was on: it goes back to its beginning. */
-  askedAgain: number;
   /** Counts a badge anew, after a screen changed what it counts. With that of Setting up goes the school year. */
   countAgain: (badge: 'setup' | 'forms' | 'admin') => void;
 }
@@ -57,11 +55,13 @@ export const FrameContext = createContext<Frame>({
   status: null,
   setup: null,
   goTo: () => {},
-  askedAgain: 0,
   countAgain: () => {},
 });
 
 export const useFrame = () => useContext(FrameContext);
+
+/** The window hears it when she asks the sidebar for the screen that she is on: that one goes back to its beginning. */
+export const ASKED_AGAIN = 'asked-again';
 
 /** Panels that open over any screen. */
 export interface Panels {

@@ -424,6 +424,23 @@ test('a press that only asks her something leaves the words half typed', async (
   expect(await closingAsks()).toBe(true);
 });
 
+test('only a press on Roster itself leads away from the words in an open profile', async () => {
+  const { page, press, openTab, button, field } = await openProgram();
+  const goesOn = () => field('New note').and(page.locator(':focus')).waitFor();
+  await press(/^Open Seun/);
+  await openTab('Notes');
+  await field('New note').fill('Reads to her br');
+  await page.evaluate(() => window.dispatchEvent(new Event('beforeunload', { cancelable: true })));
+  await button('Keep working on it').click();
+  await goesOn();
+  await press('Groups');
+  await press('Groups');
+  await press('Roster');
+  await goesOn();
+  await press('Roster');
+  await page.locator('h1:focus', { hasText: 'Roster' }).waitFor();
+});
+
 test('of two Emmas she gets the one she went to, also when the search answers only then', async () => {
   const { page, answers, sees } = await openProgram();
   await page.keyboard.press('Control+k');

@@ -14,7 +14,7 @@ import { invokeMain } from '../common/client';
 import { ComesBack } from '../common/comes-back';
 import { focusById, focusHeading } from '../common/focus';
 import type { LoggerStart } from '../common/frame';
-import { type ChecklistItem, type Frame, FrameContext, type ScreenKey } from '../common/frame';
+import { ASKED_AGAIN, type ChecklistItem, type Frame, FrameContext, type ScreenKey } from '../common/frame';
 import { applyTheme } from '../common/theme';
 import { PANELS, SCREENS } from '../screens';
 import { notSetUpCount, readSetupFacts, requiredLeft, setupChecklistItems } from '../shell';
@@ -35,10 +35,9 @@ interface WorkingFrameProps {
 export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrameProps) {
   const ready = status.status === 'ready';
   // A new visit makes the frame read again what the sidebar tells.
-  const [{ screen, visit, askedAgain }, setPlace] = useState({
-    screen: 'roster' as ScreenKey,
+  const [{ screen, visit }, setPlace] = useState<{ screen: ScreenKey; visit: number }>({
+    screen: 'roster',
     visit: 0,
-    askedAgain: 0,
   });
   const [setup, setSetup] = useState<ChecklistItem[] | null>(null);
   const [{ yearId, yearsBefore }, setYear] = useState({ yearId: null as string | null, yearsBefore: 0 });
@@ -47,12 +46,14 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
   const setupConsidered = useRef(false);
 
   const goTo = useCallback((to: ScreenKey, fieldId?: string) => {
-    setPlace((now) => {
-      if (now.screen !== to) return { ...now, screen: to, visit: now.visit + 1 };
-      return fieldId ? now : { ...now, askedAgain: now.askedAgain + 1 };
-    });
+    setPlace((now) => (now.screen === to ? now : { screen: to, visit: now.visit + 1 }));
     if (fieldId) focusById(fieldId);
   }, []);
+  const goToFromSidebar = (to: ScreenKey) => {
+    if (to !== screen) return goTo(to);
+    dispatchEvent(new Event(ASKED_AGAIN));
+    setPlace({ screen, visit: visit + 1 });
+  };
 
   const readSetup = useCallback(() => {
     void readSetupFacts().then((facts) => {
@@ -61,7 +62,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
       // Once in the page's life: a teacher who starts with something missing begins at the checklist, unless she is on her
       // way elsewhere by the time that this is known.
       if (!setupConsidered.current && requiredLeft(items) > 0)
-        setPlace((now) => (now.visit === 0 ? { ...now, screen: 'setup', visit: 1 } : now));
+        setPlace((now) => (now.visit === 0 ? { screen: 'setup', visit: 1 } : now));
       setupConsidered.current = true;
     });
     invokeMain(IPC.yearList).then(
@@ -91,7 +92,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
   }, [status]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each visit begins at the heading.
-  useEffect(() => focusHeading(), [visit, askedAgain]);
+  useEffect(() => focusHeading(), [visit]);
 
   const panels = usePanels(ready, concealed, yearId);
   useWindowKeys({
@@ -108,10 +109,9 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
       status,
       setup,
       goTo,
-      askedAgain,
       countAgain: (badge) => void { setup: readSetup, forms: countForms, admin: countTodos }[badge](),
     }),
-    [status, setup, goTo, askedAgain, readSetup, countForms, countTodos],
+    [status, setup, goTo, readSetup, countForms, countTodos],
   );
 
   return (
@@ -128,7 +128,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
           }}
           appVersion={status.appVersion}
           backupTrouble={Boolean(status.backupTrouble)}
-          onGoTo={goTo}
+          onGoTo={goToFromSidebar}
           onQuickNote={panels.askNote}
           onLogBehavior={panels.askLogger}
           onHide={onHide}

@@ -17,7 +17,7 @@ export function Roster() {
   const where = useYearAndClass();
   const yearId = where.year?.id;
   const { periodId, error } = useCurrentPeriod(yearId);
-  const profile = useOpened<string>();
+  const profile = useOpened();
   const [change, setChange] = useState<Change | null>(null);
   // An answer can come when she has begun something else.
   const close = () => setChange((now) => (now === change ? null : now));

@@ -17,7 +17,7 @@ interface ProfileInPlaceProps {
 
 /** A screen from which the profile of a child opens in its place. */
 export function ProfileInPlace({ children: screen, ...profile }: ProfileInPlaceProps) {
-  const { opened: studentId, open, close } = useOpened<string>();
+  const { opened: studentId, open, close } = useOpened();
   const { periodId } = useCurrentPeriod(profile.yearId);
   return (
     <>
