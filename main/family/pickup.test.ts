@@ -210,6 +210,17 @@ describe('one name on two entries', () => {
     expect(next('2026-10-12')).toEqual([]);
   });
 
+  it('gives no end to a bar that goes on with another one', () => {
+    const [father, again] = [adult('Marco Diaz'), adult('Marco Diaz')];
+    const ends = () => pickupOn(db, ana, '2026-10-01').effective.map(({ until }) => until);
+    set(father, 'not-authorized', '2026-09-01', '2026-10-12');
+    expect(ends()).toEqual(['2026-10-12', '2026-10-12']);
+    set(again, 'not-authorized', '2026-10-05');
+    expect(ends()).toEqual([null, null]);
+    set(again, 'authorized', '2026-11-02');
+    expect(ends()).toEqual(['2026-11-02', '2026-11-02']);
+  });
+
   it('keeps the bar of an entry that is removed, with its reason and that of the one that stays', () => {
     const [father, again] = [adult('Marco Diaz'), adult('Marco Díaz')];
     adult('Rosa');

@@ -88,15 +88,17 @@ export function askWhoMayCollect(ask: Ask, question: PickupQuestion): void {
     keeps:
       'From the day you give, this name appears on the list of people who may collect this child. Everything recorded before that day stays as it was.',
     // The most serious thing that this panel can do, so it is said before a day is given.
-    changes: ({ 'pickup-from': from }) =>
-      bansMetBy(bans, { adultId: adult.id, from: from || todayIso(), until: null }).map(
-        ({ isOwn, from, until }) => {
-          const days = `from ${from}${until ? ` until ${until}` : ''}`;
-          return isOwn
-            ? `DO NOT RELEASE is on file for ${adult.name} ${days}. This ends it.`
-            : `DO NOT RELEASE is on file for another entry called ${adult.name} ${days}. That one still holds, and bars both until their names differ.`;
-        },
-      ),
+    changes: ({ 'pickup-from': start }) => {
+      const met = bansMetBy(bans, { adultId: adult.id, from: start || todayIso(), until: null });
+      const sentences = met.map(({ isOwn, from, until }) => {
+        const days = `from ${from}${until ? ` until ${until}` : ''}`;
+        return isOwn
+          ? `DO NOT RELEASE is on file for ${adult.name} ${days}. This ends it.`
+          : `DO NOT RELEASE is on file for another entry called ${adult.name} ${days}. That one still holds, and bars this one too until their names differ.`;
+      });
+      // Two other entries can be barred on the same days.
+      return [...new Set(sentences)];
+    },
     fields: [START],
     confirm: 'Record that they may collect',
     run: async ({ 'pickup-from': from }) => {

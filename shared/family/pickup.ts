@@ -109,28 +109,28 @@ export function effectiveOn(
         .filter((ban) => ban.adultId === adultId)
         .map(({ from, until }) => ({ adultId, status: 'not-authorized' as const, from, until })),
     ];
-    /** Of several bans the one that ends last. */
     const answerOn = (day: string) => {
       const covering = theirs.filter((range) => coversDate(range, day));
-      const barring = covering.filter(({ status }) => status === 'not-authorized');
-      return barring.sort((a, b) => byText(end(b), end(a)))[0] ?? covering[0];
+      return covering.find(({ status }) => status === 'not-authorized') ?? covering[0];
     };
+    /** A range that says the same as the one before it is no change: an answer lasts until there is another. */
+    const changes = theirs
+      .flatMap(({ from, until }) => (until ? [from, until] : [from]))
+      .filter((day) => day > date && answerOn(day)?.status !== answerOn(addDays(day, -1))?.status)
+      .sort(byText);
     // The database lets no adult have two answers. If one ever has, the stricter holds, and the teacher is told.
     const conflicted = own.filter((range) => coversDate(range, date)).length > 1;
     const holds = answerOn(date);
-    if (holds) answer.effective.push({ ...holds, conflicted });
+    if (holds) answer.effective.push({ ...holds, until: changes[0] ?? null, conflicted });
     if (conflicted) {
       answer.conflicts.push(adultId);
       continue;
     }
-    const next = theirs
-      .flatMap(({ from, until }) => (until ? [from, until] : [from]))
-      .filter((day) => day > date)
-      .sort(byText)
-      .map((from) => ({ from, status: answerOn(from)?.status }))
-      // A range that says the same as the one before it is no change, and must not hide the one behind it.
-      .find(({ from, status }) => status && status !== answerOn(addDays(from, -1))?.status);
-    if (next?.status) answer.upcoming.push({ adultId, status: next.status, from: next.from });
+    const [next] = changes.flatMap((from) => {
+      const then = answerOn(from);
+      return then ? [{ adultId, status: then.status, from }] : [];
+    });
+    if (next) answer.upcoming.push(next);
   }
   return answer;
 }

@@ -60,7 +60,7 @@ export interface PickupBan extends HalfOpenRange {
 
 /** Who may collect a child on one date, and who must not. */
 export interface PickupView {
-  /** Those who must not come first. */
+  /** Those who must not come first, each until the answer is another one. */
   effective: (HalfOpenRange & {
     adult: AdultRecord;
     status: PickupStatus;
