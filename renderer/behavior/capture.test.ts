@@ -99,12 +99,11 @@ test('every Enter ends a name, and Ctrl+B takes name and words along', async () 
   await keys('Enter');
   await type('Helped');
   await keys('Control+b');
+  await field('Recognition or praise').check();
   await field('Students involved').focus();
   await type('dev');
   await keys('Enter');
   await type('ana');
-  await field('Recognition or praise').check();
-  await field('Location').focus();
   await keys('Control+Enter');
   await sees('“ana” is not on the entry yet.');
   await field('Students involved').press('Enter');
@@ -145,8 +144,30 @@ test('a question about one entry leaves the next one alone, and waits for its en
   expect(await field('Student').inputValue()).toBe('benn');
   await keys('Escape');
   await panels.locator(':focus', { hasText: 'Go back and convert' }).waitFor();
+  // Enter would go back to the first one.
+  await keys('Control+b');
+  await type('dev');
+  await keys('Enter', 'Escape');
+  await panels.locator(':focus', { hasText: 'Go back and convert' }).waitFor();
   await button('Save anyway, keep it out of print').click();
   await expect.poll(creating.count).toBe(1);
   creating.letGo();
+  await allClosed();
+});
+
+test('an entry that was refused takes no letter of the next one', async () => {
+  const { panels, keys, type, field, sees, allClosed } = await open();
+  await keys('Control+b');
+  await type('ana');
+  await keys('Enter', 'Control+Enter');
+  await sees('Say how serious it was.');
+  await keys('Control+b');
+  // Typed into its list of severities, this is “Minor”.
+  await type('mi');
+  expect(await field('Students involved').last().inputValue()).toBe('mi');
+  await keys('Escape');
+  await expect.poll(() => panels.count()).toBe(1);
+  expect(await field('Severity').inputValue()).toBe('');
+  await keys('Escape');
   await allClosed();
 });

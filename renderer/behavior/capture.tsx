@@ -3,7 +3,7 @@ import { holdEnter } from '../common/checked-form';
 
 interface CaptureProps {
   className?: string;
-  /** What Ctrl+B does here. */
+  /** What Ctrl+B does here, in place of opening the next panel. */
   onLogBehavior?: (() => void) | undefined;
   children: ReactNode;
 }
@@ -15,17 +15,13 @@ export function Capture({ className = '', onLogBehavior, children }: CaptureProp
     <div
       className={`in-behavior capture ${className}`}
       onKeyDown={(event) => {
-        const key = (event.ctrlKey || event.metaKey) && event.key.toLowerCase();
-        if (key !== 'b' && key !== 'k') {
+        if (!onLogBehavior || !(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'b') {
           holdEnter(event);
           return;
         }
-        // She is done with what she has sent, also when it was refused meanwhile: the next one opens over it.
-        if (event.currentTarget.querySelector('[aria-busy], [data-refused]')) return;
-        // Or a second panel would open under this one, and take what is typed next.
         event.preventDefault();
         event.stopPropagation();
-        if (key === 'b') onLogBehavior?.();
+        onLogBehavior();
       }}
     >
       {children}

@@ -59,8 +59,8 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
   const logInstead = () => onLogBehavior({ ...who, ...(body.trim() && { narrative: body }) });
 
   return (
-    // What is being saved is a note by now, and would be written down twice.
-    <Capture onLogBehavior={running ? undefined : logInstead}>
+    // What she has sent is a note by now, and would be written down twice.
+    <Capture onLogBehavior={isSent ? undefined : logInstead}>
       <Panel
         label="Quick note"
         heading="Quick note"

@@ -92,6 +92,8 @@ export function StudentSearch({
   const onKeyDown = (event: KeyboardEvent) => {
     // Here Enter ends a word of a script that is typed in several strokes.
     if (event.nativeEvent.isComposing) return;
+    // With Ctrl it sends the form: whoever has sent an entry begins the next one, and its child must not join this one.
+    if (event.ctrlKey || event.metaKey) return;
     const to = { ArrowDown: at + 1, ArrowUp: at - 1 }[event.key];
     if (event.key === 'Enter' && query && !data && !hasChosen) (onName ?? setEntered)(text);
     else if (found.length === 0) return;

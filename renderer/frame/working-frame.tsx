@@ -198,6 +198,11 @@ function usePanels(ready: boolean, concealed: boolean, yearId: string | null) {
   };
 }
 
-/** One at a time. One that she has sent stays open until it is on file, and the next one opens over it. */
+/**
+ * One at a time. One that she has sent stays open until it is on file, and the next one opens over it, also when it was
+ * refused or asks her something: what she types next would go into that.
+ */
 const isWriting = () =>
-  [...document.querySelectorAll('.capture')].at(-1)?.querySelector('[aria-busy], [data-refused]') === null;
+  [...document.querySelectorAll('.capture')]
+    .at(-1)
+    ?.querySelector('form:not([aria-busy], :has(.reason-line .reason:not(.soft)))') instanceof Element;

@@ -434,6 +434,12 @@ test('the next scores begin with the first child, in another class and after the
   press('m');
   await show(subjectId, 'another period');
   expect(row()).toBe(0);
+  // A slip of the finger is an entry, too.
+  await show(subjectId, periodId);
+  grid.moveTo({ row: 3, column: 0 });
+  enter('8o');
+  await show(subjectId, 'another period');
+  expect(row()).toBe(0);
 
   await show(subjectId, periodId);
   press('ArrowDown', '8');

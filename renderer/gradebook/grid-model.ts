@@ -131,7 +131,7 @@ export function openGrid(main: Main) {
   let writes = 0;
   let writesBeforeAnswer = 0;
   let readAfterEdit = false;
-  /** The last change was a score for the child under the cursor. */
+  /** The last thing typed was a score for the child under the cursor, taken or not. */
   let hasScored = false;
   /** The scores on their way are those of another class, or come after the last child: they begin with the first one. */
   let beginsAnew = false;
@@ -283,6 +283,7 @@ export function openGrid(main: Main) {
       earned = parseHundredths(text.trim(), { field: 'Score' });
     } catch (refusal) {
       const why = errorMessage(refusal);
+      hasScored = true;
       set({ unsaved: new Map(state.unsaved).set(cellKey(cell.id), { ...cell.id, text: text.trim(), why }) });
       sayAnswer(why);
       return;
