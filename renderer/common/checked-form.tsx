@@ -15,11 +15,11 @@ import { flushSync } from 'react-dom';
 import { ReasonedButton, type ReasonedButtonProps } from './buttons';
 import type { Next } from './draft';
 import { type Control, type Faults, faultOf, faultsIn, typedFault } from './field-check';
+import { DOUBLE_PRESS_MS } from './not-meant';
 import { Refused } from './not-saved';
 import type { FormRefusal } from './refusal';
 
 const NONE: Faults = new Map();
-const DOUBLE_PRESS_MS = 500;
 
 interface Checked {
   faults: Faults;

@@ -8,19 +8,23 @@ test('a hurried hand presses nothing that it does not mean', async () => {
   const light = page.getByRole('region', { name: 'light' });
   const button = (name: string) => light.getByRole('button', { name });
 
-  // A word in a field, a tick, the next week.
+  // A word in a field, a tick that is taken away and set again, the next week.
   const note = light.getByLabel('Note', { exact: true });
   await note.fill('Read');
   await note.dblclick({ position: { x: 20, y: 15 } });
   await page.keyboard.type('Wrote');
   expect(await note.inputValue()).toBe('Wrote');
-  for (const tick of [
-    light.getByLabel('Self-contained homeroom'),
-    light.getByText('Self-contained homeroom'),
-  ]) {
-    await tick.dblclick();
-    expect(await light.getByLabel('Self-contained homeroom').isChecked()).toBe(true);
-  }
+  const homeroom = light.getByLabel('Self-contained homeroom');
+  await homeroom.dblclick();
+  expect(await homeroom.isChecked()).toBe(false);
+  await light.getByText('Self-contained homeroom').dblclick();
+  expect(await homeroom.isChecked()).toBe(true);
+  // Two quick taps of a finger on two things count as a double tap as well.
+  await homeroom.click();
+  await light.getByRole('tab', { name: 'ELA' }).hover();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  expect(await light.getByRole('tab', { name: 'ELA', selected: true }).count()).toBe(1);
   const week = light.getByText(/^Week \d+$/).first();
   const before = Number((await week.innerText()).slice(5));
   await button('Next week →').first().dblclick();

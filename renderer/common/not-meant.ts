@@ -1,6 +1,6 @@
 /** Presses that a hurried hand makes and does not mean. */
 
-const DOUBLE_PRESS_MS = 500;
+export const DOUBLE_PRESS_MS = 500;
 
 /** That of a label is what it names. */
 function controlAt({ target }: Event): Element | null {
@@ -8,37 +8,45 @@ function controlAt({ target }: Event): Element | null {
   return control instanceof HTMLLabelElement ? control.control : control;
 }
 
-/** What has another name or state by now would do something else. */
-const looksOf = (control: Element | null) => [
-  control,
+/** What has another name or state by now would do something else, and a row can have moved on to the next child. */
+const looksOf = (control: Element | null, { target }: Event) => [
+  control ?? target,
   control?.ariaLabel ?? control?.textContent,
   control?.ariaPressed,
   control?.ariaExpanded,
   control?.closest('details')?.open,
 ];
 
-let clicked = looksOf(null);
+let first = { x: 0, y: 0, looks: [] as unknown[] };
+let isSecond = false;
+
+/** In pixels. To the browser two taps are one double tap also on two rows of a list. */
+const ONE_PLACE = 12;
+
+/** A second press takes a tick away again, and of what is, or stands in, `data-once` every press does more. */
+const ONCE = '[type="checkbox"], button[data-once], [data-once] button';
 
 /**
- * Many click twice on everything. The second click is for what the first one met, be it a word, a tick or the next week. It
- * is nobody's where something else has come under the pointer, nor on a button that is, or stands in, `data-once`: a press
- * of that does more every time.
+ * Many click twice on everything. The second click is for what the first one met, be it a word or the next week. It is
+ * nobody's where something else has come under the pointer, nor on what is pressed once.
  */
 function hearClick(event: MouseEvent): void {
+  const { type, detail, x, y } = event;
   const control = controlAt(event);
-  const looks = looksOf(control);
-  if (event.detail < 2) {
-    if (event.type === 'mousedown') clicked = looks;
-    return;
+  const looks = looksOf(control, event);
+  if (type === 'mousedown') {
+    isSecond = detail > 1 && Math.hypot(x - first.x, y - first.y) < ONE_PLACE;
+    if (!isSecond) first = { x, y, looks };
   }
-  const isSame = looks.every((look, at) => look === clicked[at]);
-  if (isSame && !(control?.matches('button') && control.closest('[data-once]'))) return;
+  if (detail < 2 || !isSecond) return;
+  const isSame = looks.every((look, at) => look === first.looks[at]);
+  if (isSame && !control?.matches(ONCE)) return;
   event.preventDefault();
   event.stopImmediatePropagation();
 }
 
 let enteredAt = Number.NEGATIVE_INFINITY;
-/** A button that had the focus while she typed a letter, which nobody took. */
+/** The button that had the focus when her last key was a letter, which nobody took. */
 let typedOn: EventTarget | null = null;
 
 /**
@@ -47,17 +55,19 @@ let typedOn: EventTarget | null = null;
  */
 function hearKey(event: KeyboardEvent): void {
   const { key, target, repeat, timeStamp } = event;
+  const isTypedOn = target === typedOn;
+  typedOn = null;
   if (key !== 'Enter' && key !== ' ') return;
   const control = controlAt(event);
-  const isSecond = key === 'Enter' && control?.matches('select') && timeStamp - enteredAt < DOUBLE_PRESS_MS;
+  const opensList = key === 'Enter' && control?.matches('select') && timeStamp - enteredAt < DOUBLE_PRESS_MS;
   const isHeld = key === 'Enter' && repeat && !control?.matches('textarea');
-  if (isSecond || isHeld || target === typedOn) event.preventDefault();
+  if (opensList || isHeld || isTypedOn) event.preventDefault();
   if (key === 'Enter') enteredAt = timeStamp;
 }
 
 function hearLetter({ key, target, ctrlKey, metaKey }: KeyboardEvent): void {
   const isLetter = /^\S$/u.test(key) && !ctrlKey && !metaKey;
-  typedOn = isLetter && (target as Element).matches('button') ? target : null;
+  if (isLetter && (target as Element).matches('button')) typedOn = target;
 }
 
 /** Before anybody else on the page hears of them. */

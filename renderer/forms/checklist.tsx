@@ -77,10 +77,10 @@ export function Checklist({
         {entries.map(({ studentId, name, status, changedAt }) => {
           const onKey = (event: KeyboardEvent) => {
             const wanted = BY_KEY.get(event.key.toLowerCase());
-            // A key that is held down says it once.
-            if (!wanted || event.repeat || event.ctrlKey || event.metaKey || event.altKey) return;
+            if (!wanted || event.ctrlKey || event.metaKey || event.altKey) return;
             event.stopPropagation();
-            mark(studentId, wanted);
+            // A key that is held down says it once.
+            if (!event.repeat) mark(studentId, wanted);
           };
           return (
             <li key={studentId}>

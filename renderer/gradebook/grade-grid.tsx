@@ -159,6 +159,7 @@ const Toolbar = memo(function Toolbar({
         New assignment… <small>(Ctrl+N)</small>
       </button>
       <ReasonedButton
+        data-once
         reason={canUndo ? null : nothingToUndo}
         waitsForPress={lastRemoved === null}
         onClick={grid.undo}

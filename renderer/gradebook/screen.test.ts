@@ -75,6 +75,24 @@ test('a look into a cell changes nothing, a typed score is kept wherever the cli
   expect(await grid.evaluate((table) => table.contains(document.activeElement))).toBe(false);
 });
 
+test('a double click scores no other child after the grid has scrolled, and takes one score back', async () => {
+  const { page, button, cell, grid, keys } = await openGradebook();
+  // A finger's breadth of Chloe's row is left over the averages.
+  const { x, y } = await cell(2, 0).evaluate((it) => {
+    const box = it.closest<HTMLElement>('.grid-box');
+    const foot = it.closest('table')?.tFoot;
+    const place = it.getBoundingClientRect();
+    if (box && foot)
+      box.style.height = `${place.top + 4 + foot.offsetHeight - box.getBoundingClientRect().top}px`;
+    return place;
+  });
+  await cell(0, 0).click();
+  await page.mouse.dblclick(x + 9, y + 2);
+  await keys('7', 'Enter', '6', 'Enter');
+  await button(/^Undo/).dblclick();
+  expect(await grid.locator('tbody td:first-of-type').allInnerTexts()).toEqual(['9', '8', '7', 'Ex']);
+});
+
 test('two long names that begin alike are not cut to the same words', async () => {
   const { grid } = await openGradebook(({ db, studentIds, assign }) => {
     for (let count = 0; count < 20; count += 1) assign(`Quiz ${count}`, 10);

@@ -104,7 +104,7 @@ export function ChartEditor({ shown, start, ...room }: ChartEditorProps) {
             {(said !== null || before.length > 0) && <br />}
             <b>{said}</b>{' '}
             {before.length > 0 && (
-              <button type="button" className="link" onClick={putBack}>
+              <button type="button" className="link" data-once onClick={putBack}>
                 Put everyone back
               </button>
             )}
