@@ -1,7 +1,7 @@
 import './admin.css';
 import { useState } from 'react';
 import { ScreenWithoutYear, useYearAndClass } from '../common/classes';
-import { Answer, Notice } from '../common/notice';
+import { Answer, Notice, useSaid } from '../common/notice';
 import { TabPanels, Tabs } from '../common/tabs';
 import type { Desk } from './desk';
 import { MoneyTab } from './money-tab';
@@ -18,7 +18,7 @@ const TABS = [
 export function Admin() {
   const where = useYearAndClass();
   const [chosen, setChosen] = useState<(typeof TABS)[number]['key']>('todo');
-  const [done, setDone] = useState<string | null>(null);
+  const [done, setDone] = useSaid(chosen);
   const [failedRead, setFailedRead] = useState<string | null>(null);
   if (!where.year) return <ScreenWithoutYear name="Admin" from={where} />;
 

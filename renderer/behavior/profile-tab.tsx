@@ -56,7 +56,7 @@ function Timeline({ student, yearId }: { student: OpenProfile['profile']['studen
       <section className="card timeline-head paper-row">
         <h2>Behavior</h2>
         {timeline.error && <Notice kind="error">{timeline.error}</Notice>}
-        {entries && <p>{countLine(entries)}</p>}
+        <p>{entries ? countLine(entries) : '\u00a0'}</p>
         <ReasonLineToolbar>
           <button type="button" className="btn main" onClick={() => setLogging(true)}>
             Log behavior…

@@ -17,12 +17,16 @@ type BinderFreshnessProps = BinderDocument & {
 /** Beside a document's print controls: the copy in somebody else's hands no longer says what the records say. */
 export function BinderFreshnessNotice({ refresh, ...asked }: BinderFreshnessProps) {
   const answer = useAnswer(JSON.stringify([asked, refresh]), () => invokeMain(IPC.binderFreshness, asked));
-  const freshness = useSteady(answer)?.freshness;
+  const known = useSteady(answer);
+  if (!known) return <div className="awaited" />;
+  const { stale, printedAt, reason } = known.freshness;
   // What nobody printed has no copy out there to be wrong.
-  if (!freshness?.stale || freshness.printedAt === null) return null;
+  if (!stale || printedAt === null) return null;
   return (
-    <Notice kind="warn">
-      <b>{freshness.reason}</b> The copy you printed on {dayOf(freshness.printedAt)} does not say this.
-    </Notice>
+    <div inert={!answer.data}>
+      <Notice kind="warn">
+        <b>{reason}</b> The copy you printed on {dayOf(printedAt)} does not say this.
+      </Notice>
+    </div>
   );
 }

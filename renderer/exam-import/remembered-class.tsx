@@ -44,7 +44,7 @@ export function RememberedClassMatches(props: RememberedClassProps) {
           />
         ))}
       </ul>
-      <Answer sentence={notice} />
+      {notice && <Answer sentence={notice} />}
       {retired.length > 0 && (
         <>
           <h4>Retired — kept so the record can be read</h4>

@@ -60,7 +60,8 @@ export function EmergencySheetFreshness({ page, refresh, actions, deliver }: Off
     async () => page && (await invokeMain(IPC.familySheetFreshness, page)).freshness,
   );
   const freshness = useSteady(answer);
-  if (!page || !freshness) return null;
+  if (!page) return null;
+  if (!freshness) return <div className="awaited" />;
 
   const name = 'studentId' in page ? 'emergency sheet' : 'emergency roster';
   const printed = freshness.printedAt && dayOf(freshness.printedAt);

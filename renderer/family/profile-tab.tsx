@@ -72,6 +72,7 @@ export function FamilyTab({ profile, yearId }: OpenProfile) {
       {panel}
       {error && <Notice kind="error">{error}</Notice>}
       <Answer sentence={said} />
+      {!(family && home && entries && attachments) && <div className="awaited" />}
       {family && family.pickup.conflicts.length > 0 && (
         <Notice kind="error">
           <b>Conflicting pickup records for this child.</b> The restrictive answer is being shown, which is

@@ -15,7 +15,7 @@ import { DocumentExit } from '../common/document-exit';
 import { type ListColumn, ListTable } from '../common/list-table';
 import { useKept, useLoad } from '../common/load';
 import { useMinute } from '../common/minute';
-import { Answer, Notice } from '../common/notice';
+import { Answer, Notice, useSaid } from '../common/notice';
 import { CountField } from '../common/number-fields';
 import { ProfileInPlace } from '../roster';
 import { Tone } from './contact-entry';
@@ -47,7 +47,7 @@ function ContactOfYear({ yearId, where, onOpenProfile }: ContactOfYearProps) {
   const { today: asOf } = useMinute();
   const [staleWeeks, setStaleWeeks] = useState(DEFAULT_STALE_WEEKS);
   const [open, setOpen] = useState<string | null>(null);
-  const [delivered, setDelivered] = useState<string | null>(null);
+  const [delivered, setDelivered] = useSaid(sectionId);
   const staleness = useLoad(IPC.familyStaleness, sectionId ? { sectionId, yearId, asOf, staleWeeks } : null);
   const rows = useKept(staleness)?.rows;
   const roster = sectionId ? { sectionId, yearId } : null;

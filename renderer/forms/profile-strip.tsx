@@ -8,7 +8,7 @@ import { OverdueTag, whatItAsks } from './about-form';
 /** What one child still owes, on the overview of the profile. */
 export function FormsStrip({ profile, yearId }: OpenProfile) {
   const { today } = useMinute();
-  const { data, error } = useLoad(
+  const { data, error, loading } = useLoad(
     IPC.formsOwedBy,
     yearId ? { studentId: profile.student.id, yearId, asOf: today } : null,
   );
@@ -19,7 +19,7 @@ export function FormsStrip({ profile, yearId }: OpenProfile) {
         <p>Forms could not be read just now.</p>
       </section>
     );
-  if (!data) return null;
+  if (!data) return loading && <div className="awaited" />;
   const { owed } = data;
   return (
     <section className="card">

@@ -6,7 +6,7 @@ import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, ChoiceField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
-import { useLoad } from '../common/load';
+import { useLoad, useSteady } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
@@ -21,7 +21,9 @@ const RULES = [
 const EMPTY = { first: '', kind: '' as ConstraintKind | '', second: '', note: '' };
 
 export function Pairs({ sectionId, roster, nameOf }: ClassInView) {
-  const { data, error, reload } = useLoad(IPC.groupsConstraints, { sectionId });
+  const loaded = useLoad(IPC.groupsConstraints, { sectionId });
+  const { data, error, reload } = loaded;
+  const constraints = useSteady(loaded)?.constraints;
   const { press, answerFor, busy } = usePress(reload);
   const { draft, field, emptied } = useDraft('pair', EMPTY, sectionId);
   const { kind, note } = draft;
@@ -46,12 +48,12 @@ export function Pairs({ sectionId, roster, nameOf }: ClassInView) {
       await invokeMain(IPC.groupsAddConstraint, { ...rule, ...whereTyped({ note }) });
     });
 
-  const pairs = (data?.constraints ?? []).map((pair) => ({
+  const pairs = (constraints ?? []).map((pair) => ({
     ...pair,
     names: `${nameOf(pair.studentA) ?? pair.nameA} & ${nameOf(pair.studentB) ?? pair.nameB}`,
   }));
   return (
-    <section className={data ? 'card stack' : 'card stack awaited'}>
+    <section className={constraints ? 'card stack' : 'card stack awaited'}>
       <h2>Keep apart / keep together</h2>
       <p className="hint">These pairs are shared with seating: what you say here holds at the tables too.</p>
       {error && <Notice kind="error">{error}</Notice>}
@@ -76,8 +78,12 @@ export function Pairs({ sectionId, roster, nameOf }: ClassInView) {
           />
         </div>
       </EntryForm>
-      {data && pairs.length === 0 && <p className="hint">No pairs recorded.</p>}
-      <ul className="rows">
+      {constraints?.length === 0 && (
+        <p className="hint" inert={!data}>
+          No pairs recorded.
+        </p>
+      )}
+      <ul className="rows" inert={!data}>
         {pairs.map((pair) => (
           <RecordRow
             key={pair.id}

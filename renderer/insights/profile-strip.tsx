@@ -8,11 +8,11 @@ import { detectorName } from './words';
 /** What moved for one child, on the overview of the profile. */
 export function InsightsStrip({ profile, yearId }: OpenProfile) {
   const studentId = profile.student.id;
-  const { data, error } = useLoad(
+  const { data, error, loading } = useLoad(
     IPC.insightsForStudent,
     yearId ? { studentId, yearId, asOf: todayIso() } : null,
   );
-  if (!data && !error) return null;
+  if (!data && !error) return loading && <div className="awaited" />;
   const subjects = new Map(data?.subjects.map(({ id, name }) => [id, name]));
   return (
     <section className="card">

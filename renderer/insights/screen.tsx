@@ -58,7 +58,7 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
   const { countAgain } = useFrame();
 
   const sectionId = where.chosen?.id;
-  const [done, setDone] = useSaid(`${sectionId} ${asOf}`);
+  const [done, setDone] = useSaid(`${sectionId} ${asOf} ${tab}`);
   const asked = sectionId ? { sectionId, yearId, asOf } : null;
   const loads = { digest: useLoad(IPC.insightsDigest, asked), weekly: useLoad(IPC.insightsWeekly, asked) };
   const digest = useKept(loads.digest);

@@ -9,6 +9,7 @@ import {
   useYearAndClass,
   type YearAndClass,
 } from '../common/classes';
+import { useSteady } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { frameFor } from './frames';
@@ -36,6 +37,7 @@ function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
   const timer = useTimer();
   const sectionId = where.chosen?.id ?? null;
   const { lesson, error, ...read } = useLesson(year.id, where.chosen);
+  const presets = useSteady(read.presets)?.presets;
   const projector = useProjector(
     (surface) => frameFor(surface, lesson, timer.state, Date.now()),
     timer.state,
@@ -48,8 +50,8 @@ function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
     board: () => void answers.press('board', () => projector.project('rotation-board')),
     blank: () => void answers.press('blank', () => projector.project('blank')),
   };
-  // What is chosen or pressed before it is known would be lost.
-  const awaitsBoard = [read.board, read.stations].some(({ data, loading }) => loading && !data);
+  // What is chosen or pressed before it is known would be lost, and the presets above it would move it.
+  const awaitsBoard = [read.board, read.stations, read.presets].some(({ data, loading }) => loading && !data);
   const onWall = PRESENTATION_SURFACES.find(({ id }) => id === projector.surface);
   const failure = where.error ?? error ?? projector.error;
   return (
@@ -107,7 +109,7 @@ function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
             timer={timer}
             profile={lesson.profile}
             sectionId={sectionId}
-            presets={read.presets.data?.presets}
+            presets={presets}
             reloadPresets={read.presets.reload}
             answers={answers}
             onProject={project.timer}

@@ -40,7 +40,7 @@ function LostTimeOfYear({ year, classes }: { year: Year; classes: readonly Schoo
   const [typed, setTyped] = useState({ from: year.start_date, to: year.end_date });
   const [grain, setGrain] = useState<Grain>('week');
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>('log');
-  const [message, setMessage] = useSaid(sectionId);
+  const [message, setMessage] = useSaid(`${sectionId} ${tab}`);
 
   // An emptied date leaves that end open.
   const from = typed.from || year.start_date;

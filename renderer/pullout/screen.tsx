@@ -39,7 +39,7 @@ function PullOutsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>('week');
   const [studentId, setStudentId] = useState('');
   const sectionId = where.chosen?.id;
-  const [delivered, setDelivered] = useSaid(`${sectionId} ${date}`);
+  const [delivered, setDelivered] = useSaid(`${sectionId} ${date} ${tab}`);
   const thisWeek = { yearId, ...(sectionId && { sectionId }), ...weekRange(date) };
 
   const roster = useLoad(IPC.groupsRoster, sectionId ? { sectionId, date } : null);

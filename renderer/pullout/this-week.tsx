@@ -32,11 +32,7 @@ export function ThisWeek({ yearId, sectionId, date, worst, behind, onDelivered }
     <>
       {sectionId &&
         PAGES.map(({ templateId }) => (
-          <BinderFreshnessNotice
-            key={`${templateId} ${sectionId}`}
-            document={templateId}
-            {...{ sectionId, yearId, refresh }}
-          />
+          <BinderFreshnessNotice key={templateId} document={templateId} {...{ sectionId, yearId, refresh }} />
         ))}
       <div className="paper-row">
         <ReasonLineToolbar>

@@ -300,3 +300,20 @@ test('after a range that was marked, the next first day begins another one', asy
   await button('Check these days').click();
   await sees('1 day would be marked closed.');
 });
+
+test('what a press came to moves nothing under the mouse', async () => {
+  const { button, field, sees } = await openSchedule(testPullouts(), {
+    viewport: { width: 1024, height: 480 },
+  });
+  await field('From').fill('2026-11-02');
+  await field('To').fill('2026-11-27');
+  await field('Kind').last().selectOption('Closed');
+  await button('Check these days').click();
+  await button('Mark these days').click();
+  await sees(/days marked\.$/);
+  await field('From').evaluate((it) => it.scrollIntoView());
+  const place = await field('From').boundingBox();
+  await button('Unmark 2026-11-02').click();
+  await sees('2026-11-02 is an ordinary school day again.');
+  expect(await field('From').boundingBox()).toEqual(place);
+});

@@ -72,7 +72,6 @@ export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }
           </div>
         )}
       </div>
-      <Answer sentence={actions.outcome} />
       {open !== null && cycle !== undefined && (
         <div className="panels" hidden={!open}>
           {cycle ? <CycleDays {...setup} cycle={cycle} templates={templates} /> : <CycleSetup {...setup} />}
@@ -91,6 +90,7 @@ export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }
           >
             Done with setup
           </ReasonedButton>
+          <Answer sentence={actions.outcome} />
         </div>
       )}
     </section>

@@ -9,7 +9,7 @@ import { useDraft, whereTyped } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, ChoiceField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
-import { useLoad } from '../common/load';
+import { useLoad, useSteady } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
@@ -30,8 +30,10 @@ const keyOf = ({ accommodationId, kind }: SeatingSuggestion) => `${accommodation
 
 /** What single children need of their seat. */
 export function SeatNeeds({ sectionId, date, roster, nameOf }: ClassInRoom) {
-  const { data, error, reload } = useLoad(IPC.seatingNeeds, { sectionId });
-  const needs = data?.needs ?? [];
+  const loaded = useLoad(IPC.seatingNeeds, { sectionId });
+  const { data, error, reload } = loaded;
+  const known = useSteady(loaded)?.needs;
+  const needs = known ?? [];
   const { press, answerFor, busy } = usePress(reload);
   const { draft, field, emptied } = useDraft('sn', EMPTY, sectionId);
   const { kind, note } = draft;
@@ -64,13 +66,14 @@ export function SeatNeeds({ sectionId, date, roster, nameOf }: ClassInRoom) {
   return (
     <>
       {error && <Notice kind="error">{error}</Notice>}
+      {!known && <div className="awaited" />}
       <section className="card">
         <p className="hint">
           Auto-arrange honours these; a chart that breaks one is flagged. Keep-apart and keep-together pairs
           are on the Groups screen — the same pairs hold there and here, so they are recorded once.
         </p>
-        {data && needs.length === 0 && <p>No seating needs recorded.</p>}
-        <ul className={data ? 'rows wordy' : 'rows wordy awaited'}>
+        {known?.length === 0 && <p inert={!data}>No seating needs recorded.</p>}
+        <ul className="rows wordy" inert={!data}>
           {needs.map((need) => {
             const name = nameOf(need.studentId) ?? need.studentName;
             return (

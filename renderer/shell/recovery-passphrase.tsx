@@ -155,7 +155,7 @@ export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassph
         </p>
       </EntryForm>
       {/* The fields are empty again, and the button says what it needs: what became of the change stands apart. */}
-      <Answer kind="warn" sentence={refusal && answer} />
+      {refusal && answer && <Answer kind="warn" sentence={answer} />}
     </section>
   );
 }

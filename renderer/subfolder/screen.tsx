@@ -43,6 +43,12 @@ function FolderOfYear({ yearId, where }: { yearId: string; where: YearAndClass }
   const press = usePress(async () => void (await Promise.all(all.map((each) => each.reload()))), sectionId);
   const folder = { yearId, sectionId, date, press };
   const printed = { packet: useKept(packet)?.freshness, kit: useKept(kit)?.freshness };
+  const written = {
+    preferences: useKept(preferences)?.preferences,
+    procedures: useKept(procedures)?.procedures,
+    plan: useKept(plan),
+  };
+  const isHere = [...Object.values(printed), ...Object.values(written)].every((each) => each !== undefined);
   return (
     <>
       <header className="screen-head">
@@ -65,16 +71,16 @@ function FolderOfYear({ yearId, where }: { yearId: string; where: YearAndClass }
             <Freshness {...printed} today={today} />
           </div>
         )}
-        {ofClass && !(printed.packet && printed.kit) && <div className="awaited" />}
+        {ofClass && !isHere && <div className="awaited" />}
         {plan.data && !plan.data.plan?.body.trim() && (
           <Notice kind="warn">
             No plan is written for {date}. The packet will print a labelled blank — a packet without a plan is
             a beautiful map with no destination.
           </Notice>
         )}
-        <Packet {...folder} preferences={useKept(preferences)?.preferences} />
+        <Packet {...folder} preferences={written.preferences} />
         <DayPlan {...folder} stored={plan.data && (plan.data.plan?.body ?? '')} />
-        <Procedures {...folder} procedures={useKept(procedures)?.procedures} behind={!procedures.data} />
+        <Procedures {...folder} procedures={written.procedures} behind={!procedures.data} />
         <RoomDetails press={press} />
       </div>
     </>
