@@ -18,7 +18,7 @@ export interface AppPaths {
 }
 
 /** The data root cannot be named; the sentence is the reason on the blocked screen. */
-export class DataDirRefused extends Refusal {}
+class DataDirRefused extends Refusal {}
 
 /** Names the data root and creates nothing, so that a root which is then refused is left untouched. */
 export function resolveDataDir(

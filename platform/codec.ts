@@ -1,10 +1,10 @@
 /** A value on its way: its text, and the bytes that the text refers to by number. */
-export interface Packed {
+interface Packed {
   text: string;
   parts: Uint8Array[];
 }
 
-export interface Codec {
+interface Codec {
   pack(value: unknown): Packed;
   unpack(packed: Packed): unknown;
 }

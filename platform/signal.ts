@@ -1,7 +1,7 @@
 import type { Unsubscribe } from './types';
 
 /** Something that happens, and those who want to know. */
-export interface Signal<T> {
+interface Signal<T> {
   on(listener: (value: T) => void): Unsubscribe;
   emit(value: T): void;
   /** Resolves at the next value that fits. */

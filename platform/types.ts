@@ -211,7 +211,7 @@ export interface NetworkFacility {
   isOnline: NoWayOut;
 }
 
-export type NoWayOut = (...args: unknown[]) => unknown;
+type NoWayOut = (...args: unknown[]) => unknown;
 
 // ── The desktop ──
 

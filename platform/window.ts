@@ -14,7 +14,7 @@ import type { LoadFailure, Printers, Window, WindowOptions } from './types';
 const LOAD_PATIENCE_MS = 20_000;
 const CRASHES_APART_MS = 10_000;
 
-export interface Surroundings {
+interface Surroundings {
   /** The page this window gets; it has run nothing yet. */
   page: Promise<Page>;
   rules: RequestRules;

@@ -10,7 +10,7 @@ import { signal } from './signal';
 import type { Display, PageCall, Printers, Window, WindowOptions } from './types';
 import { createWindow, type HostWindow } from './window';
 
-export interface WindowsNeeds {
+interface WindowsNeeds {
   switches: Switches;
   profileFolder(): string;
   rules: RequestRules;

@@ -18,7 +18,7 @@ const excusal = (why: Occurrence | undefined) => (why ? (why.excused ? 'excused'
 const outText = ({ departure, returned, reason }: OutInterval) =>
   `${departure}-${returned ?? 'no return'} (${reason})`;
 
-export const ATTENDANCE_CSV_COLUMNS: readonly CsvColumn<AttendanceRow>[] = [
+const ATTENDANCE_CSV_COLUMNS: readonly CsvColumn<AttendanceRow>[] = [
   { group: 'ID-GN', header: 'Goes by', value: ({ student }) => goesBy(student) },
   { group: 'ID-LN', header: 'Legal first', value: ({ student }) => student.first_name },
   { group: 'ID-LN', header: 'Legal last', value: ({ student }) => student.last_name },

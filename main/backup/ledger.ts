@@ -10,7 +10,7 @@ import type { ArchiveListing } from './archive';
 
 export const LEDGER_FILENAME = 'backups-written.json';
 /** Those of ours that were promised to the teacher. Older ones stand in this list alone. */
-export const KEPT_FILENAME = 'backups-kept.json';
+const KEPT_FILENAME = 'backups-kept.json';
 export const LEDGER_VERSION = 1;
 
 export type Ledger = ReadonlySet<string>;

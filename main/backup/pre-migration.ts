@@ -33,7 +33,7 @@ export class MigrationStoppedSafely extends Refusal {
   }
 }
 
-export interface PreMigrationOutcome {
+interface PreMigrationOutcome {
   ok: true;
   path: string;
   via: 'primary' | 'fallback';
@@ -41,7 +41,7 @@ export interface PreMigrationOutcome {
   badge?: string;
 }
 
-export interface PreMigrationDependencies<Written extends { filename: string }> {
+interface PreMigrationDependencies<Written extends { filename: string }> {
   primaryDir: string | null;
   fallbackDir: string;
   write(folder: string): Written;

@@ -52,7 +52,7 @@ export interface InspectedArchive {
   key: Uint8Array;
 }
 
-export interface VerifiedRows {
+interface VerifiedRows {
   students: number;
   years: number;
   schemaVersion: number;
@@ -267,7 +267,7 @@ function dropBackupFolder(path: string, key: Uint8Array): string | null {
   }
 }
 
-export interface RestoreResult extends StagedRestore {
+interface RestoreResult extends StagedRestore {
   safetyCopyPath: string | null;
 }
 

@@ -28,7 +28,7 @@ export interface SchemaObject {
   sql: string;
 }
 
-export interface SchemaRegistry {
+interface SchemaRegistry {
   schemaVersion: number;
   tables: SchemaObject[];
   indexes: SchemaObject[];
@@ -36,13 +36,13 @@ export interface SchemaRegistry {
   triggers: SchemaObject[];
 }
 
-export interface SnapshotOptions {
+interface SnapshotOptions {
   sourcePath: string;
   tempPath: string;
   key: Uint8Array;
 }
 
-export interface SnapshotResult {
+interface SnapshotResult {
   schemaVersion: number;
   tables: number;
   rows: number;

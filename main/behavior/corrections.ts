@@ -93,7 +93,7 @@ export function involvementHistory(db: Db, entryId: string, studentId: string): 
   ).all(entryId, JSON.stringify(aliasSetFor(db, studentId)));
 }
 
-export type FieldChanges = Omit<Payload<'behavior:edit-fields'>, 'entryId'>;
+type FieldChanges = Omit<Payload<'behavior:edit-fields'>, 'entryId'>;
 
 const correctable = (entry: BehaviorFields): BehaviorFields => ({
   occurred_at: entry.occurred_at,
@@ -151,7 +151,7 @@ export function fieldRevisions(db: Db, entryId: string): FieldRevision[] {
     }));
 }
 
-export type FlagChanges = Omit<Payload<'behavior:set-flags'>, 'entryId' | 'studentId'>;
+type FlagChanges = Omit<Payload<'behavior:set-flags'>, 'entryId' | 'studentId'>;
 
 /** For one child of the entry; nothing for a child who is not on it. */
 export function setStudentFlags(

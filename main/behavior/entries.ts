@@ -77,7 +77,7 @@ export const yearEntries = (db: Db, yearId: string): CountedEntry[] =>
     .all(yearId)
     .map((entry) => ({ ...entry, voided: entry.voided === 1 }));
 
-export interface TimelineFilter {
+interface TimelineFilter {
   kind?: BehaviorKind | undefined;
   severity?: BehaviorSeverity | undefined;
   /** A moment, or a date, which counts from its first second to its last. */

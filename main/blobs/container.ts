@@ -30,7 +30,7 @@ const CHUNK_MARK = 0x43;
 const FRAME_BYTES = NONCE_BYTES + TAG_BYTES;
 const METADATA_KEYS = ['name', 'mime', 'size', 'sha256'];
 
-export interface BlobHeader {
+interface BlobHeader {
   blobId: Uint8Array;
   chunkSize: number;
   totalChunks: number;

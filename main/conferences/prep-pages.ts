@@ -31,7 +31,7 @@ export function requireStudent(db: Db, studentId: string): StudentIdentityRow {
   return student;
 }
 
-export interface PrepScope extends StudentDocumentScope {
+interface PrepScope extends StudentDocumentScope {
   roundId: string;
 }
 

@@ -1,6 +1,6 @@
 import type { Db } from './sql';
 
-export interface AppendOnlyTable {
+interface AppendOnlyTable {
   table: string;
   /** The trigger that refuses an update. */
   trigger: string;

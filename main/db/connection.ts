@@ -9,7 +9,7 @@ export const SAFE_TABLE = /^[A-Za-z_][A-Za-z0-9_]*$/;
 
 const KEY_BYTES = 32;
 
-export type JournalMode = 'WAL' | 'DELETE';
+type JournalMode = 'WAL' | 'DELETE';
 
 export interface OpenOptions {
   key: Uint8Array;

@@ -11,13 +11,13 @@ export interface Migration {
   destructiveReviewedRef?: string;
 }
 
-export interface MigrationRun {
+interface MigrationRun {
   from: number;
   to: number;
   applied: { version: number; name: string }[];
 }
 
-export interface MigrateOptions {
+interface MigrateOptions {
   beforeEach?: (migration: Migration, currentVersion: number) => void;
 }
 

@@ -12,7 +12,7 @@ import { CommentError } from './error';
 const COLUMNS = `id, student_id AS studentId, grading_period_id AS gradingPeriodId, kind, body, status,
   updated_at AS updatedAt`;
 
-export interface TypedComment {
+interface TypedComment {
   studentId: string;
   gradingPeriodId: string;
   yearId: string;

@@ -8,7 +8,7 @@ import { createAssignment, getAssignment, setScores, updateAssignment } from '..
 import { ExamImportRefused } from './error';
 import { roster, survivors } from './state';
 
-export interface PerformedImport {
+interface PerformedImport {
   /** Where the scores of each exam went. */
   assignmentOf: ReadonlyMap<string, string>;
   summary: ImportSummary;

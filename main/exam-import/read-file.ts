@@ -21,7 +21,7 @@ export interface ResultsRefusal {
   sentence: string;
 }
 
-export type ReadResults = { ok: true; file: ResultsFile } | { ok: false; refusal: ResultsRefusal };
+type ReadResults = { ok: true; file: ResultsFile } | { ok: false; refusal: ResultsRefusal };
 
 const refused = (kind: ResultsRefusal['kind'], sentence: string): ReadResults => ({
   ok: false,

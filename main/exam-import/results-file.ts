@@ -46,5 +46,5 @@ export interface ExamResult {
 
 export const EXAM_STATES = ['open', 'finished'] as const;
 export const RESULT_STATUSES = ['completed', 'in_progress', 'absent'] as const;
-export type ExamState = (typeof EXAM_STATES)[number];
-export type ResultStatus = (typeof RESULT_STATUSES)[number];
+type ExamState = (typeof EXAM_STATES)[number];
+type ResultStatus = (typeof RESULT_STATUSES)[number];

@@ -43,12 +43,12 @@ export interface GradebookClass {
 }
 
 /** Where the last exam brought in for a class is now. */
-export interface LastPlaced {
+interface LastPlaced {
   subjectId: string;
   categoryId: string | null;
 }
 
-export interface StudentLink {
+interface StudentLink {
   examClassId: string;
   examStudentId: string;
   studentId: string;

@@ -5,7 +5,7 @@ import { agreedFolders, askWhereToSaveCsv, assertOursToWrite, placeToSave } from
 import { assertExportDestination } from '../security/destination';
 import { state } from '../state';
 
-export interface CsvRequest {
+interface CsvRequest {
   destination: 'preview' | 'save';
   savePath?: string;
 }

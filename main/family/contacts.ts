@@ -25,7 +25,7 @@ interface OwnPart {
   recipientIds?: string[];
 }
 
-export interface NewContact {
+interface NewContact {
   yearId: string;
   studentIds: string[];
   method: ContactMethod;
@@ -217,7 +217,7 @@ export function voidContactEntry(db: Db, entryId: string, reason: string): void 
   voidRow(db, 'contact_entry', entryId, reason);
 }
 
-export interface ContactToDraft {
+interface ContactToDraft {
   yearId: string;
   behaviorEntryId: string;
   studentId: string;

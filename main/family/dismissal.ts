@@ -119,7 +119,7 @@ export function dismissalOn(db: Db, studentId: string, yearId: string, date: str
   return dismissalsOn(db, [studentId], yearId, date)(studentId);
 }
 
-export interface NewOverride extends Pick<DismissalOverride, 'date' | 'method'> {
+interface NewOverride extends Pick<DismissalOverride, 'date' | 'method'> {
   studentId: string;
   yearId: string;
   detail?: string | null;

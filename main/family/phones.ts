@@ -6,7 +6,7 @@ import { FamilyError } from './error';
 
 export const NUMBER_GONE = 'That number has already been removed.';
 
-export interface PhoneNumber {
+interface PhoneNumber {
   /** Of the number that is edited; a new one has none. */
   id?: string;
   label: string;

@@ -122,7 +122,7 @@ export const pickupForDocuments = (db: Db, studentId: string, date: string) =>
 export const barredIn = ({ effective }: Pick<ReturnType<typeof pickupForDocuments>, 'effective'>) =>
   new Set(effective.filter(({ status }) => status === 'not-authorized').map(({ adult }) => adult.id));
 
-export interface NewPickupStatus extends Partial<HalfOpenRange> {
+interface NewPickupStatus extends Partial<HalfOpenRange> {
   studentId: string;
   adultId: string;
   status: PickupStatus;
@@ -223,7 +223,7 @@ export function passBansOn(db: Db, adult: AdultRecord, reason: string): void {
   }
 }
 
-export interface PickupRevision {
+interface PickupRevision {
   adultId: string;
   action: 'created' | 'clipped' | 'split' | 'superseded' | 'edited';
   previousStatus: PickupStatus | null;

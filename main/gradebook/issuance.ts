@@ -99,7 +99,7 @@ export function latestIssuance(
   return issuanceChain(db, studentId, subjectId, gradingPeriodId)[0];
 }
 
-export interface Divergence {
+interface Divergence {
   diverges: boolean;
   issued: string | null;
   live: string | null;

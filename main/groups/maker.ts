@@ -21,7 +21,7 @@ export interface GroupRequest extends GroupSizing {
   pairHistory?: ReadonlyMap<string, number>;
 }
 
-export interface MadeGroups {
+interface MadeGroups {
   groups: string[][];
   /** The children who should have been kept apart, and are together. */
   unsatisfied: PairConstraint[];

@@ -22,7 +22,7 @@ import {
 
 /** What each detector is given of a class. What it makes of that is its own rule, in `shared/insights`. */
 
-export interface ClassAsOf {
+interface ClassAsOf {
   sectionId: string;
   yearId: string;
   asOf: string;

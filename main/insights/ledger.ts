@@ -72,7 +72,7 @@ const isNoMoreUrgentThan = (severity: string) =>
   `instr('high medium low', shown.severity) >= instr('high medium low', ${severity})`;
 
 /** A card that says all that another one does. */
-export interface SeenBefore {
+interface SeenBefore {
   key: string;
   seenKey: string;
   firstSeenOn: string;

@@ -6,7 +6,7 @@ import { b64, unb64 } from './canonical-json';
 import { CONFIG_VERSION, ConfigCorrupt, type KeyConfig } from './config';
 import { keysEqual, MASTER_KEY_BYTES, unwrapMasterKey, wrapMasterKey } from './slot-b';
 
-export type KeySlots = Pick<KeyConfig, 'slotA' | 'slotB'>;
+type KeySlots = Pick<KeyConfig, 'slotA' | 'slotB'>;
 
 export class EncryptionUnavailable extends Refusal {
   constructor() {

@@ -2,7 +2,7 @@ import { PRESENTATION_EVENTS } from '#shared/live/kinds';
 import { BLANK_FRAME, type PresentationFrame, presentationSafe } from '#shared/live/surfaces';
 import type { Display, Window } from '../../platform/types';
 
-export interface PresentationDeps {
+interface PresentationDeps {
   /** A new window that shows nothing yet. It fills the display; without one it is a window like any other. */
   createWindow(display: Promise<Display | undefined>): Window;
   loadRoute(window: Window): Promise<void>;

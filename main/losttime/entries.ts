@@ -24,7 +24,7 @@ const asEntry = <Row extends Stored>(row: Row) => ({
   minutes: row.endedAt === null ? 0 : minutesBetween(row.startedAt, row.endedAt),
 });
 
-export interface NewEntry {
+interface NewEntry {
   yearId: string;
   /** Null or absent for the whole school. */
   sectionId?: string | null;

@@ -36,7 +36,7 @@ export interface DocumentWatch {
 }
 
 /** What the records said at a print, and when. */
-export type Stamp = Pick<PrintRecord, 'printedAt'> & { counts: ReadonlyMap<string, number> };
+type Stamp = Pick<PrintRecord, 'printedAt'> & { counts: ReadonlyMap<string, number> };
 
 export function stampNow(db: Db, watch: Pick<DocumentWatch, 'signatures'>, scope: DocumentScope): Stamp {
   const now = new Date();

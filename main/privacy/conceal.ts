@@ -10,7 +10,7 @@ export const DEFAULT_CONCEAL_SETTINGS: ConcealSettings = { enabled: true, idleSe
 /** Waking and unlocking are among them because a computer that wakes up is exposed. */
 export const CONCEALING_EVENTS = ['lock-screen', 'suspend', 'resume', 'unlock-screen', 'shutdown'] as const;
 export type ConcealingEvent = (typeof CONCEALING_EVENTS)[number];
-export type ConcealReason = ConcealingEvent | 'keypress' | 'idle' | 'manual';
+type ConcealReason = ConcealingEvent | 'keypress' | 'idle' | 'manual';
 
 const POLL_MS = 5000;
 

@@ -57,7 +57,7 @@ export function leaveFormerClass(db: Db, next: Enrollment, removedOn: string): v
   ).run(ended);
 }
 
-export type StudentToAdd = StudentDetails & { sectionId?: string; yearId?: string; joinDate?: string };
+type StudentToAdd = StudentDetails & { sectionId?: string; yearId?: string; joinDate?: string };
 
 /** A new child, in the chosen class when there is one: both or neither. */
 export function addStudent(db: Db, { sectionId, yearId, joinDate, ...details }: StudentToAdd): Student {

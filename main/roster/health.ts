@@ -9,7 +9,7 @@ import { RosterError } from './error';
 const FLAG_COLUMNS = 'health_flag.id, student_id, flag_type, description, action, severity';
 export const WORST_FIRST = `CASE severity WHEN 'critical' THEN 0 WHEN 'caution' THEN 1 ELSE 2 END`;
 
-export interface NewHealthFlag {
+interface NewHealthFlag {
   flag_type: HealthFlagType;
   description: string;
   action?: string;

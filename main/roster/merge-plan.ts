@@ -3,14 +3,14 @@ import { type Db, sql } from '../db/sql';
 import { STUDENT_RELATIONSHIPS, type StudentRelationship } from './relationship-list';
 import { reparentableRelationships } from './relationships';
 
-export interface PlannedDrop {
+interface PlannedDrop {
   table: string;
   /** The database's own row ids. */
   ids: number[];
   indexName: string;
 }
 
-export interface MergePlan {
+interface MergePlan {
   /** Rows that give way: the merged record's, or the survivor's where that one says less. */
   drops: PlannedDrop[];
   /** What the teacher has to settle before the two can be joined. */

@@ -9,7 +9,7 @@ import { RosterError } from './error';
 
 const NOTE_COLUMNS = 'id, student_id, year_id, kind, body, noted_on, has_unresolved_mention';
 
-export interface NewNote {
+interface NewNote {
   studentId: string;
   yearId: string;
   body: string;

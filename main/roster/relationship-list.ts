@@ -1,5 +1,5 @@
 /** What a merge does with a merged-away row that could not stand beside one of the survivor's. */
-export type CollisionOutcome = 'survivor-wins-log-duplicate' | 'manual-review' | 'keep-both';
+type CollisionOutcome = 'survivor-wins-log-duplicate' | 'manual-review' | 'keep-both';
 
 export interface CollisionPolicy {
   indexName: string;

@@ -47,7 +47,7 @@ export function readCycle(db: Db, yearId: string): YearCycle | null {
   };
 }
 
-export interface NewCycle {
+interface NewCycle {
   kind: CycleDefinition['kind'];
   /** The first day of a rotation, and what its days are called. */
   anchorDate?: string | null;

@@ -9,7 +9,7 @@ import { ScheduleError } from './error';
 
 /** What happens to a day, rather than what the day is. */
 
-export interface NewEvent {
+interface NewEvent {
   date: string;
   kind: EventKind;
   title: string;

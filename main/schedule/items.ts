@@ -18,14 +18,14 @@ interface Times {
   endTime: string;
 }
 
-export interface BlockInput extends Times {
+interface BlockInput extends Times {
   label: string;
   sectionId?: string | null;
   subjectId?: string | null;
   location?: string | null;
 }
 
-export interface SpecialInput extends Times {
+interface SpecialInput extends Times {
   name: string;
   sectionId?: string | null;
   location?: string | null;

@@ -5,7 +5,7 @@ import { assertYearOpen } from '../db/year';
 
 /** One date that runs another template, for the whole day or for one class. */
 
-export interface OneOffDay {
+interface OneOffDay {
   date: string;
   templateId: string;
   sectionId?: string | null;

@@ -4,7 +4,7 @@ import type { Block, Cell } from '#shared/seating/room';
 
 /** What a seat is like and who sits beside it. All of it follows from where things stand, so nothing is stored. */
 
-export interface RoomLayout {
+interface RoomLayout {
   gridCols: number;
   gridRows: number;
   items: LayoutItem[];

@@ -3,7 +3,7 @@ import { Refusal } from '#shared/refusal';
 import type { Viewer } from '../../platform/types';
 import { isInside } from './inside';
 
-export interface OpenRequest {
+interface OpenRequest {
   /** Where the decrypted copy lies. */
   path: string;
   /** The name the teacher filed it under: it decides what the file may do. */

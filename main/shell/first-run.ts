@@ -9,7 +9,7 @@ import { writeSetting } from '../settings';
 import { requireDb, requirePaths, requirePlatform, state } from '../state';
 import { openLiveDatabase } from './live-database';
 
-export class FirstRunRefused extends Refusal {}
+class FirstRunRefused extends Refusal {}
 
 interface Details {
   passphrase: string;

@@ -14,7 +14,7 @@ import { backupFolder } from '../settings';
 import { requirePaths, requirePlatform, state } from '../state';
 import { savedCoverSettings } from './cover-settings';
 
-export class ClassDataMissing extends Refusal {
+class ClassDataMissing extends Refusal {
   constructor(path: string) {
     super(
       [

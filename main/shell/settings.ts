@@ -35,7 +35,7 @@ export async function chooseBackupFile(): Promise<ChosenPath> {
   return chosen(path);
 }
 
-export type FolderPurpose = 'backup' | 'export' | 'data';
+type FolderPurpose = 'backup' | 'export' | 'data';
 
 const FOLDER_DIALOGS: Record<FolderPurpose, { title: string; opensIn: () => string }> = {
   backup: { title: 'Choose a backup folder', opensIn: () => backupFolder() ?? documentsFolder() },

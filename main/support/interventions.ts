@@ -29,7 +29,7 @@ export function listInterventions(db: Db, studentId: string): Intervention[] {
   return interventions(db, 'student_id IN (SELECT value FROM json_each(?))', ids);
 }
 
-export interface NewIntervention {
+interface NewIntervention {
   studentId: string;
   yearId: string;
   name: string;

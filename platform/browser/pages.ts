@@ -29,7 +29,7 @@ export interface Browser {
 }
 
 /** One that has displays to choose from. */
-export interface WallBrowser extends Omit<Browser, 'openPage'> {
+interface WallBrowser extends Omit<Browser, 'openPage'> {
   screens(): Promise<Protocol.Emulation.ScreenInfo[]>;
   /** A page that fills a display. */
   openWall(display: Bounds): Promise<Page>;

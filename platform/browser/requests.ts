@@ -13,7 +13,7 @@ export interface RequestRules {
 }
 
 /** What one window lets through, and wants to know. */
-export interface WindowRules {
+interface WindowRules {
   mayNavigate(address: string): boolean;
   onFailure(failure: LoadFailure): void;
 }

@@ -10,7 +10,7 @@ export interface IdleReport {
   screenState: 'locked' | 'unlocked';
 }
 
-export interface PowerWatch extends PowerEvents {
+interface PowerWatch extends PowerEvents {
   reportIdle(report: IdleReport): void;
 }
 

@@ -20,7 +20,7 @@ export type ToPage =
   | ['event', name: string, payload: unknown];
 
 /** What this process calls in a page. */
-export interface Receiver {
+interface Receiver {
   /** Takes the bytes that the next message refers to, from a file that this process put there. */
   takeBytes(input: HTMLInputElement): Promise<void>;
   take(text: string): void;

@@ -17,7 +17,7 @@ type TodoList = Reply<'todo:list'>;
 export const nameOf = (students: TodoList['students'], { studentId }: Todo): string | null =>
   studentId && (students.find(({ id }) => id === studentId)?.name ?? 'A student');
 
-export interface TodoGroup {
+interface TodoGroup {
   id: string | null;
   heading: string;
   todos: Todo[];

@@ -7,7 +7,7 @@ export interface Why {
   reason: AttendanceReason;
   excused: boolean;
 }
-export type Timed = Why & { at: string };
+type Timed = Why & { at: string };
 
 /** What one child's row will be saved as. A departure that is on file already is not a part of it. */
 export interface RegisterMark {

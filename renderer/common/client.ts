@@ -9,9 +9,7 @@ declare global {
 }
 
 /** What a call takes after the channel: the payload, or nothing for a channel that takes none. */
-export type PayloadOf<C extends RendererChannel> = [Payload<C>] extends [undefined]
-  ? []
-  : [payload: Payload<C>];
+type PayloadOf<C extends RendererChannel> = [Payload<C>] extends [undefined] ? [] : [payload: Payload<C>];
 
 /** Asks the main process. A refusal arrives as an error whose message is the sentence to show. */
 export async function invokeMain<C extends RendererChannel>(

@@ -54,7 +54,7 @@ function InputInParts({ value, onChange, isWhole, onBlur, onKeyDown, ...attribut
   );
 }
 
-export interface DateInputProps extends Omit<ComponentProps<'input'>, 'type' | 'value' | 'onChange'> {
+interface DateInputProps extends Omit<ComponentProps<'input'>, 'type' | 'value' | 'onChange'> {
   /** `YYYY-MM-DD`, or empty. */
   value: string;
   /** Called with complete dates from 1900 on, and with an empty text once the field is cleared. */
@@ -81,7 +81,7 @@ export function DateInput({ onClick, ...attributes }: DateInputProps) {
   );
 }
 
-export interface TimeInputProps extends Omit<ComponentProps<'input'>, 'type' | 'value' | 'onChange'> {
+interface TimeInputProps extends Omit<ComponentProps<'input'>, 'type' | 'value' | 'onChange'> {
   /** `HH:MM`, or empty. */
   value: string;
   /** Called with complete times, and with an empty text once the field is cleared. */

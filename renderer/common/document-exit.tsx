@@ -74,7 +74,7 @@ export function ExitPair({
   );
 }
 
-export interface DocumentExitProps extends ExitPairProps {
+interface DocumentExitProps extends ExitPairProps {
   templateId: string;
   /** What the document is made from, or how to find out at the moment of the press; null does nothing. */
   params: DocumentParams | (() => DocumentParams | null);

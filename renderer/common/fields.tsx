@@ -107,7 +107,7 @@ export function TextField({ value, onChange, ...props }: TextFieldProps) {
   );
 }
 
-export interface LongTextFieldProps extends Labelled {
+interface LongTextFieldProps extends Labelled {
   value: string;
   onChange: (value: string) => void;
   rows?: number;

@@ -8,9 +8,7 @@ interface NumbersTaken {
   step?: 1 | 0.01 | 'any';
 }
 
-export interface NumberFieldProps
-  extends NumbersTaken,
-    Omit<TextFieldProps, 'type' | 'ref' | keyof NumbersTaken> {
+interface NumberFieldProps extends NumbersTaken, Omit<TextFieldProps, 'type' | 'ref' | keyof NumbersTaken> {
   /** Outside a form nobody would say later that a text is no number. */
   outsideForm?: boolean;
 }

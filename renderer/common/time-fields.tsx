@@ -2,7 +2,7 @@ import { TimeInput } from './date-input';
 import { apart, type DateFieldProps, Field } from './fields';
 
 /** As a date field, with `HH:MM` as its value. */
-export type TimeFieldProps = DateFieldProps;
+type TimeFieldProps = DateFieldProps;
 
 /** Shows what is typed and keeps half-typed times to itself. */
 export function TimeField({ value, onChange, ...props }: TimeFieldProps) {

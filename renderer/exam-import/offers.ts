@@ -24,7 +24,7 @@ export interface PlacementOffer {
   categoryId: string | null;
 }
 
-export type Offers = ReturnType<typeof offersFor>;
+type Offers = ReturnType<typeof offersFor>;
 
 /** What every part of a class's card works with. */
 export interface AnswersProps {

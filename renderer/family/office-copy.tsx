@@ -13,7 +13,7 @@ import { type Press, usePress } from '../common/press';
 /** One child's emergency sheet, or the emergency roster of a class. */
 type OfficePage = { yearId: string } & ({ studentId: string } | { sectionId: string });
 
-export interface OfficeCopy {
+interface OfficeCopy {
   page: OfficePage | null;
   actions: Press<Destination>;
   deliver: (destination: Destination) => void;

@@ -9,7 +9,7 @@ const NOT_OPENED =
   'Orvane will not open this kind of file. It can run code, and opening one from inside the app would hand it whatever this computer lets it have. Open it from your own file manager if you trust it.';
 
 /** Pressing it does something with the file; its answer stands in the row. */
-export interface FileButton {
+interface FileButton {
   busy: boolean;
   answer: string | null;
   onClick: () => void;

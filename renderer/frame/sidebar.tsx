@@ -4,7 +4,7 @@ import { MiniTimer } from '../live';
 import { SCREENS, type Screen } from '../screens';
 import { Brand } from './brand';
 
-export interface Badge {
+interface Badge {
   count: number;
   /** What the number counts, for a screen reader. */
   of: string;

@@ -58,7 +58,7 @@ export function DueDateLine({ date, filing }: { date: string; filing: Filing }) 
   );
 }
 
-export interface PointsPossible {
+interface PointsPossible {
   /** Hundredths, or null when the text is no such number. */
   value: number | null;
   problem: string | null;

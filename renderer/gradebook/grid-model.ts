@@ -48,7 +48,7 @@ interface Step {
   readonly from: CellId | undefined;
 }
 
-export type AssignmentDialog = { kind: 'new' } | { kind: 'correct' | 'remove'; assignment: Assignment };
+type AssignmentDialog = { kind: 'new' } | { kind: 'correct' | 'remove'; assignment: Assignment };
 
 export interface GridState {
   readonly sheet: Sheet | undefined;

@@ -164,7 +164,7 @@ function averageOf(column: number, { columns, rows, config }: Sheet): string {
 const averageText = ({ averagePercent }: Pick<AssignmentColumnStats, 'averagePercent'>): string =>
   averagePercent === null ? '—' : `${Math.floor((averagePercent + 50) / 100)}%`;
 
-export interface CellLook {
+interface CellLook {
   text: string;
   marking?: 'missing' | 'status' | 'low' | 'unsaved';
   /** For a screen reader, where the text alone would not do. */

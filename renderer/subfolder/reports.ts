@@ -4,7 +4,7 @@ import { counted, joinWithAnd } from '#shared/text/sentence';
 
 /** What a run came to, in a sentence that claims no more than the program knows. A run that failed is thrown. */
 
-export type PacketDestination = 'save' | 'print' | 'preview';
+type PacketDestination = 'save' | 'print' | 'preview';
 
 export function packetReport(destination: PacketDestination, result: PacketResult): string {
   const { targetDate, pages, delivered, failureReason, savedTo } = result;

@@ -10,7 +10,7 @@ import type { Random } from '../random';
  * its rule lets pass. So a new channel is tried without a word about it here.
  */
 
-export type PayloadMaker = (channel: Channel, odd: number) => unknown;
+type PayloadMaker = (channel: Channel, odd: number) => unknown;
 
 const ODD_DATES = ['0000-01-01', '0001-01-01', '1900-01-01', '2024-02-29', '2199-12-31', '9999-12-31'];
 const TIMES = ['09:15', '10:00', '14:45'];

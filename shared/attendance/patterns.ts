@@ -17,7 +17,7 @@ export const DEFAULT_PATTERN_OPTIONS = {
   tardyStreak: 3,
   sameWeekdayCount: 3,
 };
-export type PatternOptions = typeof DEFAULT_PATTERN_OPTIONS;
+type PatternOptions = typeof DEFAULT_PATTERN_OPTIONS;
 
 export function patternFlags(
   days: readonly AttendanceDay[],

@@ -40,7 +40,7 @@ export interface HeatStripRow {
   cells: { date: string; state: HeatState }[];
 }
 
-export interface RallyChild {
+interface RallyChild {
   studentId: string;
   studentName: string;
 }

@@ -19,7 +19,7 @@ export interface SlotFields {
 }
 
 /** What the teacher wrote for it. */
-export type TalkAbout = Pick<Prep, 'strengths' | 'concerns' | 'goals' | 'discussionPoints'>;
+type TalkAbout = Pick<Prep, 'strengths' | 'concerns' | 'goals' | 'discussionPoints'>;
 
 interface Context {
   roundName: string;

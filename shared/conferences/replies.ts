@@ -24,7 +24,7 @@ export interface Round {
   breaks: Break[];
 }
 
-export interface Recipient {
+interface Recipient {
   adultId: string;
   name: string;
   preferredLanguage: string | null;

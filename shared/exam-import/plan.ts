@@ -93,7 +93,7 @@ export interface RosterChild {
   takenBy: string | null;
 }
 
-export interface PlacementSubject {
+interface PlacementSubject {
   subjectId: string;
   name: string;
   weighted: boolean;

@@ -5,7 +5,7 @@ import { type FieldGroup, matrixRow } from './matrix';
  * and only those that the matrix grants are written.
  */
 
-export interface CsvExporter {
+interface CsvExporter {
   templateId: string;
   owningModule: string;
   producedBy: string;

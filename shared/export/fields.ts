@@ -7,7 +7,7 @@ import type { FieldGroup } from './matrix';
  * promises a teacher that something stays in the program.
  */
 
-export interface CatalogField {
+interface CatalogField {
   id: string;
   /** Table and column, or words for what is stored in no column of its own. */
   field: string;
@@ -17,7 +17,7 @@ export interface CatalogField {
   documents?: readonly TemplateId[];
 }
 
-export interface NeverExported {
+interface NeverExported {
   id: string;
   field: string;
   /** A part of the wording in which the teacher is told so, and the file of `renderer/` that says it. */

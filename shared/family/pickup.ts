@@ -80,7 +80,7 @@ export function applyPlan(
   ].sort((a, b) => byText(a.from, b.from));
 }
 
-export interface EffectivePickup extends NewPickupRange {
+interface EffectivePickup extends NewPickupRange {
   conflicted: boolean;
 }
 

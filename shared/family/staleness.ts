@@ -17,7 +17,7 @@ export interface ContactRecord {
   recipientIds: readonly string[];
 }
 
-export interface StalenessSettings {
+interface StalenessSettings {
   staleWeeks: number;
   /** The school year, both days included. */
   periodFrom: string;

@@ -4,7 +4,7 @@ export interface FiledPeriod extends PeriodShape {
   id: string;
 }
 
-export interface DueDateRemark {
+interface DueDateRemark {
   /** A warning is about a date that is probably a slip of the finger. */
   level: 'warn' | 'note';
   text: string;

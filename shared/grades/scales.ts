@@ -159,7 +159,7 @@ export const defaultPointsPossible = (scale: DisplayScale, fallback = 10_000): n
   scale.kind === 'mark' ? scaleMaximumPoints(scale) : fallback;
 
 /** What the family was shown; of a grade that did not exist both are empty. */
-export interface IssuedGrade {
+interface IssuedGrade {
   readonly percentText: string;
   readonly label: string;
 }

@@ -6,7 +6,7 @@ import type { ScoreStatus, SubjectGradeConfig } from './math';
  * program's own arithmetic.
  */
 
-export interface TypedGradebook {
+interface TypedGradebook {
   config: SubjectGradeConfig;
   assignments: { id: string; categoryId: string | null; worth: string }[];
   /** One list per student, one entry per assignment: typed points, a status, or nothing. */

@@ -46,7 +46,7 @@ export const PARKED_DETECTORS: readonly ParkedDetector[] = [
   { number: 9, name: 'invisible-kid', why: CHANCE },
 ];
 
-export type InsightRule =
+type InsightRule =
   | 'period-drop'
   | 'rolling-decline'
   | 'newly-missing'

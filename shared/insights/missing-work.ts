@@ -13,7 +13,7 @@ export const STREAK_LENGTH = 2;
 export const CLEAN_RUN_UP_DAYS = 30;
 
 /** What is known of the class, up to the date of the digest and in its order. */
-export interface ClassWork {
+interface ClassWork {
   schoolDays: readonly string[];
   /** One for each assignment. */
   sectionDueDates: readonly string[];

@@ -14,7 +14,7 @@ export interface PresentationFrame {
 
 export const BLANK_FRAME: PresentationFrame = Object.freeze({ surface: 'blank', blank: true });
 
-export interface PresentationSurface {
+interface PresentationSurface {
   id: PresentationSurfaceId;
   title: string;
   /** They hold at every depth of a frame. */

@@ -86,7 +86,7 @@ export function readingOf(timer: TimerState, now: number) {
   };
 }
 
-export type Face = 'done' | 'nearly' | 'half' | 'plenty';
+type Face = 'done' | 'nearly' | 'half' | 'plenty';
 
 /** How much is left, for children who do not read a clock. */
 export function faceFor(fraction: number): Face {

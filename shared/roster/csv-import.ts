@@ -17,7 +17,7 @@ export const IMPORT_FIELDS = [
   'gender',
   'school_id',
 ] as const;
-export type ImportField = (typeof IMPORT_FIELDS)[number];
+type ImportField = (typeof IMPORT_FIELDS)[number];
 
 export const IMPORT_FIELD_LABELS: Record<ImportField, string> = {
   first_name: 'Legal first name',
@@ -74,7 +74,7 @@ export interface ExistingStudent {
   removed: 0 | 1;
 }
 
-export interface PossibleDuplicate {
+interface PossibleDuplicate {
   /** Empty for a child who stands twice in the same text. */
   studentId: string;
   reason: 'school-id' | 'name-and-birthday' | 'exact-name' | 'same-name-in-file';
@@ -281,7 +281,7 @@ function orderIn(cells: string[]): DateOrder | undefined {
 /** A line under the list, such as "Total: 28" or "Boys,14". A lone "-" is how offices write that a name is missing. */
 const NOT_A_NAME = /^(grand |sub)?totals?\b|^\P{L}*\d\P{L}*$|^-{2,}$/iu;
 
-export interface ImportInput {
+interface ImportInput {
   parsed: ParsedTable;
   mapping: ColumnMapping;
   existing: ExistingStudent[];

@@ -40,7 +40,7 @@ export function defaultGradeProfile(gradeLevel: string): GradeProfile {
   return ['K', 'PK', 'TK'].includes(grade) || Number(grade) <= 2 ? 'mark-scale' : 'numeric';
 }
 
-export interface NewSection {
+interface NewSection {
   yearId: string;
   name: string;
   gradeLevel: string;

@@ -38,7 +38,7 @@ export function labelTaken(db: Db, label: string, exceptYearId?: string): boolea
   return listYears(db).some((year) => year.label === label && year.id !== exceptYearId);
 }
 
-export interface NewYear {
+interface NewYear {
   label: string;
   startDate: string;
   endDate: string;
@@ -90,7 +90,7 @@ export function createYear(db: Db, { label, startDate, endDate, gradingPeriods }
   });
 }
 
-export interface YearCorrection {
+interface YearCorrection {
   yearId: string;
   label?: string;
   startDate?: string;

@@ -26,7 +26,7 @@ export interface NewAssignment {
   description?: string;
 }
 
-export interface AssignmentChanges {
+interface AssignmentChanges {
   name?: string;
   categoryId?: string | null;
   assignedDate?: string;

@@ -17,7 +17,7 @@ export interface ScoreInput {
   late?: boolean;
 }
 
-export interface ScoreRow {
+interface ScoreRow {
   assignment_id: string;
   student_id: string;
   earned: number | null;
