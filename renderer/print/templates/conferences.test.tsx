@@ -84,7 +84,7 @@ it('says which child is meant where two go by one name, without a last name wher
   const schedule = provenDocument(db, 'conference-day-schedule', { roundId, sectionId, asOf: THURSDAY });
   const children = linesOf(<ConferenceDaySchedule {...schedule} />).map((line) => line.split('|')[1]);
   expect(children.slice(4).sort()).toEqual([
-    ...['Ana · number 1 on the class list', 'Ana · number 2 on the class list'],
+    ...['Ana · number 1 on the list of Room 12', 'Ana · number 2 on the list of Room 12'],
     ...['Benny · Room 12', 'Benny · Room 14'],
   ]);
 
