@@ -17,7 +17,7 @@ test('sets up her year and her class, and pastes the list from the office', asyn
   await press('Remove Q1');
   await sees('Part of this year has no grading period.');
   // The row went, and she goes on beside it.
-  await isAt('Correct this period…');
+  await isAt(/^Q2 /);
 
   await fill('Class name', 'Room 12');
   await type('4', 'Grade level');
@@ -93,7 +93,7 @@ test('joins a child who was entered twice, and brings back one who had left', as
   await press('Merge these records');
   await sees('4 students');
   // The row went, and she goes on beside it.
-  await isAt('Open Ben Brooks');
+  await isAt('Ben Brooks');
 
   await press('Open Anna Alvarez');
   await press('Remove from the roster…');
@@ -101,7 +101,7 @@ test('joins a child who was entered twice, and brings back one who had left', as
   await type('moved to another school');
   await keys('Enter');
   await sees('3 students');
-  await isAt('Open Ben Brooks');
+  await isAt('Ben Brooks');
   await sees(/^Removed .* from Room 12 — moved to another school\.$/);
   await press('Bring back Anna Alvarez…');
   await fill('Why are they coming back?', 'the move fell through');

@@ -75,7 +75,10 @@ export function teacherAt({ page }: Program) {
     goTo,
     keys,
     /** The focus is where she goes on. */
-    isAt: (name: string) => expect.poll(async () => (await focused()).name).toBe(name),
+    isAt: (name: string | RegExp) =>
+      expect
+        .poll(async () => (await focused()).name)
+        .toEqual(name instanceof RegExp ? expect.stringMatching(name) : name),
     async press(name: string) {
       await goTo(name);
       await keys('Enter');
