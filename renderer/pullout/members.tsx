@@ -11,16 +11,19 @@ import { chosenChild, type Editing } from './view';
 
 type OfSchedule = Editing & { schedule: PulloutSchedule };
 
-/** Who goes. A group's children come and go; a service has its one. */
+/**
+ * Who goes. A group's children come and go; a service has its one. What adds them stands above them and stays in its place,
+ * or whoever adds several would press what the last one brought under her hand.
+ */
 export function Members(props: OfSchedule) {
   const { scope, members } = props.schedule;
   return (
     <ul className="members">
+      {scope === 'group' && <AddMember {...props} />}
       {members.length === 0 && <li className="hint">nobody yet</li>}
       {members.map((member) => (
         <Member key={member.id ?? member.studentId} {...props} member={member} />
       ))}
-      {scope === 'group' && <AddMember {...props} />}
     </ul>
   );
 }

@@ -92,6 +92,17 @@ test('makes a group, keeping what was typed through a look at another tab, and f
   await button('Remove it').click();
   await sees('nobody yet');
 
+  // One child after the other, and the button stays under her hand.
+  const add = button(`Add them to Owls from ${TUESDAY}`);
+  const places = [];
+  for (const name of ['Ana', 'Benny']) {
+    await field('Add a child to Owls').selectOption(name);
+    await add.click();
+    await button(`End ${name}’s membership…`).waitFor();
+    places.push(await add.boundingBox());
+  }
+  expect(places[1]).toEqual(places[0]);
+
   await button('Take Owls off the list…').click();
   await page.keyboard.type('Never met');
   await button('Remove it from the record').click();
