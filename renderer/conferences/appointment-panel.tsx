@@ -83,9 +83,11 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
   const texts = orSaidAbove(usePress<'location' | 'language'>(reload));
   const [suggested, setSuggested] = useState<string | null>(null);
   const [removing, setRemoving] = useState(reason !== '');
+  // All at once: what came above the buttons later would push one from under the mouse, and another one under it.
+  const isHere = family.data !== undefined || family.error !== null;
   useEffect(() => {
-    panel.current?.scrollIntoView({ block: 'nearest' });
-  }, []);
+    if (isHere) panel.current?.scrollIntoView({ block: 'nearest' });
+  }, [isHere]);
 
   const update = (changes: object, changedHerMind?: () => void) =>
     change(
@@ -149,175 +151,184 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
         <bdi>{studentName}</bdi> — {momentText(startsAt)}
       </h3>
       {family.error && <Notice kind="error">{family.error}</Notice>}
-      <Part heading="Who is coming">
-        {family.data && people.length === 0 && <p>No adults on file for this child.</p>}
-        {family.data && (
-          <Chips
-            label="Who is coming"
-            chips={people.map((adult) => ({
-              value: adult.id,
-              label: <NameAndBan adult={adult} bans={bans} date={startsAt?.slice(0, 10) ?? todayIso()} />,
-            }))}
-            onPress={comesOrNot}
-            also={(id) => ({ 'aria-pressed': coming.includes(id), afterPress: answerFor(id) })}
-          >
-            <ReasonedButton
-              className="btn in-row"
-              reason={isWaiting ? `${studentName} is on the not-booked list already.` : null}
+      {isHere && (
+        <>
+          <Part heading="Who is coming">
+            {family.data && people.length === 0 && <p>No adults on file for this child.</p>}
+            {family.data && (
+              <Chips
+                label="Who is coming"
+                chips={people.map((adult) => ({
+                  value: adult.id,
+                  label: <NameAndBan adult={adult} bans={bans} date={startsAt?.slice(0, 10) ?? todayIso()} />,
+                }))}
+                onPress={comesOrNot}
+                also={(id) => ({ 'aria-pressed': coming.includes(id), afterPress: answerFor(id) })}
+              >
+                <ReasonedButton
+                  className="btn in-row"
+                  reason={isWaiting ? `${studentName} is on the not-booked list already.` : null}
+                  waitsForPress
+                  busy={busy()}
+                  afterPress={answerFor('another')}
+                  onClick={bookAnother}
+                >
+                  Book a separate conference
+                </ReasonedButton>
+              </Chips>
+            )}
+          </Part>
+          <Part heading="How">
+            <Chips
+              label="How"
+              chips={MODALITIES.map((value) => ({ value, label: MODALITY_LABEL[value] }))}
+              chosen={modality}
+              onPress={(modality) =>
+                void show(
+                  { modality },
+                  press(modality, () => update({ modality })),
+                )
+              }
+              also={(modality) => ({ afterPress: answerFor(modality) })}
+            />
+            <p className="hint">
+              Phone and video are records of an arrangement. Orvane places no calls and makes no connections
+              of any kind.
+            </p>
+          </Part>
+          <KeptText
+            id="location"
+            label="Where / how to reach them"
+            longest={limitsOf(IPC.conferenceUpdateAppointment, 'location').longest}
+            stored={appointment.location ?? ''}
+            onKeep={(location, putBack) => texts.press('location', () => update({ location }, putBack))}
+            answer={texts.answerFor('location')}
+          />
+          <Part heading="Interpreter">
+            <Chips
+              label="Interpreter"
+              chips={wordOptions(INTERPRETER_STATES)}
+              chosen={interpreterState}
+              onPress={(state) => {
+                const chosen = press(`interpreter ${state}`, () =>
+                  update({
+                    interpreterState: state,
+                    ...(state !== 'none' &&
+                      !appointment.interpreterLanguage &&
+                      suggested && { interpreterLanguage: suggested }),
+                  }),
+                );
+                void show({ interpreterState: state }, chosen);
+              }}
+              also={(state) => ({ afterPress: answerFor(`interpreter ${state}`) })}
+            >
+              <ReasonedButton
+                className="btn in-row"
+                reason={null}
+                busy={busy('suggest')}
+                afterPress={answerFor('suggest')}
+                onClick={suggest}
+              >
+                Suggest from the family’s preferred language
+              </ReasonedButton>
+            </Chips>
+          </Part>
+          {interpreterState !== 'none' && (
+            <KeptText
+              id="language"
+              label="Language"
+              longest={limitsOf(IPC.conferenceUpdateAppointment, 'interpreterLanguage').longest}
+              stored={appointment.interpreterLanguage ?? ''}
+              onKeep={(interpreterLanguage) => texts.press('language', () => update({ interpreterLanguage }))}
+              answer={texts.answerFor('language')}
+            />
+          )}
+          <Part heading="Close it out" data-kept={isFiled || undefined}>
+            <CloseOut
+              appointment={appointment}
+              note={note}
+              onNote={onNote}
+              actions={actions}
+              ask={ask}
+              tell={tell}
+            />
+          </Part>
+          <ReasonLineToolbar>
+            <DocumentExit
+              what="the slip"
+              templateId="conference-slip"
+              params={{ appointmentId }}
+              reason={
+                startsAt
+                  ? null
+                  : 'The slip tells a family when to come, and this appointment has no time yet. Book it into a slot on the grid first.'
+              }
               waitsForPress
               busy={busy()}
-              afterPress={answerFor('another')}
-              onClick={bookAnother}
+              onDelivered={tell}
+            />
+            <ReasonedButton
+              reason={
+                startsAt
+                  ? null
+                  : 'This appointment is not booked into a slot yet, so there is no time to take back.'
+              }
+              waitsForPress
+              busy={busy()}
+              afterPress={answerFor('unbook')}
+              onClick={unbook}
             >
-              Book a separate conference
+              Unbook
             </ReasonedButton>
-          </Chips>
-        )}
-      </Part>
-      <Part heading="How">
-        <Chips
-          label="How"
-          chips={MODALITIES.map((value) => ({ value, label: MODALITY_LABEL[value] }))}
-          chosen={modality}
-          onPress={(modality) =>
-            void show(
-              { modality },
-              press(modality, () => update({ modality })),
-            )
-          }
-          also={(modality) => ({ afterPress: answerFor(modality) })}
-        />
-        <p className="hint">
-          Phone and video are records of an arrangement. Orvane places no calls and makes no connections of
-          any kind.
-        </p>
-      </Part>
-      <KeptText
-        id="location"
-        label="Where / how to reach them"
-        longest={limitsOf(IPC.conferenceUpdateAppointment, 'location').longest}
-        stored={appointment.location ?? ''}
-        onKeep={(location, putBack) => texts.press('location', () => update({ location }, putBack))}
-        answer={texts.answerFor('location')}
-      />
-      <Part heading="Interpreter">
-        <Chips
-          label="Interpreter"
-          chips={wordOptions(INTERPRETER_STATES)}
-          chosen={interpreterState}
-          onPress={(state) => {
-            const chosen = press(`interpreter ${state}`, () =>
-              update({
-                interpreterState: state,
-                ...(state !== 'none' &&
-                  !appointment.interpreterLanguage &&
-                  suggested && { interpreterLanguage: suggested }),
-              }),
-            );
-            void show({ interpreterState: state }, chosen);
-          }}
-          also={(state) => ({ afterPress: answerFor(`interpreter ${state}`) })}
-        >
-          <ReasonedButton
-            className="btn in-row"
-            reason={null}
-            busy={busy('suggest')}
-            afterPress={answerFor('suggest')}
-            onClick={suggest}
-          >
-            Suggest from the family’s preferred language
-          </ReasonedButton>
-        </Chips>
-      </Part>
-      {interpreterState !== 'none' && (
-        <KeptText
-          id="language"
-          label="Language"
-          longest={limitsOf(IPC.conferenceUpdateAppointment, 'interpreterLanguage').longest}
-          stored={appointment.interpreterLanguage ?? ''}
-          onKeep={(interpreterLanguage) => texts.press('language', () => update({ interpreterLanguage }))}
-          answer={texts.answerFor('language')}
-        />
-      )}
-      <Part heading="Close it out" data-kept={isFiled || undefined}>
-        <CloseOut
-          appointment={appointment}
-          note={note}
-          onNote={onNote}
-          actions={actions}
-          ask={ask}
-          tell={tell}
-        />
-      </Part>
-      <ReasonLineToolbar>
-        <DocumentExit
-          what="the slip"
-          templateId="conference-slip"
-          params={{ appointmentId }}
-          reason={
-            startsAt
-              ? null
-              : 'The slip tells a family when to come, and this appointment has no time yet. Book it into a slot on the grid first.'
-          }
-          waitsForPress
-          busy={busy()}
-          onDelivered={tell}
-        />
-        <ReasonedButton
-          reason={
-            startsAt
-              ? null
-              : 'This appointment is not booked into a slot yet, so there is no time to take back.'
-          }
-          waitsForPress
-          busy={busy()}
-          afterPress={answerFor('unbook')}
-          onClick={unbook}
-        >
-          Unbook
-        </ReasonedButton>
-        <button type="button" className="btn" aria-expanded={removing} onClick={() => setRemoving(!removing)}>
-          Remove…
-        </button>
-        <button type="button" className="btn" onClick={onClose}>
-          Close
-        </button>
-      </ReasonLineToolbar>
-      {removing && (
-        <EntryForm
-          inCard
-          refusal={
-            reason.trim()
-              ? null
-              : {
-                  sentence:
-                    'Say why it is being removed. The reason is kept, so a family who already has a slip can still be told what happened.',
-                  focus: 'removal-reason',
-                }
-          }
-          confirm="Remove this appointment"
-          busy={busy('remove')}
-          afterPress={answerFor('remove')}
-          onSubmit={remove}
-          opened={{
-            startAt: 'removal-reason',
-            leave: 'Change my mind',
-            onLeave: () => {
-              setRemoving(false);
-              onReason('');
-            },
-            label: 'Remove this appointment',
-            begun: reason !== '',
-          }}
-        >
-          <TextField
-            id="removal-reason"
-            label="Why is this being removed?"
-            longest={limitsOf(IPC.conferenceVoidAppointment, 'reason').longest}
-            value={reason}
-            onChange={onReason}
-          />
-        </EntryForm>
+            <button
+              type="button"
+              className="btn"
+              aria-expanded={removing}
+              onClick={() => setRemoving(!removing)}
+            >
+              Remove…
+            </button>
+            <button type="button" className="btn" onClick={onClose}>
+              Close
+            </button>
+          </ReasonLineToolbar>
+          {removing && (
+            <EntryForm
+              inCard
+              refusal={
+                reason.trim()
+                  ? null
+                  : {
+                      sentence:
+                        'Say why it is being removed. The reason is kept, so a family who already has a slip can still be told what happened.',
+                      focus: 'removal-reason',
+                    }
+              }
+              confirm="Remove this appointment"
+              busy={busy('remove')}
+              afterPress={answerFor('remove')}
+              onSubmit={remove}
+              opened={{
+                startAt: 'removal-reason',
+                leave: 'Change my mind',
+                onLeave: () => {
+                  setRemoving(false);
+                  onReason('');
+                },
+                label: 'Remove this appointment',
+                begun: reason !== '',
+              }}
+            >
+              <TextField
+                id="removal-reason"
+                label="Why is this being removed?"
+                longest={limitsOf(IPC.conferenceVoidAppointment, 'reason').longest}
+                value={reason}
+                onChange={onReason}
+              />
+            </EntryForm>
+          )}
+        </>
       )}
     </section>
   );

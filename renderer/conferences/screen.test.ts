@@ -378,6 +378,21 @@ test('both parents come, by telephone, however slowly each is written down', asy
     .toMatchObject({ modality: 'phone', recipients: [{ name: 'Rosa' }, { name: 'Wei' }] });
 });
 
+test('opens a conference whole, so that nothing moves under the mouse', async () => {
+  const room = testConferences();
+  room.adult('Rosa');
+  room.book('15:30');
+  const { answers, button, sees } = await openConferences(room);
+  const family = late(answers, 'family:adults');
+  await button('Open Ana Alvarez, 15:30').click();
+  await sees(`Ana Alvarez — ${THURSDAY} 15:30`);
+  expect(await button('Held').count()).toBe(0);
+  await expect.poll(family.count).toBe(1);
+  family.letGo();
+  await button('Held').waitFor();
+  expect(await button('Rosa').count()).toBe(1);
+});
+
 test('the reason for a removal waits in its conference, and a refusal finds her at the next one', async () => {
   const room = testConferences();
   room.book('15:30');
@@ -448,6 +463,12 @@ test('books the next family while the last one is still being written', async ()
     await slot(start).getByText(name).waitFor();
   }
   await expect.poll(booking.count).toBe(2);
+  // She is on her way to the next time, which must not become another one under the mouse.
+  const next = button(`Book here, ${THURSDAY} at 16:00`);
+  const place = await next.boundingBox();
   booking.letGo();
   await expect.poll(booked).toEqual(['15:30 Ana Alvarez', '15:45 Benny Brooks']);
+  await button('Open Ana Alvarez, 15:30').waitFor();
+  await button('Open Benny Brooks, 15:45').waitFor();
+  expect(await next.boundingBox()).toEqual(place);
 });
