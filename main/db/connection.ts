@@ -1,4 +1,5 @@
 import Database from 'better-sqlite3-multiple-ciphers';
+import { lettersOfName } from '#shared/roster/name-comparison';
 import type { Db } from './sql';
 
 export const ANALYSIS_LIMIT = 400;
@@ -32,6 +33,7 @@ export function openDatabase(path: string, options: OpenOptions): Db {
   });
   try {
     applyPinnedPragmas(db, options.key, options.journalMode);
+    db.function('letters_of_name', { deterministic: true }, (name) => lettersOfName(String(name)));
     // The engine notices a wrong key only when it reads a page.
     db.prepare('SELECT count(*) AS n FROM sqlite_master').get();
     return db;

@@ -150,6 +150,19 @@ it('says that the office’s copy is out of date from the day that a ban begins'
   expect([...answers(FRIDAY), ...answers(MONDAY)]).toEqual(['', '', '', '']);
 });
 
+it('says that a copy is out of date that lets a barred father collect under his other entry', () => {
+  bar(adult('Marco Díaz'), FRIDAY);
+  adult('MARCO DIAZ');
+  print(FRIDAY);
+  expect(answers(FRIDAY)).toEqual(['', '']);
+  // Such copies were printed while bans were counted entry by entry.
+  db.exec(
+    "UPDATE document_print SET watch_signature = json_set(watch_signature, '$.pickup authorization', 2)",
+  );
+  const OUT_OF_DATE = 'The copy in the office is out of date: pickup authorization changed.';
+  expect(answers(FRIDAY)).toEqual([OUT_OF_DATE, OUT_OF_DATE]);
+});
+
 it('says that a copy made for a coming day leaves out a ban that ends before', () => {
   const gregory = adult('Gregory');
   bar(gregory, '2026-09-01');

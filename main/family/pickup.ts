@@ -10,8 +10,7 @@ import {
   planClip,
 } from '#shared/family/pickup';
 import type { AdultRecord, PickupBan, PickupStatus, PickupView } from '#shared/family/replies';
-import { withoutJoints } from '#shared/roster/name-comparison';
-import { plainLetters } from '#shared/text/letters';
+import { lettersOfName } from '#shared/roster/name-comparison';
 import { byLocale } from '#shared/text/order';
 import { effectiveOn as coversDate, type HalfOpenRange, nowIso, todayIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
@@ -36,12 +35,9 @@ export function pickupRanges(db: Db, studentId: string): PickupRange[] {
   return rangesOf(db, [studentId])(studentId).map(({ note: _, ...range }) => range);
 }
 
-/** A name that was pasted can hold marks that nobody sees. */
-const lettersOf = ({ name }: AdultRecord) => withoutJoints(plainLetters(name)).replace(/\p{Cf}/gu, '');
-
 /** Every entry of the adult's name, their own among them: nobody at the door can tell them apart. */
 const namesakesOf = (adult: AdultRecord, adults: AdultRecord[]) =>
-  adults.filter((other) => lettersOf(other) === lettersOf(adult));
+  adults.filter((other) => lettersOfName(other.name) === lettersOfName(adult.name));
 
 const isBan = ({ status }: PickupRange) => status === 'not-authorized';
 

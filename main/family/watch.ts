@@ -31,16 +31,33 @@ export const ADULTS_WITH_PHONES: WatchedRows[] = [
 const byThen = (table: string, ...conditions: string[]): WatchedRows[] =>
   conditions.map((live) => ({ table, where: ofStudents, live }));
 
-export const PICKUP: WatchedRows[] = [
+const ANSWERS: WatchedRows[] = [
   { table: 'pickup_authorization', where: ofStudents, live: 'TRUE' },
   ...byThen('pickup_authorization', 'effective_from <= :asOf', 'effective_until <= :asOf'),
 ];
 
+/** Entries that a ban reaches by their name alone. A page from before it did can still say that they may collect the child. */
+const REACHED_BY_NAME: WatchedRows = {
+  table: `pickup_authorization ban
+    JOIN adult barred ON barred.id = ban.adult_id
+    JOIN adult entry ON entry.student_id = ban.student_id AND entry.id <> barred.id
+      AND letters_of_name(entry.name) = letters_of_name(barred.name)`,
+  where: (students) => `ban.${ofStudents(students)} AND ban.status = 'not-authorized'`,
+  changedAt: null,
+  live: `barred.voided_at IS NULL AND entry.voided_at IS NULL
+    AND ban.effective_from <= :asOf AND ifnull(ban.effective_until > :asOf, TRUE)`,
+};
+
+export const PICKUP: WatchedRows[] = [...ANSWERS, REACHED_BY_NAME];
+
 /** For a page that leaves out whoever must not collect the child, and says nothing of who may. */
-export const BANS: WatchedRows[] = PICKUP.map((rows) => ({
-  ...rows,
-  where: (students) => `${ofStudents(students)} AND status = 'not-authorized'`,
-}));
+export const BANS: WatchedRows[] = [
+  ...ANSWERS.map((rows) => ({
+    ...rows,
+    where: (students: string) => `${ofStudents(students)} AND status = 'not-authorized'`,
+  })),
+  REACHED_BY_NAME,
+];
 
 export const DISMISSAL: WatchedRows[] = [
   { table: 'dismissal_pattern', where: ofStudents, live: 'FALSE' },

@@ -11,6 +11,9 @@ const JOINTS = new RegExp(`${JOINT}+`, 'g');
 
 export const withoutJoints = (plain: string) => plain.replace(JOINTS, '');
 
+/** What two ways to write one name have in common. A name that was pasted can hold marks that nobody sees. */
+export const lettersOfName = (name: string) => withoutJoints(plainLetters(name)).replace(/\p{Cf}/gu, '');
+
 const literally = (letters: string) => letters.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
 
 const piecesOf = (name: string) => plainLetters(name).split(JOINTS).filter(Boolean);
