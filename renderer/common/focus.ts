@@ -9,7 +9,7 @@ export const FIELD = {
   calendarFrom: 'cal-from',
 } as const;
 
-/** Focuses a field of a screen that may still be drawing, for some two seconds. */
+/** Focuses a field of a screen that may still be drawing, for some two seconds, unless she types elsewhere by then. */
 export function focusById(id: string, triesLeft = 120): void {
   const element = document.getElementById(id);
   // There may be one out of sight, on a screen that was left.
@@ -17,7 +17,9 @@ export function focusById(id: string, triesLeft = 120): void {
     element.focus();
     element.scrollIntoView({ block: 'center' });
   } else if (triesLeft > 0) {
-    requestAnimationFrame(() => focusById(id, triesLeft - 1));
+    requestAnimationFrame(() => {
+      if (!typesByNow()) focusById(id, triesLeft - 1);
+    });
   }
 }
 

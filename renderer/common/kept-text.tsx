@@ -76,7 +76,8 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
     // text, even if the rest has come since she pressed.
     if (stored === undefined && (!add || isEarly)) return;
     if (text === stored) return type(undefined);
-    if (text === kept[place] && (stored === undefined || sameText(text, stored))) return;
+    // Main has it, though it may still ask whether she wants it.
+    if (text === kept[place]) return;
     onItsWay.current = `${place} ${text}`;
     const done = await keep(text, box.current ? typedFault(box.current) : undefined, () => type(undefined));
     if (done === true) kept[place] = text;

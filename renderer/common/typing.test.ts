@@ -354,6 +354,19 @@ test('an answer leads on to the next step, but not away from what she is typing'
   await expect.poll(making.count).toBe(1);
   making.letGo();
   await field('Block').and(page.locator(':focus')).waitFor();
+
+  await press(/^Setting up/);
+  const reading = late(answers, 'schedule:range');
+  await press(/Mark your school calendar$/);
+  await expect.poll(reading.count).toBe(1);
+  await field('Date').first().press('ArrowUp');
+  reading.letGo();
+  await page.locator('#cal-from').waitFor();
+  const afterAFrame = page.evaluate(
+    () =>
+      new Promise((look) => requestAnimationFrame(() => setTimeout(() => look(document.activeElement?.id)))),
+  );
+  expect(await afterAFrame).toBe('date');
 });
 
 test('Escape asks before it closes a form that was opened with words in it', async () => {

@@ -239,7 +239,9 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
               label="Language"
               longest={limitsOf(IPC.conferenceUpdateAppointment, 'interpreterLanguage').longest}
               stored={appointment.interpreterLanguage ?? ''}
-              onKeep={(interpreterLanguage) => texts.press('language', () => update({ interpreterLanguage }))}
+              onKeep={(interpreterLanguage, putBack) =>
+                texts.press('language', () => update({ interpreterLanguage }, putBack))
+              }
               answer={texts.answerFor('language')}
             />
           )}
