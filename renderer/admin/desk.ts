@@ -5,9 +5,9 @@ import type { SchoolClass } from '../common/classes';
 export interface Desk {
   yearId: string;
   classes: SchoolClass[];
-  /** Says above the tabs what a press came to. */
+  /** Says at the foot of the window what a press came to. */
   onDone: (sentence: string) => void;
-  /** Says there why something could not be read, until it can. */
+  /** Says above the tabs why something could not be read, until it can. */
   onFailedRead: (sentence: string | null) => void;
 }
 

@@ -63,11 +63,8 @@ export function MoneyTab(desk: Desk) {
           label="Collection"
           inline
           value={chosen?.id ?? ''}
-          options={
-            collections.length > 0
-              ? collections.map(({ id, name }) => ({ value: id, label: name }))
-              : [{ value: '', label: lists.data ? '— none yet —' : '' }]
-          }
+          choose={lists.data?.collections.length === 0 ? '— none yet —' : undefined}
+          options={collections.map(({ id, name }) => ({ value: id, label: name }))}
           onChange={choose}
         />
         {!isStarting && (

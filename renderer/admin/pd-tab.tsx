@@ -1,5 +1,4 @@
 import { formatHours, hoursWord } from '#shared/admin/pd';
-import type { PdSummary } from '#shared/admin/replies';
 import { IPC } from '#shared/ipc/channels';
 import { Bar } from '../common/bars';
 import { invokeMain } from '../common/client';
@@ -12,8 +11,6 @@ import { PdCategories } from './pd-categories';
 import { PdEntries } from './pd-entries';
 import { PdWindows } from './pd-windows';
 
-const NO_HOURS: PdSummary = { byYear: [], windows: [], categories: [], totalHundredths: 0 };
-
 /** Her own record, which a license or the district asks for. It belongs to no school year. */
 export function PdTab(desk: Desk) {
   // In this order: the first one makes the categories that she begins with.
@@ -25,13 +22,15 @@ export function PdTab(desk: Desk) {
   }));
   useFailedRead(desk, loaded.error);
   const actions = usePress(loaded.reload);
+  if (!loaded.data) return null;
+
   const { onDone } = desk;
-  const { categories = [], entries, windows = [], summary = NO_HOURS } = loaded.data ?? {};
+  const { categories, entries, windows, summary } = loaded.data;
   const total = formatHours(summary.totalHundredths);
   const changes = { actions, onDone, reload: loaded.reload };
   return (
     <>
-      <section className={loaded.data ? 'card' : 'card awaited'}>
+      <section className="card">
         <p>
           <b>{total}</b> {hoursWord(total)} on record, across every year you have taught
         </p>
@@ -52,7 +51,7 @@ export function PdTab(desk: Desk) {
         </div>
       </section>
       <LogHours categories={categories} {...changes} />
-      {entries && <PdEntries yearId={desk.yearId} entries={entries} {...changes} />}
+      <PdEntries yearId={desk.yearId} entries={entries} {...changes} />
       <PdWindows windows={windows} {...changes} />
       <PdCategories totals={summary.categories} reload={loaded.reload} />
     </>

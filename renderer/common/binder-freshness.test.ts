@@ -10,7 +10,7 @@ test('warns of a printed copy that is out of date, and of nothing else', async (
     freshness: { state: 'stale-changed', stale: true, reason: 'Health changed.', printedAt },
   });
   const { page, answers, calls } = await openScreen('testing/binder', 'Binder', { [CHANNEL]: stale });
-  const notice = page.getByRole('status');
+  const notice = page.getByRole('status').locator('.reason');
   expect(await notice.textContent()).toBe(
     'Health changed. The copy you printed on 2026-10-05 does not say this.',
   );

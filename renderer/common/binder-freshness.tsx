@@ -2,7 +2,6 @@ import { IPC } from '#shared/ipc/channels';
 import { dayOf } from '#shared/print/freshness';
 import { invokeMain } from './client';
 import { useAnswer, useSteady } from './load';
-import { Notice } from './notice';
 
 type BinderDocument =
   | { document: 'support-card'; studentId: string }
@@ -14,19 +13,19 @@ type BinderFreshnessProps = BinderDocument & {
   refresh: number;
 };
 
-/** Beside a document's print controls: the copy in somebody else's hands no longer says what the records say. */
+/**
+ * The copy in somebody else's hands no longer says what the records say. It comes and goes with each change to them, so it
+ * stands in the line under the document's print controls: the `note` of their `ReasonLineToolbar`.
+ */
 export function BinderFreshnessNotice({ refresh, ...asked }: BinderFreshnessProps) {
-  const answer = useAnswer(JSON.stringify([asked, refresh]), () => invokeMain(IPC.binderFreshness, asked));
-  const known = useSteady(answer);
-  if (!known) return <div className="awaited" />;
-  const { stale, printedAt, reason } = known.freshness;
+  const copy = JSON.stringify(asked);
+  const answer = useAnswer(`${copy} ${refresh}`, () => invokeMain(IPC.binderFreshness, asked));
+  const freshness = useSteady(answer, copy)?.freshness;
   // What nobody printed has no copy out there to be wrong.
-  if (!stale || printedAt === null) return null;
+  if (!freshness?.stale || freshness.printedAt === null) return null;
   return (
-    <div inert={!answer.data}>
-      <Notice kind="warn">
-        <b>{reason}</b> The copy you printed on {dayOf(printedAt)} does not say this.
-      </Notice>
-    </div>
+    <span className="reason">
+      <b>{freshness.reason}</b> The copy you printed on {dayOf(freshness.printedAt)} does not say this.
+    </span>
   );
 }

@@ -13,7 +13,7 @@ export const FIELD = {
 export function focusById(id: string, triesLeft = 120): void {
   const element = document.getElementById(id);
   // There may be one out of sight, on a screen that was left.
-  if (element?.checkVisibility()) {
+  if (element?.checkVisibility({ visibilityProperty: true })) {
     element.focus();
     element.scrollIntoView({ block: 'center' });
   } else if (triesLeft > 0) {

@@ -59,7 +59,7 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
           id="round"
           label="Round"
           inline
-          choose={rounds.data ? '— none yet —' : ''}
+          choose={rounds.data && '— none yet —'}
           value={round?.id ?? ''}
           options={allRounds.map(({ id, name }) => ({ value: id, label: name }))}
           onChange={(id) => {

@@ -81,39 +81,32 @@ export function EmergencySheetFreshness({ page, refresh, actions, deliver }: Off
       </ReasonedButton>
     );
   };
-  const save = control('save', 'Save as PDF…', `Save a copy of the ${name} as a PDF…`);
-
-  if (!freshness.stale) {
-    return (
-      <div className="paper-row">
-        <ReasonLineToolbar>
-          <span className="hint">
-            The office’s {name} is current — printed {printed}, nothing has changed since.
-          </span>
-          {save}
-        </ReasonLineToolbar>
-      </div>
-    );
-  }
+  const { stale, reason } = freshness;
   const isFirst = freshness.state === 'never-printed';
+  const isOld = stale && !isFirst;
   return (
-    <Notice kind={isFirst ? 'plain' : 'warn'}>
-      {isFirst ? (
-        <>
-          <b>The office has no {name} for this year yet.</b> It is the page somebody reaches for when a child
-          is hurt or an unexpected adult arrives at the door.
-        </>
-      ) : (
-        <>
-          {/* A child's sheet and the roster of the class are two papers, and one can be missing while the other is old. */}
-          {'studentId' in page ? 'Emergency sheet' : 'Emergency roster'} · <b>{freshness.reason}</b> It was
-          printed {printed} and the office is still holding that copy.
-        </>
-      )}
+    <Notice kind={isOld ? 'warn' : 'plain'}>
+      <p className="office-copy">
+        {!stale && `The office’s ${name} is current — printed ${printed}, nothing has changed since.`}
+        {isFirst && (
+          <>
+            <b>The office has no {name} for this year yet.</b> It is the page somebody reaches for when a
+            child is hurt or an unexpected adult arrives at the door.
+          </>
+        )}
+        {isOld && (
+          <>
+            {/* A child's sheet and the roster of the class are two papers, and one can be missing while the other is old. */}
+            {'studentId' in page ? 'Emergency sheet' : 'Emergency roster'} · <b>{reason}</b> It was printed{' '}
+            {printed} and the office is still holding that copy.
+          </>
+        )}
+      </p>
       <div className="paper-row">
         <ReasonLineToolbar>
-          {save}
-          {control('print', isFirst ? 'Print it for the office…' : `Print a fresh ${name} for the office…`)}
+          {control('save', 'Save as PDF…', `Save a copy of the ${name} as a PDF…`)}
+          {stale &&
+            control('print', isFirst ? 'Print it for the office…' : `Print a fresh ${name} for the office…`)}
         </ReasonLineToolbar>
       </div>
     </Notice>

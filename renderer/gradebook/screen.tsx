@@ -114,6 +114,7 @@ function Gradebook({ year, classes, sectionId, chooseClass, periods }: Gradebook
                     onChoose={chooseSubject}
                   />
                 )}
+                {!known && <div className="awaited" />}
                 <Segments label="Gradebook views" tabs={VIEWS} chosen={view} onChoose={chooseView} />
               </div>
               <ComesBack at={hasScores ? view : ''}>

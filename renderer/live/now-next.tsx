@@ -12,9 +12,11 @@ interface NowNextProps {
 export function NowNext({ nowNext, arriving, afterPress, onProject }: NowNextProps) {
   return (
     <section className="card">
-      <h2 className={arriving && !nowNext ? 'awaited' : undefined}>Now / Next</h2>
-      {nowNext && <InWords {...nowNext} />}
-      {!nowNext && !arriving && <p className="hint">No schedule for today.</p>}
+      <h2>Now / Next</h2>
+      <div className="now-next">
+        {nowNext && <InWords {...nowNext} />}
+        {!nowNext && !arriving && <p className="hint">No schedule for today.</p>}
+      </div>
       <ReasonedButton reason={null} afterPress={afterPress} onClick={onProject}>
         Project Now / Next
       </ReasonedButton>
@@ -24,7 +26,7 @@ export function NowNext({ nowNext, arriving, afterPress, onProject }: NowNextPro
 
 function InWords({ now, next, minutesLeftInNow, minutesUntilNext }: NowNextResult) {
   return (
-    <div className="now-next">
+    <>
       <p>
         <b>Now:</b> {now?.label ?? 'Nothing scheduled'}
         {minutesLeftInNow ? <small> · {minutesLeftInNow} min left</small> : null}
@@ -33,6 +35,6 @@ function InWords({ now, next, minutesLeftInNow, minutesUntilNext }: NowNextResul
         <b>Next:</b> {next?.label ?? 'Nothing else today'}
         {next && <small> · in {minutesUntilNext} min</small>}
       </p>
-    </div>
+    </>
   );
 }

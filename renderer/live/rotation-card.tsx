@@ -144,10 +144,10 @@ export function RotationCard({
             ['Who', ({ group }) => group?.members.map(nameOf).join(' · ')],
           ]}
         />
+      ) : lesson.arriving ? (
+        <div className="awaited" />
       ) : (
-        !lesson.arriving && (
-          <p className="hint">Choose a grouping from the Groups screen to fill the board.</p>
-        )
+        <p className="hint">Choose a grouping from the Groups screen to fill the board.</p>
       )}
       <Stations stations={lesson.stations} reload={reloadStations} />
     </section>

@@ -9,7 +9,6 @@ import {
   useYearAndClass,
   type YearAndClass,
 } from '../common/classes';
-import { useSteady } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { frameFor } from './frames';
@@ -37,7 +36,6 @@ function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
   const timer = useTimer();
   const sectionId = where.chosen?.id ?? null;
   const { lesson, error, ...read } = useLesson(year.id, where.chosen);
-  const presets = useSteady(read.presets)?.presets;
   const projector = useProjector(
     (surface) => frameFor(surface, lesson, timer.state, Date.now()),
     timer.state,
@@ -109,7 +107,7 @@ function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
             timer={timer}
             profile={lesson.profile}
             sectionId={sectionId}
-            presets={presets}
+            presets={read.presets.data?.presets ?? []}
             reloadPresets={read.presets.reload}
             answers={answers}
             onProject={project.timer}

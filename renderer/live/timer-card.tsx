@@ -17,8 +17,7 @@ interface TimerCardProps {
   timer: TimerHandle;
   profile: GradeProfile;
   sectionId: string | null;
-  /** Undefined until they are known. */
-  presets: readonly TimerPreset[] | undefined;
+  presets: readonly TimerPreset[];
   reloadPresets: () => Promise<void>;
   answers: Press;
   onProject: () => void;
@@ -70,27 +69,6 @@ export function TimerCard({
       <h2>Timer</h2>
       <TimerFace timer={timer} profile={profile} />
       <ReasonLineToolbar className="controls">
-        {presets?.length !== 0 && (
-          <div className={presets ? 'toolbar' : 'toolbar awaited'}>
-            {presets?.map((preset) => (
-              <span className="preset" key={preset.id}>
-                <button type="button" onClick={() => timer.startTimer(preset.seconds, preset.name)}>
-                  {preset.name}
-                </button>
-                <ReasonedButton
-                  className=""
-                  aria-label={`Remove the ${preset.name} preset`}
-                  reason={null}
-                  busy={answers.busy(preset.id)}
-                  afterPress={answers.answerFor(preset.id)}
-                  onClick={() => remove(preset)}
-                >
-                  ×
-                </ReasonedButton>
-              </span>
-            ))}
-          </div>
-        )}
         <form
           className="toolbar"
           noValidate
@@ -132,6 +110,26 @@ export function TimerCard({
           >
             Project the timer
           </ReasonedButton>
+        </div>
+        {/* Last, or those of another class would move what stands below them. */}
+        <div className="toolbar">
+          {presets.map((preset) => (
+            <span className="preset" key={preset.id}>
+              <button type="button" onClick={() => timer.startTimer(preset.seconds, preset.name)}>
+                {preset.name}
+              </button>
+              <ReasonedButton
+                className=""
+                aria-label={`Remove the ${preset.name} preset`}
+                reason={null}
+                busy={answers.busy(preset.id)}
+                afterPress={answers.answerFor(preset.id)}
+                onClick={() => remove(preset)}
+              >
+                ×
+              </ReasonedButton>
+            </span>
+          ))}
         </div>
       </ReasonLineToolbar>
       {panel}

@@ -11,8 +11,8 @@ export const PULLOUT_REFRESH_MS = 60_000;
 interface OutNowStripProps {
   yearId: string;
   refresh: number;
-  /** Everybody who has a pull-out, by name. */
-  members: ScheduleMember[];
+  /** Everybody who has a pull-out, by name. Undefined until they are known. */
+  members: ScheduleMember[] | undefined;
 }
 
 /** Who is out of the room at this minute. Nothing at all while nobody is, or while nobody can tell. */
@@ -29,7 +29,7 @@ export function OutNowStrip({ yearId, refresh, members }: OutNowStripProps) {
     }),
   );
 
-  if (!now) return <div className="awaited" />;
+  if (!now || !members) return <div className="awaited" />;
   if (now.out.length === 0) return null;
   return (
     <section className="notice out-now" aria-label="Out now">

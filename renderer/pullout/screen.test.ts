@@ -95,13 +95,13 @@ test('makes a group, keeping what was typed through a look at another tab, and f
   // One child after the other, and the button stays under her hand.
   const add = button(`Add them to Owls from ${TUESDAY}`);
   const places = [];
-  for (const name of ['Ana', 'Benny']) {
+  for (const name of ['Ana', 'Benny', 'Chloe']) {
     await field('Add a child to Owls').selectOption(name);
     await add.click();
     await button(`End ${name}’s membership…`).waitFor();
     places.push(await add.boundingBox());
   }
-  expect(places[1]).toEqual(places[0]);
+  expect(new Set(places.map((place) => place?.y)).size).toBe(1);
 
   await button('Take Owls off the list…').click();
   await page.keyboard.type('Never met');

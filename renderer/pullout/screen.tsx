@@ -50,7 +50,8 @@ function PullOutsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
   const schedules = useLoad(IPC.pulloutSchedules, { yearId });
   const week = useLoad(IPC.pulloutWeek, thisWeek);
   const missed = useLoad(IPC.pulloutMissed, child ? { ...thisWeek, studentId: child } : null);
-  const members = schedules.data?.schedules.flatMap((schedule) => schedule.members) ?? [];
+  const members =
+    schedules.data?.schedules.flatMap((schedule) => schedule.members) ?? (schedules.loading ? undefined : []);
   const error = roster.error ?? schedules.error ?? week.error ?? missed.error;
 
   const [changes, setChanges] = useState(0);
@@ -59,11 +60,28 @@ function PullOutsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
     await Promise.all([roster, schedules, week, missed].map((list) => list.reload()));
   };
 
+  const outNow = <OutNowStrip yearId={yearId} refresh={changes} members={members} />;
   const shown = {
-    week: <ThisWeek {...view} worst={useKept(week)?.worst} behind={!week.data} onDelivered={setDelivered} />,
-    schedules: <Schedules {...view} schedules={schedules.data?.schedules} onChanged={reload} />,
-    // Not a moment of another child's.
-    student: <PerStudent {...view} chosen={child} onChoose={setStudentId} missed={missed.data?.missed} />,
+    week: (
+      <>
+        {outNow}
+        <ThisWeek {...view} worst={useKept(week)?.worst} behind={!week.data} onDelivered={setDelivered} />
+      </>
+    ),
+    // It changes with the clock and with what she presses here, so it stands below that.
+    schedules: (
+      <>
+        <Schedules {...view} schedules={schedules.data?.schedules} onChanged={reload} />
+        {outNow}
+      </>
+    ),
+    student: (
+      <>
+        {/* Not a moment of another child's. */}
+        <PerStudent {...view} chosen={child} onChoose={setStudentId} missed={missed.data?.missed} />
+        {outNow}
+      </>
+    ),
   };
   return (
     <>
@@ -77,7 +95,6 @@ function PullOutsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
         {error && <Notice kind="error">{error}</Notice>}
         {!where.chosen && <NoClassNotice />}
         <Answer sentence={delivered} />
-        <OutNowStrip yearId={yearId} refresh={changes} members={members} />
         <Tabs label="Pull-outs" tabs={TABS} chosen={tab} onChoose={setTab} />
         <TabPanels tabs={TABS} chosen={tab} shown={shown} />
       </div>

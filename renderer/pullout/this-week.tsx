@@ -30,12 +30,19 @@ export function ThisWeek({ yearId, sectionId, date, worst, behind, onDelivered }
   const { from, to } = weekRange(date);
   return (
     <>
-      {sectionId &&
-        PAGES.map(({ templateId }) => (
-          <BinderFreshnessNotice key={templateId} document={templateId} {...{ sectionId, yearId, refresh }} />
-        ))}
       <div className="paper-row">
-        <ReasonLineToolbar>
+        <ReasonLineToolbar
+          note={
+            sectionId &&
+            PAGES.map(({ templateId }) => (
+              <BinderFreshnessNotice
+                key={templateId}
+                document={templateId}
+                {...{ sectionId, yearId, refresh }}
+              />
+            ))
+          }
+        >
           {PAGES.map((page) => (
             <div className="toolbar" key={page.templateId}>
               <DocumentExit

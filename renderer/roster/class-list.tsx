@@ -119,6 +119,7 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
               )}
             </section>
             <div className="beside">
+              {former.loading && !former.data && <div className="awaited" />}
               {year && former.data && former.data.students.length > 0 && (
                 <FormerStudents
                   students={former.data.students}

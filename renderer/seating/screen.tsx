@@ -113,7 +113,7 @@ function SeatingOfYear({ yearId, where }: { yearId: string; where: YearAndClass 
           id="se-layout"
           label="Layout"
           inline
-          choose={view && view.layouts.length > 0 ? undefined : '— none yet —'}
+          choose={view?.layouts.length || (!view && read.loading) ? undefined : '— none yet —'}
           options={(view?.layouts ?? []).map(({ id, name, active }) => ({
             value: id,
             label: active ? name : `${name} (retired)`,

@@ -42,6 +42,11 @@ export function DayPlan({ yearId, sectionId, date, press: { press, say, answerFo
       <textarea
         aria-label="Plan for the day"
         rows={5}
+        placeholder={
+          stored === undefined
+            ? undefined
+            : `No plan is written for ${date}. The packet will print a labelled blank — a packet without a plan is a beautiful map with no destination.`
+        }
         {...asAttributes(limitsOf(IPC.subSavePlan, 'body'))}
         {...attributes}
       />

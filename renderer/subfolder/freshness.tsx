@@ -13,28 +13,29 @@ export function Freshness({ packet, kit, today }: FreshnessProps) {
   const { asOf, reason } = packet;
   const dayIsOver = asOf !== null && asOf < today;
   const printedFor = `It was printed for ${asOf}${dayIsOver ? ', and that day is over' : ''}.`;
-  if (!packet.stale && !dayIsOver && !kit.stale)
+  const isPacketOld = packet.stale || dayIsOver;
+  if (!isPacketOld && !kit.stale)
     return (
-      <p className="hint">
+      <Notice>
         The packet in the folder and the emergency kit are both current — nothing either of them shows has
         changed since it was printed. The packet is for {asOf}.
-      </p>
+      </Notice>
     );
   return (
-    <>
-      {(packet.stale || dayIsOver) && (
-        <Notice kind="warn">
+    <Notice kind="warn">
+      {isPacketOld && (
+        <p>
           <b>Sub packet</b> ·{' '}
           {asOf === null
             ? 'No packet has been printed for the folder yet. If somebody rings in sick tomorrow, there is nothing on the shelf.'
             : [reason, printedFor].filter(Boolean).join(' ')}
-        </Notice>
+        </p>
       )}
       {kit.stale && (
-        <Notice kind="warn">
+        <p>
           <b>Emergency kit</b> · {kit.reason}
-        </Notice>
+        </p>
       )}
-    </>
+    </Notice>
   );
 }

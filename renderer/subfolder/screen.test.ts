@@ -27,23 +27,28 @@ async function openFolder(answers: Answers = {}) {
 test('a plan is saved for the class and the day it was typed for, and for no other', async () => {
   const { db, sectionId, page, answers, field, sees } = await openFolder();
   const plan = field('Plan for the day');
-  await sees(`No plan is written for ${FRIDAY}.`);
+  const seesNoPlan = (date: string) =>
+    page
+      .getByPlaceholder(`No plan is written for ${date}.`)
+      .and(page.locator(':placeholder-shown'))
+      .waitFor();
+  await seesNoPlan(FRIDAY);
   await plan.fill('Film');
   await page.clock.fastForward('15:00');
-  await sees(`No plan is written for ${SATURDAY}.`);
+  await seesNoPlan(SATURDAY);
   await expect.poll(() => getPlan(db, sectionId, FRIDAY)?.body).toBe('Film');
   await field('Packet is for').fill(FRIDAY);
   await expect.poll(() => plan.inputValue()).toBe('Film');
   await plan.fill('');
   await plan.press('Tab');
-  await sees(`No plan is written for ${FRIDAY}.`);
+  await seesNoPlan(FRIDAY);
   await plan.fill('Math');
-  // The warning above goes with the plan, and takes nothing from under her pointer.
+  // What is said above changes with the plan, and takes nothing from under her pointer.
   await field('Also make a fresh emergency sheet for the office').click({ delay: 200 });
   await sees('Plan saved.');
   expect(await field('Also make a fresh emergency sheet for the office').isChecked()).toBe(false);
   await field('Packet is for').fill(MONDAY);
-  await sees(`No plan is written for ${MONDAY}.`);
+  await seesNoPlan(MONDAY);
   expect(await plan.inputValue()).toBe('');
   await plan.fill('Reading');
   await page.keyboard.press('Tab');

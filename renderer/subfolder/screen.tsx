@@ -67,17 +67,11 @@ function FolderOfYear({ yearId, where }: { yearId: string; where: YearAndClass }
         {!where.chosen && <NoClassNotice />}
         <Answer sentence={press.outcome} />
         {ofClass && (
-          <div className="stack" inert={!packet.data || !kit.data}>
+          <div className="freshness" inert={!packet.data || !kit.data}>
             <Freshness {...printed} today={today} />
           </div>
         )}
         {ofClass && !isHere && <div className="awaited" />}
-        {plan.data && !plan.data.plan?.body.trim() && (
-          <Notice kind="warn">
-            No plan is written for {date}. The packet will print a labelled blank — a packet without a plan is
-            a beautiful map with no destination.
-          </Notice>
-        )}
         <Packet {...folder} preferences={written.preferences} />
         <DayPlan {...folder} stored={plan.data && (plan.data.plan?.body ?? '')} />
         <Procedures {...folder} procedures={written.procedures} behind={!procedures.data} />

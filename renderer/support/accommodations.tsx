@@ -136,8 +136,8 @@ function AddAccommodation({ studentId, actions: { press, answerFor, busy } }: Su
         />
         <DateField label="From" required {...field('from')} />
         <DateField label="Until (exclusive)" after={field('from').id} {...field('until')} />
+        <CheckField label={FOR_SUBS} checked={forSubs} onChange={field('forSubs').onChange} />
       </div>
-      <CheckField label={FOR_SUBS} checked={forSubs} onChange={field('forSubs').onChange} />
     </EntryForm>
   );
 }

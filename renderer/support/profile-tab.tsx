@@ -43,18 +43,16 @@ export function SupportTab({ profile, yearId }: OpenProfile) {
       {panel}
       {error && <Notice kind="error">{error}</Notice>}
       <Answer sentence={delivered} />
-      {yearId && (
-        <BinderFreshnessNotice
-          document="support-card"
-          studentId={studentId}
-          yearId={yearId}
-          refresh={refresh}
-        />
-      )}
       {data && (
         <>
           <div className="paper-row">
-            <ReasonLineToolbar>
+            <ReasonLineToolbar
+              note={
+                yearId && (
+                  <BinderFreshnessNotice document="support-card" {...{ studentId, yearId, refresh }} />
+                )
+              }
+            >
               <DocumentExit
                 what="the support card"
                 templateId="support-card"
