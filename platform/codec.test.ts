@@ -40,3 +40,11 @@ it('carries the scores of a class without saying each id again, and nothing outs
   expect(text.length * 4).toBeLessThan(JSON.stringify(scores).length);
   expect(carried(scores)).toEqual(scores);
 });
+
+it.each([
+  ['a file in a page’s address', 'data:,', 'JVBERi0xLjUK'],
+  ['a long list of names', 'Łucja', ', "王" \ud83d\n'],
+])('carries %s, letter by letter', (_what, start, more) => {
+  const sent = [start + more.repeat(50_000), { $: start }];
+  expect(carried(sent)).toEqual(sent);
+});

@@ -31,6 +31,11 @@ export function makeCodec(): Codec {
     if (value === undefined) return { [TAG]: 'absent' };
     if (typeof value === 'number' && !Number.isFinite(value))
       throw new TypeError(`${value} is no number to send.`);
+    if (typeof value === 'string' && value.length > LONGEST_TEXT) {
+      const part = new TextEncoder().encode(value);
+      // One byte for each letter: none is outside ASCII, and none gets lost.
+      if (part.length === value.length) return { [TAG]: 'text', part: parts.push(part) - 1 };
+    }
     if (typeof value !== 'object' || value === null) return value;
     if (value instanceof Uint8Array) return { [TAG]: 'bytes', part: parts.push(value) - 1 };
     if (value instanceof Map) return tag(Object.fromEntries(value), parts);
@@ -102,6 +107,7 @@ export function makeCodec(): Codec {
     if (Object.hasOwn(value, TAG)) {
       if (kind === 'absent') return undefined;
       if (kind === 'bytes') return parts[part as number];
+      if (kind === 'text') return new TextDecoder().decode(parts[part as number]);
       if (kind === 'table') {
         const { keys, columns, gaps } = value as { keys: string[]; columns: unknown[]; gaps: number[] };
         return fromTable(keys, untagEach(columns, parts) as unknown[][], gaps);

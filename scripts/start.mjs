@@ -21,9 +21,6 @@ const hasDesktop = hasDisplay() && process.env.DBUS_SESSION_BUS_ADDRESS;
 process.exitCode = hasDesktop ? await runProgram(process.env) : await runWithoutDesktop();
 
 async function runProgram(env) {
-  console.log(
-    'Keep this terminal open: closing it closes Orvane at once. Tomorrow the same command, “npm start”, starts it again.',
-  );
   const program = spawn(process.execPath, [join(root, 'dist/main.js')], {
     stdio: ['ignore', 'inherit', 'inherit'],
     // Where a school names certificates of its own, Node.js reads them all first. Orvane never needs one.
@@ -64,7 +61,7 @@ async function runInSession(password, env) {
   const session = await startDesktopSession(password, { env, display: !hasDisplay() });
   if (!session) return undefined;
   console.log(
-    `Orvane runs in a session of its own, with its key store${hasDisplay() ? '' : ' and a virtual display'}.`,
+    `Started a session for Orvane, with its key store${hasDisplay() ? '' : ' and a virtual display'}.`,
   );
   try {
     return await runProgram(session.env);

@@ -134,6 +134,19 @@ export class BlobStore {
     return { metadata, data };
   }
 
+  /** The same in pieces, which together are the file. */
+  *readInSteps(blobId: string): Steps<{ metadata: BlobMetadata; pieces: Uint8Array[] }> {
+    const pieces: Uint8Array[] = [];
+    const hash = createHash('sha256');
+    const { metadata } = yield* openFileInSteps(this.presentPath(blobId), this.key, (piece) => {
+      pieces.push(piece);
+      hash.update(piece);
+    });
+    if (hash.digest('hex') !== metadata.sha256)
+      throw new Error('blob: plaintext hash mismatch — file is corrupt');
+    return { metadata, pieces };
+  }
+
   /** Name, type and size alone, from the first bytes of the container, whatever the file's size. */
   readMetadata(blobId: string): BlobMetadata {
     const file = openSync(this.presentPath(blobId), 'r');
@@ -179,14 +192,7 @@ export class BlobStore {
 
   /** A decrypted copy for an outside viewer. The file's name stays in the container. */
   *materialiseForViewing(blobId: string): Steps<string> {
-    const pieces: Uint8Array[] = [];
-    const hash = createHash('sha256');
-    const { metadata } = yield* openFileInSteps(this.presentPath(blobId), this.key, (piece) => {
-      pieces.push(piece);
-      hash.update(piece);
-    });
-    if (hash.digest('hex') !== metadata.sha256)
-      throw new Error('blob: plaintext hash mismatch — file is corrupt');
+    const { metadata, pieces } = yield* this.readInSteps(blobId);
     const extension = /\.[A-Za-z0-9]{1,8}$/.exec(metadata.name)?.[0] ?? '';
     return yield* this.viewingCopies.make(blobId, extension, pieces);
   }

@@ -52,11 +52,11 @@ afterEach(() => {
 });
 
 const forChildren = (...studentIds: string[]) => ({ kind: 'student' as const, studentIds });
-const add = (name: string, filing: Partial<Filing> = {}) =>
+const add = (name: string, filing: Partial<Filing> = {}, text = 'a letter') =>
   attach(
     db,
     blobs,
-    Buffer.from('a letter'),
+    Buffer.from(text),
     { name, mime: mimeForName(name) },
     { scope: forChildren(ana), ...filing },
   );
@@ -372,14 +372,19 @@ describe('opening', () => {
     });
   });
 
-  it('previews documents and pictures only', () => {
-    const preview = (name: string) => files['files:preview']({ attachmentId: add(name).id });
-    expect(preview('a.png')).toEqual({
+  it.each([
+    ['a.docx', 'That kind of file has no in-app preview.'],
+    ['a.exe.pdf', 'That kind of file cannot be opened from inside the app.'],
+  ])('does not preview %s', async (name, refusal) => {
+    await expect(files['files:preview']({ attachmentId: add(name).id })).rejects.toThrow(refusal);
+  });
+
+  it('previews a picture whole, however large', async () => {
+    const text = 'a letter, and more\n'.repeat(100_000);
+    expect(await files['files:preview']({ attachmentId: add('a.png', {}, text).id })).toEqual({
       mime: 'image/png',
-      dataUri: `data:image/png;base64,${btoa('a letter')}`,
+      dataUri: `data:image/png;base64,${btoa(text)}`,
     });
-    expect(() => preview('a.docx')).toThrow('That kind of file has no in-app preview.');
-    expect(() => preview('a.exe.pdf')).toThrow('That kind of file cannot be opened from inside the app.');
   });
 });
 

@@ -22,6 +22,7 @@ test.each<[string, (folder: string) => void]>([
   onTestFinished(() => say.mockRestore());
   const first = claimSingleInstance(folder, called);
   expect(first).toBeDefined();
+  say.mockClear();
   expect(claimSingleInstance(folder, () => {})).toBeUndefined();
   expect(say).toHaveBeenCalledExactlyOnceWith('Orvane is already open, perhaps behind another window.');
   await expect.poll(() => called.mock.calls.length).toBe(1);
@@ -29,7 +30,9 @@ test.each<[string, (folder: string) => void]>([
 });
 
 test('where no lock can be kept, the program starts all the same', () => {
-  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
-  onTestFinished(() => log.mockRestore());
+  for (const way of ['log', 'error'] as const) {
+    const said = vi.spyOn(console, way).mockImplementation(() => {});
+    onTestFinished(() => said.mockRestore());
+  }
   expect(claimSingleInstance(process.execPath, () => {})).toBeDefined();
 });

@@ -28,6 +28,9 @@ export function claimSingleInstance(folder: string, onSecondInstance: () => void
       return undefined;
     }
   }
+  console.log(
+    'Keep this terminal open: closing it closes Orvane at once. Tomorrow the same command, “npm start”, starts it again.',
+  );
   const watcher = hearKnocks(knock, onSecondInstance);
   return {
     leave() {

@@ -41,8 +41,10 @@ function Pages({ name, dataUri }: Omit<PreviewProps, 'onClose'>) {
   if (fault) return <Notice kind="warn">{isPicture ? NO_PICTURE : NOT_OPENED[fault]}</Notice>;
   if (size) {
     const ratio = size.width / size.height;
+    // All of it in sight, but for what nobody could read then, such as a long chat from a phone.
+    const width = `min(${size.width}px, max(${70 * ratio}vh, 320px))`;
     return (
-      <div className="picture" style={{ width: `min(${size.width}px, ${70 * ratio}vh)` }} ref={show}>
+      <div className="picture" style={{ width }} ref={show}>
         <Page pdf={pdf} number={1} label={name} ratio={ratio} otherwise={NO_PICTURE} />
       </div>
     );
