@@ -79,7 +79,7 @@ function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where:
             id="tag"
             label="Tag"
             inline
-            choose="any"
+            choose={inUse.data || inUse.error ? 'any' : undefined}
             options={tags.map(({ tag, count }) => ({ value: tag, label: `${tag} (${count})` }))}
             value={filter.tag}
             onChange={(tag) => change({ tag })}
