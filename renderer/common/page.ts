@@ -3,6 +3,7 @@ import './common.css';
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { watchWhereSheGoesOn } from './gone-on';
+import { holdHerForm } from './held-form';
 import { passOverWhatIsNotMeant } from './not-meant';
 
 /** Draws a page into its element `root`, with the font and the common styles. */
@@ -11,6 +12,7 @@ export function startPage(content: ReactNode): void {
   if (!root) throw new Error('root element missing');
   passOverWhatIsNotMeant();
   watchWhereSheGoesOn();
+  holdHerForm();
   // What fails while drawing is shown in its place. It may name a child, so it is not logged.
   createRoot(root, { onCaughtError: () => {} }).render(content);
 }

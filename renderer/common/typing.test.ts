@@ -369,6 +369,22 @@ test('an answer leads on to the next step, but not away from what she is typing'
   expect(await afterAFrame).toBe('date');
 });
 
+test('a form stays under her hands while the list above it grows', async () => {
+  const { page, press, field, button } = await openProgram();
+  await press('Schedule');
+  await press('Open timetable setup…');
+  await page.locator('#event-kind').selectOption('assembly');
+  const topOf = async (name: string) => (await button(name).boundingBox())?.y;
+  const title = field('What');
+  for (const what of ['Choir', 'Fire drill']) {
+    await title.fill(what);
+    const before = await topOf('Put it on the calendar');
+    await title.press('Enter');
+    await button(new RegExp(`^Take ${what} off `)).waitFor();
+    expect(await topOf('Put it on the calendar')).toBe(before);
+  }
+});
+
 test('Escape asks before it closes a form that was opened with words in it', async () => {
   const { page, press, sees } = await openProgram();
   await press('Insights');

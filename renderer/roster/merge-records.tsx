@@ -193,6 +193,7 @@ export function MergeRecords({ survivorId, mergedId, onDone, onCancel }: MergeRe
             )}
           </div>
         )}
+        {backups.loading && !backups.data && <div className="awaited" />}
         <ReasonLineToolbar>
           <ReasonedButton
             className="btn main"
