@@ -60,7 +60,12 @@ export function carry(press: Press<HTMLElement>, onCarried: (isCarried: boolean)
   on('pointerup', end, { ...first, capture: false });
   on('pointercancel', end);
 
-  window.addEventListener('click', (event) => copy !== undefined && event.stopPropagation(), first);
+  // A key makes one as well, and means it.
+  window.addEventListener(
+    'click',
+    (event) => copy !== undefined && event.detail > 0 && event.stopPropagation(),
+    first,
+  );
   for (const name of ['selectstart', 'dragstart'])
     window.addEventListener(name, (event) => event.preventDefault(), first);
   window.addEventListener(

@@ -48,12 +48,14 @@ export function useAnswer<T>(key: string | null, ask: () => Promise<T>): Loaded<
   const [answer, setAnswer] = useState<Answer<T> | null>(null);
   const [waiting, setWaiting] = useState(true);
   const newest = useRef(0);
+  /** Whoever waits for an answer waits for the newest: the ones before it are not shown. */
+  const waitFor = useRef<{ turn: number; read: Promise<void> }>(undefined);
   const readOn = useRef('');
   const today = useToday();
   const latest = useRef({ question, ask });
   latest.current = { question, ask };
 
-  const read = useCallback(
+  const readOnce = useCallback(
     async (quietly: boolean) => {
       const { question, ask } = latest.current;
       // Called by what was drawn for an earlier question: it must not stop the answer to the new one.
@@ -69,7 +71,10 @@ export function useAnswer<T>(key: string | null, ask: () => Promise<T>): Loaded<
       } catch (failure) {
         outcome = { error: errorMessage(failure) };
       }
-      if (turn !== newest.current) return;
+      if (turn !== newest.current) {
+        if (waitFor.current?.turn === newest.current) await waitFor.current.read;
+        return;
+      }
       setAnswer((earlier) => ({
         error: null,
         ...(earlier?.question === question && earlier),
@@ -79,6 +84,15 @@ export function useAnswer<T>(key: string | null, ask: () => Promise<T>): Loaded<
       setWaiting(false);
     },
     [key],
+  );
+  const read = useCallback(
+    (quietly: boolean) => {
+      const before = newest.current;
+      const read = readOnce(quietly);
+      if (newest.current !== before) waitFor.current = { turn: newest.current, read };
+      return read;
+    },
+    [readOnce],
   );
   const load = useCallback(() => read(false), [read]);
 

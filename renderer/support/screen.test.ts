@@ -72,6 +72,30 @@ test('puts an accommodation on the sub’s list only by its own tick', async () 
   await expect.poll(ticked).toEqual(['Front row', 'Extra time']);
 });
 
+test('a tick stays while what was saved after it is still being read', async () => {
+  const { page, answers, sent, field, sees } = await openPlan();
+  const tick = field('On the sub’s list').first();
+  const first = late(answers, 'support:designations');
+  await tick.check();
+  await expect.poll(first.count).toBe(1);
+  const second = late(answers, 'support:designations');
+  await field('Service').fill('Art');
+  await page.keyboard.press('Enter');
+  await expect.poll(second.count).toBe(1);
+
+  const reads = sent('support:interventions').length;
+  first.letGo();
+  await expect.poll(() => sent('support:interventions').length).toBe(reads + 1);
+  await tick.evaluate(
+    (box) => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 0, box))),
+  );
+  expect(await tick.isChecked()).toBe(true);
+  second.letGo();
+  await expect.poll(first.count).toBe(1);
+  first.letGo();
+  await sees('Art');
+});
+
 test('stores what a date field shows: none once it is emptied, and never half a date', async () => {
   const { page, db, studentId, button, field, sees } = await openPlan();
   await button('Correct the IEP designation…').click();
