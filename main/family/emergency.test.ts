@@ -152,15 +152,34 @@ it('says that the office’s copy is out of date from the day that a ban begins'
 
 it('says that a copy is out of date that lets a barred father collect under his other entry', () => {
   bar(adult('Marco Díaz'), FRIDAY);
-  adult('MARCO DIAZ');
+  const other = adult('MARCO DIAZ');
   print(FRIDAY);
   expect(answers(FRIDAY)).toEqual(['', '']);
   // Such copies were printed while bans were counted entry by entry.
-  db.exec(
-    "UPDATE document_print SET watch_signature = json_set(watch_signature, '$.pickup authorization', 2)",
-  );
+  const printAsThen = (bans: number) => {
+    print(FRIDAY);
+    const count = "json_set(watch_signature, '$.pickup authorization', ?)";
+    db.prepare(`UPDATE document_print SET watch_signature = ${count}`).run(2 * bans);
+  };
+  printAsThen(1);
   const OUT_OF_DATE = 'The copy in the office is out of date: pickup authorization changed.';
   expect(answers(FRIDAY)).toEqual([OUT_OF_DATE, OUT_OF_DATE]);
+
+  // Barred under both, he was on it.
+  bar(other, FRIDAY);
+  printAsThen(2);
+  expect(answers(FRIDAY)).toEqual(['', '']);
+});
+
+it('says that a copy is out of date once a ban has ended, under however many entries it held', () => {
+  const until = { until: MONDAY, note: 'Order', reason: 'Order' };
+  const marco = adult('Marco Díaz');
+  setPickupStatus(db, { studentId: ana, adultId: marco, status: 'not-authorized', from: FRIDAY, ...until });
+  adult('MARCO DIAZ');
+  print(FRIDAY);
+  expect(answers(FRIDAY)).toEqual(['', '']);
+  const OUT_OF_DATE = 'The copy in the office is out of date: pickup authorization changed.';
+  expect(answers(MONDAY)).toEqual([OUT_OF_DATE, OUT_OF_DATE]);
 });
 
 it('says that a copy made for a coming day leaves out a ban that ends before', () => {

@@ -36,16 +36,22 @@ const ANSWERS: WatchedRows[] = [
   ...byThen('pickup_authorization', 'effective_from <= :asOf', 'effective_until <= :asOf'),
 ];
 
-/** Entries that a ban reaches by their name alone. A page from before it did can still say that they may collect the child. */
+const holds = (ban: string) =>
+  `${ban}.status = 'not-authorized' AND ${ban}.effective_from <= :asOf AND ifnull(${ban}.effective_until > :asOf, TRUE)`;
+
+/**
+ * Entries that a ban reaches by their name alone. A page from before it did can still say that they may collect the child.
+ * They count for so much that nothing that begins or ends on the same day makes up for one.
+ */
 const REACHED_BY_NAME: WatchedRows = {
   table: `pickup_authorization ban
     JOIN adult barred ON barred.id = ban.adult_id
     JOIN adult entry ON entry.student_id = ban.student_id AND entry.id <> barred.id
       AND letters_of_name(entry.name) = letters_of_name(barred.name)`,
-  where: (students) => `ban.${ofStudents(students)} AND ban.status = 'not-authorized'`,
+  where: (students) => `ban.${ofStudents(students)} AND ${holds('ban')}`,
   changedAt: null,
-  live: `barred.voided_at IS NULL AND entry.voided_at IS NULL
-    AND ban.effective_from <= :asOf AND ifnull(ban.effective_until > :asOf, TRUE)`,
+  live: `1000 * (barred.voided_at IS NULL AND entry.voided_at IS NULL
+    AND NOT EXISTS (SELECT 1 FROM pickup_authorization own WHERE own.adult_id = entry.id AND ${holds('own')}))`,
 };
 
 export const PICKUP: WatchedRows[] = [...ANSWERS, REACHED_BY_NAME];

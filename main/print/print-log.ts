@@ -194,7 +194,10 @@ export interface WatchedRows {
   where(students: string): string;
   /** The column that moves with a change: `updated_at` unless named, null where only the count tells. */
   changedAt?: string | null;
-  /** Which of them are counted: those not voided unless said otherwise. The time of the others is still heard. */
+  /**
+   * Which of them are counted: those not voided unless said otherwise. The time of the others is still heard. A number above
+   * one counts a row so many times.
+   */
   live?: string;
   /** Its time is heard, but no sentence names its day. */
   undated?: true;
@@ -225,7 +228,7 @@ export function watching(
         return {
           input,
           changedAt: max(`SELECT MAX(at) AS at FROM (${rows})`, args),
-          count: count(`SELECT COUNT(*) AS n FROM (${rows}) WHERE live`, args),
+          count: count(`SELECT SUM(live) AS n FROM (${rows})`, args),
           ...(tables.some(({ undated }) => undated) && { undated: true }),
         };
       });

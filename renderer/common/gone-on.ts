@@ -1,5 +1,7 @@
-/** Whether she has touched a key or the pointer since she last pressed a button, Enter or Escape. */
 let goneOn = false;
+
+/** Whether she has touched a key or the pointer since she last pressed a button, Enter or Escape. */
+export const hasGoneOn = () => goneOn;
 
 function look(touch: Event): void {
   const pressed =

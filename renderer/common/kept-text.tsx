@@ -38,7 +38,8 @@ const sameText = (one: string | undefined, other: string | undefined) => one?.tr
 export function useKeptText({ place = '', stored: read, add, keep, isLong = false }: Keeping) {
   const [typed, setTyped] = useState<Readonly<Record<string, string | undefined>>>({});
   const box = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
-  const onItsWay = useRef<string | undefined>(undefined);
+  /** By place, what was sent last and is not answered yet. */
+  const onItsWay = useRef<Record<string, { text: string } | undefined>>({}).current;
   /** Where she began to type before anything was there. */
   const early = useRef(new Set<string>()).current;
   const isEarly = early.has(place);
@@ -71,19 +72,22 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
   }, [place, stored, kept]);
 
   const leave = async () => {
-    if (text === undefined || `${place} ${text}` === onItsWay.current) return;
+    if (text === undefined || text === onItsWay[place]?.text) return;
     // What was there when she typed is in it, also when that is being read once more. Early words alone are not the whole
     // text, even if the rest has come since she pressed.
     if (stored === undefined && (!add || isEarly)) return;
-    if (text === stored) return type(undefined);
+    // Typed back to what it was, it still has to go behind what is on its way.
+    if (text === stored && !onItsWay[place]) return type(undefined);
     // Main has it, though it may still ask whether she wants it.
     if (text === kept[place]) return;
-    onItsWay.current = `${place} ${text}`;
+    const sent = { text };
+    onItsWay[place] = sent;
     const done = await keep(text, box.current ? typedFault(box.current) : undefined, () => type(undefined));
+    if (onItsWay[place] !== sent) return;
+    onItsWay[place] = undefined;
     if (done === true) kept[place] = text;
     setKeptPlace(done === true ? place : null);
     setTried(text);
-    onItsWay.current = undefined;
   };
   const leaveEarly = async () => {
     if (!text?.trim() || !add) return;
@@ -107,7 +111,7 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
     return () => clearTimeout(pause);
   }, [isLong, text]);
 
-  const pending = text !== undefined && !sameText(text, stored);
+  const pending = text !== undefined && (!sameText(text, stored) || onItsWay[place] !== undefined);
   return {
     /** Something stands in the box that is not on file. */
     pending,

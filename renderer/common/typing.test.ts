@@ -350,6 +350,16 @@ test('an answer leads on to the next step, but not away from what she is typing'
   await page.keyboard.type('bly');
   expect(await name.inputValue()).toBe('Assembly');
 
+  await name.press('Enter');
+  await name.press('Tab');
+  await expect.poll(making.count).toBe(1);
+  making.letGo();
+  await sees('“Assembly” is ready for its blocks.');
+  await page.locator('[data-half-typed="sending"]').waitFor({ state: 'detached' });
+  await page.keyboard.press('Space');
+  expect(await field('Use it when nothing else says otherwise').isChecked()).toBe(true);
+
+  await name.fill('Field day');
   await press('Make this template');
   await expect.poll(making.count).toBe(1);
   making.letGo();
@@ -383,6 +393,39 @@ test('a form stays under her hands while the list above it grows', async () => {
     await button(new RegExp(`^Take ${what} off `)).waitFor();
     expect(await topOf('Put it on the calendar')).toBe(before);
   }
+});
+
+test('the page follows no panel that stands over it, and does not hide what could not be read', async () => {
+  const { page, answers, button, openTab, field } = await openAt('Roster', db, {
+    viewport: { width: 1024, height: 700 },
+  });
+  const main = page.locator('main.content');
+  const read = answers['roster:list'];
+  await field('First name').fill('Omar');
+  answers['roster:list'] = () => Promise.reject(new Error('The disk has gone.'));
+  const reading = late(answers, 'roster:list');
+  await page.keyboard.press('Enter');
+  await expect.poll(reading.count).toBe(1);
+  await main.evaluate((box) => box.scrollTo(0, 0));
+  reading.letGo();
+  const failure = page.getByRole('alert').filter({ hasText: 'The disk has gone.' });
+  await failure.waitFor();
+  expect((await failure.boundingBox())?.y).toBeGreaterThan(0);
+  answers['roster:list'] = read as never;
+
+  await button('Open Yusuf Al-Masri').click();
+  await openTab('Family');
+  const looking = late(answers, 'family:preview-void-adult');
+  await button(/^Remove .*…$/)
+    .and(page.getByText('Remove…', { exact: true }))
+    .first()
+    .click();
+  const panel = page.getByRole('dialog');
+  await panel.evaluate((box) => Promise.all(box.getAnimations().map(({ finished }) => finished)));
+  await main.evaluate((box) => box.scrollTo(0, 100));
+  looking.letGo();
+  await panel.locator('.keeps').waitFor();
+  expect(await main.evaluate((box) => box.scrollTop)).toBe(100);
 });
 
 test('Escape asks before it closes a form that was opened with words in it', async () => {

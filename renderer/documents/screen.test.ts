@@ -174,6 +174,22 @@ test('a comment is on file at the first pause, while she is still in its box', a
   expect(await box.inputValue()).toBe('About Ana, who reads');
 });
 
+test('a comment that is typed back to what it was follows the one that is on its way', async () => {
+  const { answers, box, saved, studentIds } = await openDocuments();
+  const saving = late(answers, 'documents:save-comment');
+  for (const [at, words] of ['About Ben', ''].entries()) {
+    await box.fill(words);
+    await box.press('Tab');
+    await expect.poll(saving.count).toBe(at + 1);
+  }
+  await box.fill('About Ana');
+  saving.letGo();
+  await box.press('Tab');
+  await expect.poll(saving.count).toBe(1);
+  saving.letGo();
+  await expect.poll(saved).toEqual([[studentIds[0], 'About Ana']]);
+});
+
 test('asks where a class set goes, and sends what was chosen', async () => {
   const { answers, page, push, button, field, press, sees, sent, ...room } = await openDocuments();
   const { yearId, sectionId, periodId } = room;

@@ -10,7 +10,7 @@ import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
-import { useKept, useLoad } from '../common/load';
+import { useLoad, useSteady } from '../common/load';
 import { Answer, Notice, useSaid } from '../common/notice';
 import { usePress } from '../common/press';
 import { ProjectorOverlay } from '../common/projector-overlay';
@@ -34,8 +34,8 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, behind, 
 
   const loadedJobs = useLoad(IPC.jobsList, { sectionId });
   const loadedWeek = useLoad(IPC.jobsWeek, { sectionId, week });
-  const jobs = useKept(loadedJobs)?.jobs;
-  const assignments = useKept(loadedWeek)?.assignments;
+  const jobs = useSteady(loadedJobs)?.jobs;
+  const assignments = useSteady(loadedWeek)?.assignments;
   const error = loadedJobs.error ?? loadedWeek.error;
 
   const actions = usePress(() => Promise.all([loadedJobs.reload(), loadedWeek.reload()]));
