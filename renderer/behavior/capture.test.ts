@@ -91,6 +91,20 @@ test('a note that fits two children, or nobody, is filed for none until she choo
   expect(notes()).toEqual([[], [], [], ['Late'], ['Has a fever'], []]);
 });
 
+test('Ctrl+Enter sends an entry from a list as well, right after another Enter', async () => {
+  const { keys, type, panels, field, allClosed, entriesOf } = await open();
+  await keys('Control+b');
+  await type('benn');
+  await panels.getByRole('option', { name: 'Benny' }).waitFor();
+  await keys('Enter');
+  await field('Severity').selectOption('Minor');
+  await field('What happened').fill('Pushed');
+  await field('Location').press('Enter');
+  await field('Category').press('Control+Enter');
+  await allClosed();
+  expect(entriesOf(1)).toHaveLength(1);
+});
+
 test('every Enter ends a name, and Ctrl+B takes name and words along', async () => {
   const { holdSearch, panels, keys, type, field, sees, allClosed, notes, entriesOf } = await open();
   const find = holdSearch();

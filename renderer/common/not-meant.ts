@@ -54,12 +54,14 @@ let typedOn: EventTarget | null = null;
  * typing after a field has closed presses no button with the blank between two words.
  */
 function hearKey(event: KeyboardEvent): void {
-  const { key, target, repeat, timeStamp } = event;
+  const { key, target, repeat, timeStamp, ctrlKey, metaKey } = event;
   const isTypedOn = target === typedOn;
   typedOn = null;
   if (key !== 'Enter' && key !== ' ') return;
   const control = controlAt(event);
-  const opensList = key === 'Enter' && control?.matches('select') && timeStamp - enteredAt < DOUBLE_PRESS_MS;
+  // With Ctrl it sends the form, also from a list.
+  const isAlone = key === 'Enter' && !ctrlKey && !metaKey;
+  const opensList = isAlone && control?.matches('select') && timeStamp - enteredAt < DOUBLE_PRESS_MS;
   const isHeld = key === 'Enter' && repeat && !control?.matches('textarea');
   if (opensList || isHeld || isTypedOn) event.preventDefault();
   if (key === 'Enter') enteredAt = timeStamp;
