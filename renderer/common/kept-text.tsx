@@ -2,7 +2,6 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import { RefusalHint } from './buttons';
 import { typedFault } from './field-check';
 import { Field } from './fields';
-import { afterPress } from './pointer-press';
 import { useWhenLeft } from './when-left';
 
 interface Keeping {
@@ -130,7 +129,7 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
         if (stored === undefined && text === undefined) early.add(place);
         type(target.value);
       },
-      onBlur: () => afterPress(leave),
+      onBlur: leave,
     },
   };
 }

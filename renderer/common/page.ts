@@ -2,6 +2,7 @@ import '@fontsource-variable/source-sans-3/wght.css';
 import './common.css';
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { pressWhatItBeganOn } from './began-on';
 import { watchWhereSheGoesOn } from './gone-on';
 import { holdHerForm } from './held-form';
 import { passOverWhatIsNotMeant } from './not-meant';
@@ -11,6 +12,7 @@ export function startPage(content: ReactNode): void {
   const root = document.getElementById('root');
   if (!root) throw new Error('root element missing');
   passOverWhatIsNotMeant();
+  pressWhatItBeganOn();
   watchWhereSheGoesOn();
   holdHerForm();
   // What fails while drawing is shown in its place. It may name a child, so it is not logged.

@@ -177,6 +177,32 @@ test('what is dragged goes where it is let go, at once and by a finger too, and 
   await expect.poll(names).toEqual(['Mateo', 'Seo-yun,Ify', '']);
 });
 
+test('a press counts for what it began on, also when that has moved away, but not when she has', async () => {
+  const week = light()
+    .getByText(/^Week \d+$/)
+    .first();
+  const next = light().getByRole('button', { name: 'Next week →' }).first();
+  const before = Number((await week.innerText()).slice(5));
+  const weeksOn = async () => Number((await week.innerText()).slice(5)) - before;
+  const moveIt = (by: string) =>
+    next.evaluate((button, by) => {
+      button.style.marginTop = by;
+    }, by);
+
+  await next.hover();
+  await page.mouse.down();
+  await moveIt('80px');
+  await page.mouse.up();
+  expect(await weeksOn()).toBe(1);
+
+  await next.hover();
+  await page.mouse.down();
+  await page.mouse.move(5, 5);
+  await page.mouse.up();
+  expect(await weeksOn()).toBe(1);
+  await moveIt('');
+});
+
 test('what opens in the place of a list leads back to where it was opened', async () => {
   await light().getByRole('button', { name: 'Open', exact: true }).press('Enter');
   await expect.poll(focused).toBe('← All forms');
