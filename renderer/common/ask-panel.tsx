@@ -1,7 +1,8 @@
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
+import type { Option } from './choice-list';
 import { Consequence } from './consequence';
 import type { Asked } from './field-check';
-import { ChoiceField, DateField, LongTextField, type Option, TextField } from './fields';
+import { ChoiceField, DateField, LongTextField, TextField } from './fields';
 import { useAnswer } from './load';
 import { Panel } from './panel';
 import { stillNeeds } from './refusal';

@@ -1,5 +1,6 @@
 import { type ComponentProps, type ReactNode, useId } from 'react';
 import { useFaultOf } from './checked-form';
+import { ChoiceList, type Option } from './choice-list';
 import { DateInput } from './date-input';
 import { type Asked, asAttributes } from './field-check';
 import { useMovedOn } from './moved-on';
@@ -129,12 +130,6 @@ export function LongTextField({ value, onChange, rows = 3, ...labelled }: LongTe
   );
 }
 
-export interface Option<Value extends string = string> {
-  value: Value;
-  label: string;
-  disabled?: boolean;
-}
-
 /** The empty first entry of most choices. */
 export const CHOOSE = '— choose —';
 
@@ -162,19 +157,12 @@ export function ChoiceField<Value extends string>({
     <Field
       {...frame}
       control={(described) => (
-        <select
+        <ChoiceList
           {...attributes}
           {...described}
-          value={value}
-          onChange={(event) => onChange(event.target.value as Value)}
-        >
-          {choose !== undefined && <option value="">{choose}</option>}
-          {options.map((option) => (
-            <option key={option.value} value={option.value} disabled={option.disabled}>
-              {option.label}
-            </option>
-          ))}
-        </select>
+          {...{ value, options, choose }}
+          onChange={(chosen) => onChange(chosen as Value)}
+        />
       )}
     />
   );

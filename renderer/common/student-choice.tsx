@@ -1,5 +1,6 @@
 import { type ListedChild, toldApart } from '#shared/roster/names';
-import { CHOOSE, ChoiceField, type ChoiceFieldProps, type Option } from './fields';
+import type { Option } from './choice-list';
+import { CHOOSE, ChoiceField, type ChoiceFieldProps } from './fields';
 
 /** The children of a list as the entries of a choice; two who go by the same name show their full one. */
 export const studentOptions = (students: readonly ListedChild[]): Option[] => {

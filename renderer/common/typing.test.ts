@@ -379,6 +379,27 @@ test('an answer leads on to the next step, but not away from what she is typing'
   expect(await afterAFrame).toBe('date');
 });
 
+test('she gets the entry she went to in an open list, whatever is added above it meanwhile', async () => {
+  const { page, answers, press, field, sees } = await openProgram();
+  const making = late(answers, 'schedule:create-template');
+  await press('Schedule');
+  await press('Open timetable setup…');
+  await field('New template').fill('Art day');
+  await page.keyboard.press('Enter');
+  await expect.poll(making.count).toBe(1);
+  const list = field('Blocks on');
+  const entries = list.locator('option');
+  const wanted = await entries.nth(2).innerText();
+  await list.click();
+  await page.locator('select:open').waitFor();
+  for (const key of ['Home', 'ArrowDown', 'ArrowDown']) await page.keyboard.press(key);
+  making.letGo();
+  await sees('“Art day” is ready for its blocks.');
+  await page.keyboard.press('Enter');
+  expect(await list.locator('option:checked').innerText()).toBe(wanted);
+  await entries.getByText('Art day').waitFor({ state: 'attached' });
+});
+
 test('a form stays under her hands while the list above it grows', async () => {
   const { page, press, field, button } = await openProgram();
   await press('Schedule');

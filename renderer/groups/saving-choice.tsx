@@ -1,6 +1,6 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { RefusalHint } from '../common/buttons';
-import type { Option } from '../common/fields';
+import { ChoiceList, type Option } from '../common/choice-list';
 import { errorMessage } from '../common/press';
 
 interface SavingChoiceProps {
@@ -35,19 +35,14 @@ export function SavingChoice({ label, value, none, options, disabled, save, chil
   };
   return (
     <>
-      <select
+      <ChoiceList
         aria-label={label}
+        choose={none}
         value={chosen ?? value}
+        options={options}
         disabled={disabled}
-        onChange={(event) => void choose(event.target.value)}
-      >
-        <option value="">{none}</option>
-        {options.map((option) => (
-          <option key={option.value} value={option.value}>
-            {option.label}
-          </option>
-        ))}
-      </select>
+        onChange={choose}
+      />
       {children}
       <RefusalHint sentence={refusal} />
     </>

@@ -2,6 +2,7 @@ import { previousDate } from '#shared/civil-date';
 import { IPC } from '#shared/ipc/channels';
 import type { PulloutSchedule, ScheduleMember } from '#shared/pullout/replies';
 import { CheckedForm, SendButton } from '../common/checked-form';
+import { ChoiceList } from '../common/choice-list';
 import { invokeMain } from '../common/client';
 import { useDraft } from '../common/draft';
 import { errorMessage } from '../common/press';
@@ -95,19 +96,14 @@ function AddMember({ schedule: { id: groupId, name }, roster, date, actions }: O
         onSend={add}
         next={emptied()}
       >
-        <select
+        <ChoiceList
           id={list}
           aria-label={`Add a child to ${name}`}
+          choose="— add a child —"
           value={studentId}
-          onChange={(event) => onChange(event.target.value)}
-        >
-          <option value="">— add a child —</option>
-          {roster.map(({ value, label }) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
-        </select>
+          options={roster}
+          onChange={onChange}
+        />
         <SendButton
           className="btn in-row"
           aria-label={`Add them to ${name} from ${date}`}

@@ -1,5 +1,5 @@
 import type { Ask } from '../common/ask-panel';
-import type { Option } from '../common/fields';
+import type { Option } from '../common/choice-list';
 import type { Press } from '../common/press';
 
 /** What the head of the screen has chosen, as every tab is given it. */

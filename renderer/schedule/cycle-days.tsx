@@ -7,8 +7,9 @@ import type {
   YearCycle,
 } from '#shared/schedule/replies';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
+import { ChoiceList } from '../common/choice-list';
 import { invokeMain } from '../common/client';
-import { DateField } from '../common/fields';
+import { CHOOSE, DateField } from '../common/fields';
 import { useJustChosen } from '../common/just-chosen';
 import { type ListColumn, ListTable } from '../common/list-table';
 import { useOpenRows } from '../common/open-rows';
@@ -207,22 +208,16 @@ function Runs({ day, templates, actions: { press, answerFor } }: RunsProps) {
   };
   return (
     <>
-      <select
+      <ChoiceList
         aria-label={`Template for ${day.label}`}
+        choose={nothingToRun ? '— make a template first —' : CHOOSE}
         value={runs ?? ''}
-        disabled={nothingToRun}
-        onChange={(event) => choose(event.target.value)}
-      >
-        <option value="">{nothingToRun ? '— make a template first —' : '— choose —'}</option>
-        {templates
+        options={templates
           .filter(({ id, active }) => active || id === runs)
-          .map(({ id, name, active }) => (
-            <option key={id} value={id}>
-              {name}
-              {active ? '' : ' (retired)'}
-            </option>
-          ))}
-      </select>
+          .map(({ id, name, active }) => ({ value: id, label: active ? name : `${name} (retired)` }))}
+        disabled={nothingToRun}
+        onChange={choose}
+      />
       <RefusalHint sentence={answerFor(where)} />
     </>
   );

@@ -2,12 +2,13 @@ import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { DayEvent } from '#shared/schedule/day';
 import type { EventKind } from '#shared/schedule/kinds';
+import type { Option } from '../common/choice-list';
 import type { SchoolClass } from '../common/classes';
 import { invokeMain } from '../common/client';
 import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { EntryForm } from '../common/entry-form';
-import { CHOOSE, CheckField, ChoiceField, DateField, type Option, TextField } from '../common/fields';
+import { CHOOSE, CheckField, ChoiceField, DateField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
 import { useToday } from '../common/minute';
 import { useOpenRows } from '../common/open-rows';
@@ -164,50 +165,53 @@ function AddEvent({
     });
 
   return (
-    <EntryForm
-      inCard
-      refusal={stillNeeds('This', [
-        { missing: !title, words: 'a name', field: field('title').id },
-        { missing: !kind, words: 'what kind of thing it is', field: field('kind').id },
-      ])}
-      waitsForPress
-      quiet
-      confirm="Put it on the calendar"
-      busy={busy('add event')}
-      afterPress={answerFor('add event')}
-      onSubmit={add}
-      next={emptied({ title: '' })}
-    >
-      <div className="field-row">
-        <DateField label="On" required {...field('date')} />
-        <ChoiceField label="Kind" choose={CHOOSE} options={EVENT_KIND_CHOICES} {...field('kind')} />
-      </div>
-      <TextField label="What" {...field('title')} {...limitsOf(IPC.scheduleAddEvent, 'title')} />
-      <CheckField label="All day" checked={allDay} onChange={(ticked) => change({ allDay: ticked })} />
-      {!allDay && (
+    <>
+      <EntryForm
+        inCard
+        refusal={stillNeeds('This', [
+          { missing: !title, words: 'a name', field: field('title').id },
+          { missing: !kind, words: 'what kind of thing it is', field: field('kind').id },
+        ])}
+        waitsForPress
+        quiet
+        confirm="Put it on the calendar"
+        busy={busy('add event')}
+        afterPress={answerFor('add event')}
+        onSubmit={add}
+        next={emptied({ title: '' })}
+      >
         <div className="field-row">
-          <FromUntil
-            from={{ label: 'From', required: true, ...field('start') }}
-            until={{ label: 'Until', required: true, ...field('end') }}
-            mayBeOneMoment
-          />
+          <DateField label="On" required {...field('date')} />
+          <ChoiceField label="Kind" choose={CHOOSE} options={EVENT_KIND_CHOICES} {...field('kind')} />
         </div>
-      )}
-      {classes.length > 1 && (
-        <ChoiceField
-          label="Who"
-          choose="The whole school day"
-          options={classes.map((each: SchoolClass) => ({ value: each.id, label: each.name }))}
-          {...field('sectionId')}
-        />
-      )}
+        <TextField label="What" {...field('title')} {...limitsOf(IPC.scheduleAddEvent, 'title')} />
+        <CheckField label="All day" checked={allDay} onChange={(ticked) => change({ allDay: ticked })} />
+        {!allDay && (
+          <div className="field-row">
+            <FromUntil
+              from={{ label: 'From', required: true, ...field('start') }}
+              until={{ label: 'Until', required: true, ...field('end') }}
+              mayBeOneMoment
+            />
+          </div>
+        )}
+        {classes.length > 1 && (
+          <ChoiceField
+            label="Who"
+            choose="The whole school day"
+            options={classes.map((each: SchoolClass) => ({ value: each.id, label: each.name }))}
+            {...field('sectionId')}
+          />
+        )}
+      </EntryForm>
+      {/* Below the button, which it would push from under the mouse. */}
       {title && (
         <EventConflicts
           {...{ yearId, date }}
           {...(allDay ? { start: '00:00', end: '23:59' } : { start, end })}
         />
       )}
-    </EntryForm>
+    </>
   );
 }
 

@@ -30,17 +30,22 @@ export function TemplatePanel({ templates, ...setup }: Setup & { templates: read
 
   const make = async (where: string, name: string, isDefault: boolean) => {
     const leadOn = leadingOn();
-    const made = await press(where, async () => {
+    let newId = '';
+    const isMade = await press(where, async () => {
       const { template } = await invokeMain(IPC.scheduleCreateTemplate, { yearId, name, isDefault });
-      setOpenId((now) => (now === openId ? template.id : now));
+      newId = template.id;
       return `“${template.name}” is ready for its blocks.`;
     });
-    if (made) leadOn(newBlock.field('label').id);
-    return made;
+    if (!isMade) return false;
+    // By now it is in the list. She can have chosen another one meanwhile.
+    setOpenId((now) => (now === openId ? newId : now));
+    leadOn(newBlock.field('label').id);
+    return true;
   };
 
   return (
-    <section className={open && 'beside'} aria-label="Day templates">
+    // A grid either way: with another kind of box the browser would close a list that is open in it.
+    <section className={open ? 'beside' : 'stack'} aria-label="Day templates">
       <div className="card">
         <h2>Day templates</h2>
         <p className="hint">
