@@ -125,7 +125,7 @@ test('a form that opens gives the focus back, and a row that goes hands it on', 
   expect(await focusedId()).toBe('light-room-name');
   await page.keyboard.press('Enter');
   await expect.poll(focused).toBe('Correct this class…');
-  await page.keyboard.press('Enter');
+  await page.keyboard.press('Space');
   await page.keyboard.press('Escape');
   await expect.poll(focused).toBe('Correct this class…');
   await page.keyboard.press('Enter');

@@ -33,7 +33,19 @@ test('a hurried hand presses nothing that it does not mean', async () => {
   const focus = page.locator(':focus');
   await button('Correct this class…').dblclick();
   expect(await focus.inputValue()).toBe('Room 12');
+  // The form is sent by the first Enter of two. The second one comes as soon as the focus is back, and opens nothing.
+  const second = await page.evaluateHandle(() => {
+    const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+    const press = (button: EventTarget | null) => button?.dispatchEvent(enter);
+    const pressed = new Promise<boolean | undefined>((isMeant) => {
+      document.addEventListener('focusin', ({ target }) => setTimeout(() => isMeant(press(target))), {
+        once: true,
+      });
+    });
+    return { pressed };
+  });
   await page.keyboard.press('Enter');
+  expect(await second.evaluate(({ pressed }) => pressed)).toBe(false);
   await button('Correct this class…').waitFor();
 
   // She is typing on, and a blank between two words presses nothing. One alone does.

@@ -1,3 +1,5 @@
+import { wouldReopen } from './focus';
+
 /** Presses that a hurried hand makes and does not mean. */
 
 export const DOUBLE_PRESS_MS = 500;
@@ -45,26 +47,29 @@ function hearClick(event: MouseEvent): void {
   event.stopImmediatePropagation();
 }
 
+/** When she pressed Enter, if that was her last key. */
 let enteredAt = Number.NEGATIVE_INFINITY;
 /** The button that had the focus when her last key was a letter, which nobody took. */
 let typedOn: EventTarget | null = null;
 
 /**
- * A key that is held presses once. The second Enter of two opens no list that the first one led to. And whoever goes on
- * typing after a field has closed presses no button with the blank between two words.
+ * A key that is held presses once. The second Enter of two opens no list that the first one led to, nor the form that it has
+ * just sent. And whoever goes on typing after a field has closed presses no button with the blank between two words.
  */
 function hearKey(event: KeyboardEvent): void {
   const { key, target, repeat, timeStamp, ctrlKey, metaKey } = event;
   const isTypedOn = target === typedOn;
   typedOn = null;
+  const sinceEnter = timeStamp - enteredAt;
+  enteredAt = key === 'Enter' ? timeStamp : Number.NEGATIVE_INFINITY;
   if (key !== 'Enter' && key !== ' ') return;
   const control = controlAt(event);
   // With Ctrl it sends the form, also from a list.
   const isAlone = key === 'Enter' && !ctrlKey && !metaKey;
-  const opensList = isAlone && control?.matches('select') && timeStamp - enteredAt < DOUBLE_PRESS_MS;
+  const isSecond = isAlone && sinceEnter < DOUBLE_PRESS_MS;
+  const opens = isSecond && (control?.matches('select') || wouldReopen(control));
   const isHeld = key === 'Enter' && repeat && !control?.matches('textarea');
-  if (opensList || isHeld || isTypedOn) event.preventDefault();
-  if (key === 'Enter') enteredAt = timeStamp;
+  if (opens || isHeld || isTypedOn) event.preventDefault();
 }
 
 function hearLetter({ key, target, ctrlKey, metaKey }: KeyboardEvent): void {

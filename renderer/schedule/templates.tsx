@@ -8,6 +8,7 @@ import { EmptyState } from '../common/empty-state';
 import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField, TextField } from '../common/fields';
 import { leadingOn } from '../common/focus';
+import { hasGoneOn } from '../common/gone-on';
 import { limitsOf } from '../common/limits';
 import { Blocks, NEW_BLOCK, useBlockDraft } from './blocks';
 import { OpenTemplate } from './open-template';
@@ -37,8 +38,8 @@ export function TemplatePanel({ templates, ...setup }: Setup & { templates: read
       return `“${template.name}” is ready for its blocks.`;
     });
     if (!isMade) return false;
-    // By now it is in the list. She can have chosen another one meanwhile.
-    setOpenId((now) => (now === openId ? newId : now));
+    // By now it is in the list.
+    if (!hasGoneOn()) setOpenId(newId);
     leadOn(newBlock.field('label').id);
     return true;
   };
