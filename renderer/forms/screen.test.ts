@@ -85,6 +85,10 @@ test('ticks a class off with one key each, and knows who is left', async () => {
   await sees('Everyone has returned this one — there is nobody left to chase.');
   await row('Dev Desai').click();
   await row('Dev Desai').click({ delay: 600 });
+  await expect.poll(async () => (await statuses())[3]).toBe('outstanding');
+  // The list is read once more after each of them.
+  const last = (channel: string) => calls.findLastIndex((call) => call.channel === channel);
+  await expect.poll(() => last('forms:roster') > last('forms:set-status')).toBe(true);
   const reading = late(answers, 'forms:roster');
   await button('Mark all returned').click();
   await sees('Everyone still outstanding is marked returned.');
