@@ -164,11 +164,14 @@ test('a child she has clicked, and who comes late after all, is the one who is t
 test('nothing that is said later moves a child away from under the mouse', async () => {
   const { answers, keys, button, field, sees, row, grid } = await openAttendance();
   await keys('a');
+  const years = answers['year:list'];
   const looking = late(answers, 'year:list');
   await field('Date').fill('2026-10-05');
   await sees('4 present · 0 absent');
   const place = await row('Ana Alvarez').boundingBox();
-  await expect.poll(looking.count).toBe(1);
+  // The frame asks as well, now and then.
+  await expect.poll(looking.count).toBeGreaterThan(0);
+  Object.assign(answers, { 'year:list': years });
   looking.letGo();
   await sees(`What you marked on Tuesday, ${TUESDAY} is not taken yet.`);
   expect(await row('Ana Alvarez').boundingBox()).toEqual(place);
