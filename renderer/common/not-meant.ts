@@ -47,8 +47,8 @@ function hearClick(event: MouseEvent): void {
   event.stopImmediatePropagation();
 }
 
-/** When she pressed Enter, if that was her last key. */
-let enteredAt = Number.NEGATIVE_INFINITY;
+/** When and where she pressed Enter, if that was her last key. */
+let entered: { at: number; on: EventTarget | null } | null = null;
 /** The button that had the focus when her last key was a letter, which nobody took. */
 let typedOn: EventTarget | null = null;
 
@@ -60,14 +60,14 @@ function hearKey(event: KeyboardEvent): void {
   const { key, target, repeat, timeStamp, ctrlKey, metaKey } = event;
   const isTypedOn = target === typedOn;
   typedOn = null;
-  const sinceEnter = timeStamp - enteredAt;
-  enteredAt = key === 'Enter' ? timeStamp : Number.NEGATIVE_INFINITY;
+  const before = entered;
+  entered = key === 'Enter' ? { at: timeStamp, on: target } : null;
   if (key !== 'Enter' && key !== ' ') return;
   const control = controlAt(event);
   // With Ctrl it sends the form, also from a list.
   const isAlone = key === 'Enter' && !ctrlKey && !metaKey;
-  const isSecond = isAlone && sinceEnter < DOUBLE_PRESS_MS;
-  const opens = isSecond && (control?.matches('select') || wouldReopen(control));
+  const isSecond = isAlone && before !== null && timeStamp - before.at < DOUBLE_PRESS_MS;
+  const opens = isSecond && (control?.matches('select') || (before.on !== target && wouldReopen(control)));
   const isHeld = key === 'Enter' && repeat && !control?.matches('textarea');
   if (opens || isHeld || isTypedOn) event.preventDefault();
 }

@@ -263,6 +263,25 @@ test('books parents who come separately, and marks who must not collect the chil
   await sees('Benny Brooks is on the not-booked list already.');
 });
 
+test('a round that has just been made leaves her at the one she has turned to', async () => {
+  const room = testConferences();
+  const { page, answers, button, field, settled } = await openConferences(room);
+  const round = field('Round');
+  const before = await round.locator('option:checked').innerText();
+  const making = late(answers, 'conference:create-round');
+  await button('New round…').press('Enter');
+  await page.keyboard.type('Spring 2027');
+  await field('First day').fill('2027-03-10');
+  await field('Last day').fill('2027-03-11');
+  await button('Create round').click();
+  await expect.poll(making.count).toBe(1);
+  await round.selectOption(before);
+  making.letGo();
+  await round.getByText('Spring 2027').waitFor({ state: 'attached' });
+  await settled();
+  expect(await round.locator('option:checked').innerText()).toBe(before);
+});
+
 test('makes a round and its evenings', async () => {
   const room = testConferences();
   const { page, button, field, sees } = await openConferences(room);

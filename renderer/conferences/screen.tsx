@@ -25,6 +25,12 @@ const TABS = [
 ] as const;
 type Tab = (typeof TABS)[number]['key'];
 
+interface Place {
+  /** Without one it is the first. */
+  chosenRound?: string;
+  startsNew: boolean;
+}
+
 /** The weeks of parent conferences: when the teacher is there, who comes, and what to talk about. */
 export function Conferences() {
   const where = useYearAndClass();
@@ -36,8 +42,8 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
   const yearId = year.id;
   const rounds = useLoad(IPC.conferenceRounds, { yearId });
   const periods = useLoad(IPC.yearPeriods, { yearId });
-  const [chosenRound, setChosenRound] = useState<string | null>(null);
-  const [startsNew, setStartsNew] = useState(false);
+  /** A new round stands in the place of the chosen one, and "Never mind" leads back to that. */
+  const [{ chosenRound, startsNew }, setPlace] = useState<Place>({ startsNew: false });
   const [tab, setTab] = useState<Tab>('schedule');
   const [told, tell] = useState<string | null>(null);
 
@@ -64,8 +70,7 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
           options={allRounds.map(({ id, name }) => ({ value: id, label: name }))}
           onChange={(id) => {
             tell(null);
-            setStartsNew(!id);
-            if (id) setChosenRound(id);
+            setPlace(id ? { chosenRound: id, startsNew: false } : { chosenRound, startsNew: true });
           }}
         />
         <ClassPicker from={where} />
@@ -92,7 +97,12 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
             }}
           />
           {round && (
-            <button type="button" className="btn in-row" id="new-round" onClick={() => setStartsNew(true)}>
+            <button
+              type="button"
+              className="btn in-row"
+              id="new-round"
+              onClick={() => setPlace({ chosenRound, startsNew: true })}
+            >
               New round…
             </button>
           )}
@@ -109,11 +119,11 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
         {rounds.data && !round && (
           <NewRound
             year={year}
-            onLeave={startsNew ? () => setStartsNew(false) : undefined}
+            onLeave={startsNew ? () => setPlace({ chosenRound, startsNew: false }) : undefined}
             onCreated={async ({ id }) => {
               await rounds.reload();
-              setChosenRound(id);
-              setStartsNew(false);
+              // Unless she has turned to another round meanwhile. The first one of the year opens by itself.
+              setPlace((now) => (now.startsNew ? { chosenRound: id, startsNew: false } : now));
             }}
           />
         )}

@@ -21,6 +21,8 @@ export interface OpenPage {
   answers: Answers;
   /** Pushes an event of the main process to the page. */
   push: (event: string, payload: unknown) => Promise<void>;
+  /** Until all that the page asked for is answered and drawn, and leads to no further question. */
+  settled: () => Promise<void>;
 }
 
 export interface Options
@@ -62,6 +64,7 @@ async function open(
   pages.add(page);
   page.on('close', () => pages.delete(page));
   const calls: OpenPage['calls'] = [];
+  let answered = 0;
 
   await page.exposeFunction('answerCall', async (channel: string, payload: unknown) => {
     calls.push({ channel, payload });
@@ -71,6 +74,8 @@ async function open(
       return { ok: true, data: await answer(payload) };
     } catch (failure) {
       return { ok: false, error: failure instanceof Error ? failure.message : String(failure) };
+    } finally {
+      answered += 1;
     }
   });
   await page.addInitScript(standInBridge, IPC_EVENTS);
@@ -89,13 +94,24 @@ async function open(
       event,
       payload,
     ] as const);
-  return { page, calls, answers, push: async (event, payload) => void (await push(event, payload)) };
+  const settled = async () => {
+    let asked: number;
+    do {
+      asked = calls.length;
+      await page.evaluate(drawn);
+    } while (answered < calls.length || asked < calls.length);
+  };
+  return { page, calls, answers, push: async (event, payload) => void (await push(event, payload)), settled };
 }
 
 export async function closeBrowser(): Promise<void> {
   await (await browser)?.close();
   browser = undefined;
 }
+
+/** Runs inside the page: what an answer changes is drawn with the next frame, and may ask for more after it. */
+const drawn = () =>
+  new Promise<void>((done) => requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(done))));
 
 /** Runs inside the page, before its scripts. */
 function standInBridge(events: typeof IPC_EVENTS): void {

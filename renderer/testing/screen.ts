@@ -24,6 +24,8 @@ export async function openAt(leads: string | RegExp, db: Db, { answers, ...optio
   // With something not set up, the first screen is the checklist, whatever was chosen before it came.
   await page.locator('main.content:not(.waiting)').waitFor();
   await named(leads).click();
+  // What a test holds back from here on is what its own presses ask for.
+  await opened.settled();
   return {
     ...opened,
     button: (name: string | RegExp) => named(name),
