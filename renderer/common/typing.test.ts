@@ -213,7 +213,7 @@ test('a form that closes when it is done takes no changes while it saves, and ke
 });
 
 test('a form closes over what it has saved, and opens again with that', async () => {
-  const { page, answers, button, press, field, openTab, sees } = await openProgram();
+  const { page, answers, button, press, field, openTab, sees, settled } = await openProgram();
   await button(/^Open /)
     .first()
     .click();
@@ -221,6 +221,7 @@ test('a form closes over what it has saved, and opens again with that', async ()
   await field('New note').fill('Reads');
   await press('Add note');
   await page.locator('.note-text').getByText('Reads', { exact: true }).waitFor();
+  await settled();
   const reading = late(answers, 'student:get');
   await button('Edit note…').first().click();
   await page.keyboard.type(' a lot');
@@ -335,7 +336,7 @@ test('an answer changes neither the class she has chosen nor the one she is typi
 });
 
 test('an answer leads on to the next step, but not away from what she is typing', async () => {
-  const { page, answers, press, field, sees } = await openProgram();
+  const { page, answers, press, field, sees, settled } = await openProgram();
   const making = late(answers, 'schedule:create-template');
   await press('Schedule');
   await press('Open timetable setup…');
@@ -366,6 +367,7 @@ test('an answer leads on to the next step, but not away from what she is typing'
   await field('Block').and(page.locator(':focus')).waitFor();
 
   await press(/^Setting up/);
+  await settled();
   const reading = late(answers, 'schedule:range');
   await press(/Mark your school calendar$/);
   await expect.poll(reading.count).toBe(1);

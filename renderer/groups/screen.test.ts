@@ -264,12 +264,13 @@ test('draws as fast as she presses, whatever is still being written down', async
 });
 
 test('makes no rule for one class about the children of another', async () => {
-  const { db, yearId, page, answers, press, field, openTab } = await openGroups();
+  const { db, yearId, page, answers, press, field, openTab, settled } = await openGroups();
   insertRow(db, 'section', { year_id: yearId, name: 'Room 14', grade_level: '4' });
   // The classes are read again.
   await press('Roster');
   await press('Groups');
   await openTab('Pairs & levels');
+  await settled();
   const roster = late(answers, 'groups:roster');
   await field('Class').selectOption('Room 14');
   await expect.poll(roster.count).toBe(1);

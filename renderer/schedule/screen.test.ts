@@ -231,8 +231,10 @@ test('goes on from what she has just said of a day, however late the answers are
   usualDay(db, yearId);
   rotation(db, yearId);
   insertRow(db, 'day_template', { year_id: yearId, name: 'Early', is_default: 0 });
-  const { page, answers, button, field, sees } = await openAt('Schedule', db, { now: `${TUESDAY}T09:50:00` });
+  const opened = await openAt('Schedule', db, { now: `${TUESDAY}T09:50:00` });
+  const { page, answers, button, field, sees } = opened;
   await button('Open timetable setup…').click();
+  await opened.settled();
   const reading = late(answers, 'schedule:cycle');
   const label = field('Name of cycle day A');
   await label.fill('Red');

@@ -190,9 +190,10 @@ test('arranges no class that she has just turned away from', async () => {
   const { db, yearId, sectionId } = room;
   const other = insertRow(db, 'section', { year_id: yearId, name: 'Room 14', grade_level: '4' });
   createLayout(db, { sectionId: other, name: 'Rows' });
-  const { page, answers, button, press, field, sees, sent } = await openSeating(room);
+  const { page, answers, button, press, field, sees, sent, settled } = await openSeating(room);
   await press('Start a chart');
   await sees('Not seated (4)');
+  await settled();
   const coming = late(answers, 'seating:layouts');
   await field('Class').selectOption('Room 14');
   await expect.poll(coming.count).toBe(1);

@@ -22,6 +22,7 @@ async function openPlan(look?: Options) {
   addIntervention(db, { studentId, yearId, name: 'Phonics' });
   const opened = await openAt('Open Ana Alvarez', db, look);
   await opened.openTab('Support');
+  await opened.settled();
   return { ...opened, db, studentId };
 }
 
