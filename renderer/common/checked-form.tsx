@@ -108,10 +108,10 @@ export function CheckedForm({
     const isNew = typedSince.current || next?.hasUnsentWords || afterPress !== null;
     const isSecond = timeStamp - pressedAt.current < DOUBLE_PRESS_MS && isField(document.activeElement);
     pressedAt.current = timeStamp;
-    if (waits || (busy && !isNew)) return;
+    // What is still in the fields is filed once, also when she presses Enter twice, and nothing is missing in them then.
+    if (waits || ((busy || (next && isSecond)) && !isNew)) return;
     if (refusal) return currentTarget.querySelector<HTMLElement>('[data-sends]')?.click();
-    // What is still in the fields is filed once, also when she presses Enter twice.
-    if ((next && isSecond && !isNew) || refuse(faultOf)) return;
+    if (refuse(faultOf)) return;
     currentTarget.dataset.sent = '';
     typedSince.current = false;
     countSending();

@@ -1,4 +1,5 @@
 import { type Control, typedFault } from './field-check';
+import { beginIn } from './focus';
 
 /** Beside forms only what is typed: a choice outside a form mostly counts at once. */
 const FIELDS =
@@ -48,3 +49,33 @@ export function lastHalfTyped(place: Element): HTMLElement | null {
 /** As `lastHalfTyped`, or a text that is only kept as this place is left: a refusal should find its words there. */
 export const lastLeft = (place: Element): HTMLElement | null =>
   lastHalfTyped(place) ?? place.querySelector<HTMLElement>('[data-kept="soon"]');
+
+/** Back from what opens in the place of a list. */
+const WAY_BACK = '#profile-back, #way-back';
+
+/**
+ * Goes on in a field, also when it is out of sight by now. A tab or a part that closes over typed words names in
+ * `data-shown-by` the control that shows them again.
+ */
+export function goOnIn(field: HTMLElement, triesLeft = 120): void {
+  if (field.checkVisibility()) beginIn(field);
+  else if (triesLeft > 0) {
+    // While another screen or child stands in its place, nothing is pressed there.
+    if (!field.closest('.comes-back[style*="none"]')) showAgain(field);
+    requestAnimationFrame(() => goOnIn(field, triesLeft - 1));
+  }
+}
+
+/** From the outside in, one at a time: the next control may only be there once the place around it is shown. */
+function showAgain(field: HTMLElement): void {
+  const places = [...document.querySelectorAll<HTMLElement>('details, [data-shown-by]')];
+  const hiding = places.find((place) => place.contains(field) && !isShown(place));
+  if (hiding instanceof HTMLDetailsElement) hiding.open = true;
+  else {
+    const controls = document.querySelectorAll<HTMLElement>(hiding ? `#${hiding.dataset.shownBy}` : WAY_BACK);
+    [...controls].find((each) => each.checkVisibility())?.click();
+  }
+}
+
+const isShown = (place: HTMLElement) =>
+  place instanceof HTMLDetailsElement ? place.open : place.checkVisibility();

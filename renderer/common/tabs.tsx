@@ -8,6 +8,8 @@ interface TabsProps<Key extends string> {
   onChoose: (key: Key) => void;
 }
 
+export const tabId = (key: string) => `tab-${key}`;
+
 /** Chooses what is shown. The arrow keys go from tab to tab. */
 export function Tabs<Key extends string>(props: TabsProps<Key>) {
   return <TabList {...props} className="tabs" />;
@@ -31,7 +33,7 @@ export function TabPanels<Key extends string>({ tabs, chosen, shown }: TabPanels
   const panels = tabs.filter(({ key }) => drawn.has(key));
   return panels.map(({ key, label }) => (
     <Activity key={key} mode={key === chosen ? 'visible' : 'hidden'}>
-      <div className="stack" role="tabpanel" aria-label={label}>
+      <div className="stack" role="tabpanel" aria-label={label} data-shown-by={tabId(key)}>
         {shown[key]}
       </div>
     </Activity>
@@ -65,6 +67,7 @@ function TabList<Key extends string>({
       {tabs.map((tab) => (
         <button
           key={tab.key}
+          id={tabId(tab.key)}
           type="button"
           role="tab"
           aria-selected={tab.key === chosen}

@@ -6,7 +6,7 @@ import { type MarkedRegister, registersStillThere, unsavedRegisters } from '../a
 import { invokeMain } from '../common/client';
 import { FocusInside } from '../common/focus-inside';
 import { type ScreenKey, useFrame } from '../common/frame';
-import { lastHalfTyped } from '../common/half-typed';
+import { goOnIn, lastHalfTyped } from '../common/half-typed';
 import { LeaveCheck } from '../common/leave-check';
 
 /** What was typed waits on every screen, but not beyond the program: closing the window asks first. */
@@ -59,6 +59,9 @@ export function BeforeClosing() {
             looking.current = null;
             setLeft(null);
             if (left.screen) goTo(left.screen);
+            const { field } = left;
+            // Once its screen is there.
+            if (field) requestAnimationFrame(() => goOnIn(field));
           }}
           onLeave={close}
         />
@@ -91,5 +94,6 @@ function whatWouldGo(registers: readonly MarkedRegister[]) {
     title: 'Close with something half typed?',
     detail: 'What you typed goes with it.',
     screen,
+    field,
   };
 }

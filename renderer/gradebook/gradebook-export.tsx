@@ -1,8 +1,8 @@
-import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
+import { useSaid } from '../common/notice';
 import { usePress } from '../common/press';
 
 interface GradebookExportProps {
@@ -12,7 +12,7 @@ interface GradebookExportProps {
 }
 
 export function GradebookExport({ sectionId, subjectId, gradingPeriodId }: GradebookExportProps) {
-  const [message, setMessage] = useState<string | null>(null);
+  const [message, setMessage] = useSaid(`${sectionId} ${subjectId} ${gradingPeriodId}`);
   const { press, answerFor, say, busy } = usePress<'csv'>();
 
   const saveCsv = () =>

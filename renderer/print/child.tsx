@@ -3,10 +3,10 @@ interface ChildProps {
   legalName?: string | null | undefined;
 }
 
-/** Tells apart two children who go by the same name. */
+/** Tells apart two children who go by the same name. One who has a single name has it once. */
 export const ChildName = ({ goesBy, legalName }: ChildProps) => (
   <>
-    <b>{goesBy}</b> <small>{legalName}</small>
+    <b>{goesBy}</b> <small>{legalName !== goesBy && legalName}</small>
   </>
 );
 

@@ -7,6 +7,7 @@ import { ClassPicker, NoClassNotice, NoYearNotice, type YearAndClass } from '../
 import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { FIELD } from '../common/focus';
+import { useFrame } from '../common/frame';
 import { Initial } from '../common/initial';
 import { useLoad, useSteady } from '../common/load';
 import { Notice } from '../common/notice';
@@ -37,6 +38,7 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
   const now = useRef({ chosen, adding });
   now.current = { chosen, adding };
 
+  const { countAgain } = useFrame();
   const reload = () => Promise.all([roll.reload(), former.reload()]);
   const refusals = rosterRefusals({
     year,
@@ -140,7 +142,11 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
                 typed={adding}
                 refusal={refusals.adding}
                 place={year && chosen && { yearId: year.id, sectionId: chosen.id }}
-                onAdded={reload}
+                onAdded={() => {
+                  // The checklist asks for the first child only.
+                  if (students?.length === 0) countAgain('setup');
+                  return reload();
+                }}
               />
             </div>
           </>

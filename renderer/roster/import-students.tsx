@@ -12,6 +12,7 @@ import { heldWhile } from '../common/checked-form';
 import { invokeMain } from '../common/client';
 import { ChoiceField, LongTextField, TextField } from '../common/fields';
 import { focusById, useBorrowedFocus } from '../common/focus';
+import { useFrame } from '../common/frame';
 import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
@@ -37,6 +38,7 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
   const known = useLoad(IPC.importExisting, {});
   const existing = known.data?.existing;
   const { press, answerFor, busy } = usePress<'add'>();
+  const { countAgain } = useFrame();
   const [mode, setMode] = useState<PasteMode>('paste');
   const [text, setText] = useState('');
   const [fileName, setFileName] = useState('');
@@ -68,6 +70,7 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
         totalRows: summary.total,
         joinDate: todayIso(),
       });
+      countAgain('setup');
       onDone();
     });
   };

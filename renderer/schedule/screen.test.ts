@@ -235,21 +235,25 @@ test('goes on from what she has just said of a day, however late the answers are
   const { page, answers, button, field, sees } = opened;
   await button('Open timetable setup…').click();
   await opened.settled();
+  const { 'schedule:cycle': read } = answers;
   const reading = late(answers, 'schedule:cycle');
   const label = field('Name of cycle day A');
   await label.fill('Red');
   await page.keyboard.press('Enter');
   await expect.poll(reading.count).toBe(1);
   await page.keyboard.type('-let');
+  Object.assign(answers, { 'schedule:cycle': read });
   reading.letGo();
   await sees('Day names saved.');
   expect(await page.locator('.day-name').first().inputValue()).toBe('Red-let');
 
   const runs = page.getByLabel(/^Template for/).first();
+  await opened.settled();
+  const again = late(answers, 'schedule:cycle');
   await runs.selectOption('Early');
-  await expect.poll(reading.count).toBe(1);
+  await expect.poll(again.count).toBe(1);
   expect(await runs.locator('option:checked').innerText()).toBe('Early');
-  reading.letGo();
+  again.letGo();
   await sees('That day runs its new template');
   expect(await runs.locator('option:checked').innerText()).toBe('Early');
 

@@ -73,7 +73,7 @@ export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }
         )}
       </div>
       {open !== null && cycle !== undefined && (
-        <div className="panels" hidden={!open}>
+        <div className="panels" hidden={!open} data-shown-by={OPEN}>
           {cycle ? <CycleDays {...setup} cycle={cycle} templates={templates} /> : <CycleSetup {...setup} />}
           <TemplatePanel {...setup} templates={templates} />
           <div className="beside">
@@ -84,7 +84,8 @@ export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }
             reason={cycle ? null : 'Set the cycle above first — the rest of the timetable hangs off it.'}
             waitsForPress
             onClick={() => {
-              setOpen(false);
+              // What was answered in it before is no news when it is opened again.
+              void actions.press('done', async () => setOpen(false));
               focusById(OPEN);
             }}
           >

@@ -100,7 +100,8 @@ export function CardStep({ facts, issuedAt, onDone }: CardStepProps) {
   return (
     <section className="card sheet">
       <h1>Save your recovery card</h1>
-      {resumed && (
+      {/* What was true at the start is no longer so once she has a card. */}
+      {resumed && !savedTo && !printedNow && (
         <Notice kind="warn">
           <p>Orvane is set up on this computer, but this step was never finished. {lastTime(facts)}</p>
         </Notice>

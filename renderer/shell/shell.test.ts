@@ -99,6 +99,7 @@ test('first run goes on at the card, and a passphrase written by hand is enough'
   const { page, sent } = await start({
     'app:status': () =>
       status('first-run', { ...noCard, step: 'recovery-card', issuedAt: '2026-09-01T08:00:00' }),
+    'print:template': () => savedCard('/usb/card.pdf'),
     'firstrun:acknowledge-card': () => {
       throw new Error('The file could not be written.');
     },
@@ -108,6 +109,9 @@ test('first run goes on at the card, and a passphrase written by hand is enough'
   await page.getByRole('button', { name: 'I have written the passphrase down' }).click();
   await page.getByText('The file could not be written.').waitFor();
   expect(sent('firstrun:acknowledge-card')).toEqual([{ acknowledged: true, withoutPrinting: true }]);
+  await page.getByRole('button', { name: 'Save recovery card as a PDF…' }).click();
+  await page.getByText('Saved to /usb/card.pdf.').waitFor();
+  expect(await page.getByText('No recovery card has been made yet.').count()).toBe(0);
 });
 
 const settings = (more: Answers = {}) => {

@@ -191,4 +191,6 @@ test('a pasted list has one name a line and no quoting', () => {
     rows: [['Ana Ruiz'], ['"Bo", Li'], ['Mia']],
     lines: [1, 3, 4],
   });
+  const numbered = parseNameList('1. Ana Ruiz\n2)\tBo Li\n12 يوسف الحسن\n7 9');
+  expect(numbered.rows.flat()).toEqual(['Ana Ruiz', 'Bo Li', 'يوسف الحسن', '7 9']);
 });

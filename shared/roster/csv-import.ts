@@ -190,11 +190,14 @@ function delimiterOf(text: string): string {
   return count(';') >= count(',') && header.includes(';') ? ';' : ',';
 }
 
-/** One name per line. */
+/** "1. ", "2) " or "3 " before a name. */
+const LIST_NUMBER = /^\d{1,2}[.)]?\s+(?=\p{L})/u;
+
+/** One name per line. The numbers of a numbered list are none of the names. */
 export function parseNameList(text: string): ParsedTable {
   const names = text
     .split(/\r\n|\r|\n/)
-    .map((text, i) => ({ name: text.trim(), line: i + 1 }))
+    .map((text, i) => ({ name: text.trim().replace(LIST_NUMBER, ''), line: i + 1 }))
     .filter(({ name }) => name !== '');
   return {
     header: ['name'],

@@ -8,7 +8,7 @@ import { Initial } from '../../common/initial';
 import { useLoad } from '../../common/load';
 import { Answer, Notice, useSaid } from '../../common/notice';
 import type { OpenProfile } from '../../common/profile';
-import { Tabs } from '../../common/tabs';
+import { Tabs, tabId } from '../../common/tabs';
 import { StudentDetailsPanel } from './details';
 import { PROFILE_TABS, type ProfileTab } from './tabs';
 
@@ -78,7 +78,7 @@ export function StudentProfile({
       {PROFILE_TABS.map(({ key, label, component: Tab }) => (
         // A tab out of sight keeps what was typed into it.
         <Activity key={key} mode={key === tab ? 'visible' : 'hidden'}>
-          <div className={`stack in-${key}`} role="tabpanel" aria-label={label}>
+          <div className={`stack in-${key}`} role="tabpanel" aria-label={label} data-shown-by={tabId(key)}>
             <Tab {...open} />
           </div>
         </Activity>

@@ -1,0 +1,46 @@
+import { afterAll, expect, test } from 'vitest';
+import { TUESDAY, testPullouts } from '../../main/pullout/testing';
+import { rotation, usualDay } from '../../main/schedule/testing';
+import { closeBrowser } from '../testing/page';
+import { openAt } from '../testing/screen';
+
+afterAll(closeBrowser);
+
+test('whoever does not close over half typed words is led to them, wherever they are out of sight', async () => {
+  const { db, yearId } = testPullouts();
+  usualDay(db, yearId);
+  rotation(db, yearId);
+  const { page, button, field } = await openAt('Schedule', db, { now: `${TUESDAY}T09:50:00` });
+  const keepsWorkingOn = async (words: string) => {
+    await page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })));
+    await button('Keep working on it').click();
+    await expect
+      .poll(() => page.evaluate(() => (document.activeElement as HTMLInputElement).value))
+      .toBe(words);
+    await page.keyboard.press('Control+a');
+    await page.keyboard.press('Backspace');
+  };
+
+  await button('Open timetable setup…').click();
+  await field('New template').fill('Early rel');
+  await button('Done with setup').click();
+  await button('Roster').click();
+  await keepsWorkingOn('Early rel');
+
+  await button('Roster').click();
+  await field('First name').fill('Tom');
+  await page
+    .getByRole('button', { name: /^Open / })
+    .first()
+    .click();
+  await keepsWorkingOn('Tom');
+
+  await page
+    .getByRole('button', { name: /^Open / })
+    .first()
+    .click();
+  await page.getByRole('tab', { name: 'Notes' }).click();
+  await field('New note').fill('Likes to si');
+  await page.getByRole('tab', { name: 'Overview' }).click();
+  await keepsWorkingOn('Likes to si');
+});
