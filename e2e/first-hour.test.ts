@@ -139,7 +139,8 @@ test('a class goes from the first start into a gradebook, onto paper and onto an
   const archive = readdirSync(stick).find((name) => name.endsWith('.orvbak'));
   second.choose(join(stick, String(archive)));
   await second.press('Restore from a backup…');
-  await second.press('Choose a backup file…');
+  await second.isAt('Choose a backup file…');
+  await second.keys('Space');
   await second.sees(String(archive));
   await second.fill('Recovery passphrase', PASSPHRASE);
   await second.keys('Enter');

@@ -23,6 +23,8 @@ export function pressWhatItBeganOn(): void {
     const hasStayed = Math.hypot(event.x - from.x, event.y - from.y) <= TREMBLE;
     if (!pressed || !event.isTrusted || !hasStayed || pressed.contains(event.target as Node)) return;
     event.stopImmediatePropagation();
+    // A label around both would press its control as well, and take the tick away again.
+    event.preventDefault();
     pressed.dispatchEvent(new MouseEvent('click', event));
   });
 }

@@ -1,5 +1,5 @@
 import { type ComponentProps, useCallback, useEffect, useLayoutEffect, useRef } from 'react';
-import { asDrawnNow, focusNear, givingBack } from './focus';
+import { asDrawnNow, beginIn, focusNear, givingBack } from './focus';
 
 const CAN_HAVE_FOCUS =
   'button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), a[href], summary, [tabindex="0"]:not([data-edge])';
@@ -36,7 +36,7 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
     if (end === -1) controls.reverse();
     // One that is out of sight does not take the focus: the next one gets it.
     controls.find((control) => {
-      if (control.tabIndex >= 0) control.focus();
+      if (control.tabIndex >= 0) beginIn(control);
       return document.activeElement === control;
     });
   }, []);

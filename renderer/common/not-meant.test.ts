@@ -33,6 +33,10 @@ test('a hurried hand presses nothing that it does not mean', async () => {
   const focus = page.locator(':focus');
   await button('Correct this class…').dblclick();
   expect(await focus.inputValue()).toBe('Room 12');
+  // Of two that open a form, the second one does not send it.
+  await page.keyboard.press('Escape');
+  await page.keyboard.type('\n\n');
+  expect(await focus.inputValue()).toBe('Room 12');
   // The form is sent by the first Enter of two. The second one comes as soon as the focus is back, and opens nothing.
   const second = await page.evaluateHandle(() => {
     const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });

@@ -1,4 +1,4 @@
-import { wouldReopen } from './focus';
+import { isLedTo } from './focus';
 
 /** Presses that a hurried hand makes and does not mean. */
 
@@ -47,14 +47,15 @@ function hearClick(event: MouseEvent): void {
   event.stopImmediatePropagation();
 }
 
-/** When and where she pressed Enter, if that was her last key. */
+/** When and where she pressed Enter, if she has typed nothing since. */
 let entered: { at: number; on: EventTarget | null } | null = null;
 /** The button that had the focus when her last key was a letter, which nobody took. */
 let typedOn: EventTarget | null = null;
 
 /**
- * A key that is held presses once. The second Enter of two opens no list that the first one led to, nor the form that it has
- * just sent. And whoever goes on typing after a field has closed presses no button with the blank between two words.
+ * A key that is held presses once. The second Enter of two presses nothing that the first one led to: no list, no form that
+ * has just opened, nor the button that would open it again. And whoever goes on typing after a field has closed presses no
+ * button with the blank between two words.
  */
 function hearKey(event: KeyboardEvent): void {
   const { key, target, repeat, timeStamp, ctrlKey, metaKey } = event;
@@ -67,9 +68,9 @@ function hearKey(event: KeyboardEvent): void {
   // With Ctrl it sends the form, also from a list.
   const isAlone = key === 'Enter' && !ctrlKey && !metaKey;
   const isSecond = isAlone && before !== null && timeStamp - before.at < DOUBLE_PRESS_MS;
-  const opens = isSecond && (control?.matches('select') || (before.on !== target && wouldReopen(control)));
+  const isLed = isSecond && (control?.matches('select') || (before.on !== target && isLedTo(control)));
   const isHeld = key === 'Enter' && repeat && !control?.matches('textarea');
-  if (opens || isHeld || isTypedOn) event.preventDefault();
+  if (isLed || isHeld || isTypedOn) event.preventDefault();
 }
 
 function hearLetter({ key, target, ctrlKey, metaKey }: KeyboardEvent): void {
@@ -83,4 +84,8 @@ export function passOverWhatIsNotMeant(): void {
     window.addEventListener(part, hearClick, { capture: true });
   window.addEventListener('keydown', hearKey, { capture: true });
   window.addEventListener('keydown', hearLetter);
+  // Words can come without a key as well.
+  window.addEventListener('input', () => {
+    entered = null;
+  });
 }

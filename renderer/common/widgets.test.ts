@@ -203,8 +203,20 @@ test('a press counts for what it began on, also when that has moved away, but no
   await moveIt('');
 });
 
+test('a box is ticked once when the press ends beside it, on its words', async () => {
+  const box = light().getByLabel('Self-contained homeroom');
+  const before = await box.isChecked();
+  await box.hover();
+  const { x, y, width, height } = (await box.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  await page.mouse.move(x + width - 1, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x + width + 3, y + height / 2);
+  await page.mouse.up();
+  expect(await box.isChecked()).toBe(!before);
+});
+
 test('what opens in the place of a list leads back to where it was opened', async () => {
-  await light().getByRole('button', { name: 'Open', exact: true }).press('Enter');
+  await light().getByRole('button', { name: 'Open', exact: true }).press('Space');
   await expect.poll(focused).toBe('← All forms');
   await page.keyboard.press('Enter');
   await expect.poll(focused).toBe('Open');

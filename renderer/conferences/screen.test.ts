@@ -276,9 +276,11 @@ test('a round that has just been made leaves her at the one she has turned to', 
   await button('Create round').click();
   await expect.poll(making.count).toBe(1);
   await round.selectOption(before);
+  await button('New round…').press('Enter');
   making.letGo();
   await round.getByText('Spring 2027').waitFor({ state: 'attached' });
   await settled();
+  await button('Never mind').click();
   expect(await round.locator('option:checked').innerText()).toBe(before);
 });
 

@@ -43,7 +43,8 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
   const rounds = useLoad(IPC.conferenceRounds, { yearId });
   const periods = useLoad(IPC.yearPeriods, { yearId });
   /** A new round stands in the place of the chosen one, and "Never mind" leads back to that. */
-  const [{ chosenRound, startsNew }, setPlace] = useState<Place>({ startsNew: false });
+  const [place, setPlace] = useState<Place>({ startsNew: false });
+  const { chosenRound, startsNew } = place;
   const [tab, setTab] = useState<Tab>('schedule');
   const [told, tell] = useState<string | null>(null);
 
@@ -122,8 +123,8 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
             onLeave={startsNew ? () => setPlace({ chosenRound, startsNew: false }) : undefined}
             onCreated={async ({ id }) => {
               await rounds.reload();
-              // Unless she has turned to another round meanwhile. The first one of the year opens by itself.
-              setPlace((now) => (now.startsNew ? { chosenRound: id, startsNew: false } : now));
+              // Unless she has turned to another one meanwhile.
+              setPlace((now) => (now === place ? { chosenRound: id, startsNew: false } : now));
             }}
           />
         )}

@@ -226,6 +226,24 @@ test('what is half typed in a row waits while another template or week is looked
   await sees('Reading alou is now 09:00–10:00.');
 });
 
+test('a template that comes late leaves her at the block that she has opened', async () => {
+  const { db, yearId } = testPullouts();
+  usualDay(db, yearId);
+  const opened = await openAt('Schedule', db, { now: `${TUESDAY}T09:50:00` });
+  const { page, answers, button, field } = opened;
+  await field('Blocks on').selectOption('Usual (default)');
+  const making = late(answers, 'schedule:create-template');
+  await field('New template').fill('Early');
+  await page.keyboard.press('Enter');
+  await expect.poll(making.count).toBe(1);
+  await button('Correct Reading on Usual…').click();
+  making.letGo();
+  await field('Blocks on').getByText('Early').waitFor({ state: 'attached' });
+  await opened.settled();
+  await page.keyboard.type(' aloud');
+  expect(await field('Block').first().inputValue()).toBe('Reading aloud');
+});
+
 test('goes on from what she has just said of a day, however late the answers are', async () => {
   const { db, yearId } = testPullouts();
   usualDay(db, yearId);

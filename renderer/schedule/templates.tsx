@@ -8,7 +8,6 @@ import { EmptyState } from '../common/empty-state';
 import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField, TextField } from '../common/fields';
 import { leadingOn } from '../common/focus';
-import { hasGoneOn } from '../common/gone-on';
 import { limitsOf } from '../common/limits';
 import { Blocks, NEW_BLOCK, useBlockDraft } from './blocks';
 import { OpenTemplate } from './open-template';
@@ -39,8 +38,7 @@ export function TemplatePanel({ templates, ...setup }: Setup & { templates: read
     });
     if (!isMade) return false;
     // By now it is in the list.
-    if (!hasGoneOn()) setOpenId(newId);
-    leadOn(newBlock.field('label').id);
+    if (leadOn(newBlock.field('label').id)) setOpenId(newId);
     return true;
   };
 

@@ -95,6 +95,8 @@ async function open(
       payload,
     ] as const);
   const settled = async () => {
+    // The sidebar asks 200 ms after a screen. The timers of a page keep their order, so by now it has.
+    await page.evaluate(() => new Promise((done) => setTimeout(done, 200)));
     let asked: number;
     do {
       asked = calls.length;
