@@ -84,8 +84,9 @@ export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }
             reason={cycle ? null : 'Set the cycle above first — the rest of the timetable hangs off it.'}
             waitsForPress
             onClick={() => {
+              setOpen(false);
               // What was answered in it before is no news when it is opened again.
-              void actions.press('done', async () => setOpen(false));
+              actions.tell('');
               focusById(OPEN);
             }}
           >
