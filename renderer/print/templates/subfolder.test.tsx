@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type Classroom, classroom, testDatabase } from '../../../main/db/testing';
+import { createSection } from '../../../main/db/year';
 import { createAdult } from '../../../main/family/adults';
-import { setOverride } from '../../../main/family/dismissal';
+import { setOverride, setPattern } from '../../../main/family/dismissal';
 import { setPhone } from '../../../main/family/phones';
 import { setPickupStatus } from '../../../main/family/pickup';
 import { createJob, setJobAssignment } from '../../../main/groups/jobs';
@@ -146,6 +147,53 @@ it('marks children on the class list, and says on the safety page alone what abo
     'Ana Ana Alvarez · number 2 on the class list|||||',
     'Ana Ana Zuniga|||||',
   ]);
+});
+
+it('sends no child home with somebody who must not collect them', () => {
+  const { yearId, studentIds } = room;
+  const [ana, benny] = studentIds;
+  const { id: adultId } = createAdult(db, { studentId: ana, kind: 'guardian', name: 'Marco' });
+  setPickupStatus(db, { studentId: ana, adultId, status: 'not-authorized', from: MONDAY });
+  const flag = { flag_type: 'allergy', description: 'Nuts', severity: 'critical' } as const;
+  for (const studentId of [ana, benny]) addHealthFlag(db, studentId, flag);
+  const waysHome = (date: string) =>
+    paper('sub-packet-safety', date).filter((line) => line.startsWith('Goes home: '));
+  for (const [method, detail, said] of [
+    ['pickup', 'Marco', 'Picked up — see office'],
+    ['walker', 'with Marco', 'Walker — see office'],
+    ['other', 'Marco’s taxi', 'Other — see office'],
+    ['bus', '12', 'Bus — 12'],
+    ['after-care', 'Gym', 'After-care — Gym'],
+  ] as const) {
+    const slots = [{ weekday: 0, method, detail }];
+    for (const studentId of [ana, benny]) setPattern(db, { studentId, yearId, kind: 'uniform', slots });
+    const [barred, asWritten] = waysHome(MONDAY);
+    expect(barred).toBe(`Goes home: ${said}`);
+    expect(waysHome(FRIDAY)).toEqual([asWritten, asWritten]);
+  }
+  setOverride(db, { yearId, studentId: ana, date: MONDAY, method: 'pickup', detail: 'Marco, at noon' });
+  expect(waysHome(MONDAY)[0]).toBe('Goes home: Picked up — see office');
+});
+
+it('leads from a number on the safety page over the class list to the child’s emergency sheet', () => {
+  const { yearId, sectionId } = room;
+  const other = createSection(db, { yearId, name: 'Room 14', gradeLevel: '4' }).id;
+  const add = (first_name: string, last_name: string, section = sectionId) =>
+    addStudent(db, { yearId, sectionId: section, first_name, last_name, joinDate: FRIDAY }).id;
+  const [emma, jose] = [add('Emma', 'Nguyen'), add('Jose', 'Ortiz')];
+  add('Emma', 'Nguyen');
+  add('Emma', 'Nguyen', other);
+  add('José', 'Prado');
+  for (const studentId of [emma, jose])
+    addHealthFlag(db, studentId, { flag_type: 'allergy', description: 'Bees', severity: 'critical' });
+
+  const classList = paper('sub-packet-classlist');
+  for (const studentId of [emma, jose]) {
+    const sheet = provenDocument(db, 'emergency-sheet', { studentId, yearId, asOf: MONDAY }).payload;
+    const place = classList.indexOf(sheet['ID-LN']?.[0]?.fullName ?? '') - 1;
+    const [goesBy, number] = classList[place]?.slice(1).split(' ') ?? [];
+    expect(paper('sub-packet-safety')).toContain(`${goesBy} · number ${number} on the class list`);
+  }
 });
 
 it('counts on the emergency kit whom it lists, and nobody twice', () => {
