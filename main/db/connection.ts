@@ -1,5 +1,5 @@
 import Database from 'better-sqlite3-multiple-ciphers';
-import { lettersOfName } from '#shared/roster/name-comparison';
+import { lettersOfName } from '#shared/roster/name-letters';
 import type { Db } from './sql';
 
 export const ANALYSIS_LIMIT = 400;

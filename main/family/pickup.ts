@@ -10,7 +10,7 @@ import {
   planClip,
 } from '#shared/family/pickup';
 import type { AdultRecord, PickupBan, PickupStatus, PickupView } from '#shared/family/replies';
-import { lettersOfName } from '#shared/roster/name-comparison';
+import { lettersOfName } from '#shared/roster/name-letters';
 import { byLocale } from '#shared/text/order';
 import { effectiveOn as coversDate, type HalfOpenRange, nowIso, todayIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';

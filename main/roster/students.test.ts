@@ -4,7 +4,7 @@ import { studentsWithAuthority } from '../attendance/authority';
 import type { Db } from '../db/sql';
 import { type Classroom, classroom, testDatabase } from '../db/testing';
 import { createSection, createYear, sectionRollCounts, voidSection, voidYear } from '../db/year';
-import { classListOn, classRoll, isBirthdayThisWeek, sectionRoster } from './class-list';
+import { classListOn, classRoll, isBirthdayThisWeek, listPlacesInYear, sectionRoster } from './class-list';
 import { addStudent, enrollStudent, studentSections } from './enrollment';
 import { addHealthFlag, evacuationAssistanceFlags, healthBanner } from './health';
 import { correctSection } from './homeroom';
@@ -152,6 +152,22 @@ describe('a search', () => {
     const names = displayNames(searchStudents(db, 'emma'));
     expect([...names.values()].sort()).toEqual(['Emma Nguyen (Room 12)', 'Emma Nguyen (Room 13)']);
   });
+});
+
+it('says where no last name stands which Jose is meant, however the other one is written', () => {
+  const { yearId, sectionId } = room;
+  const other = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4' }).id;
+  const add = (first_name: string, last_name: string, section = sectionId) =>
+    addStudent(db, { first_name, last_name, sectionId: section, yearId }).id;
+  const ids = [add('Jose', 'Ek'), add('Mary Kate', 'Fox'), add('Mary-Kate', 'Gil'), add('José', 'Ek', other)];
+  const placeOf = listPlacesInYear(db, yearId, '2026-10-05');
+  expect([ana, ...ids].map(placeOf)).toEqual([
+    null,
+    'Room 12',
+    'number 6 on the list of Room 12',
+    'number 7 on the list of Room 12',
+    'Room 13',
+  ]);
 });
 
 describe('the homeroom', () => {

@@ -1,4 +1,5 @@
-import { asTyped, withoutJoints } from '../roster/name-comparison';
+import { asTyped } from '../roster/name-comparison';
+import { withoutJoints } from '../roster/name-letters';
 import { displayName, initials } from '../roster/names';
 import { plainLetters } from '../text/letters';
 

@@ -1,6 +1,6 @@
 import { plainLetters } from '../text/letters';
 import { isStoredDate } from '../year-rules';
-import { withoutJoints } from './name-comparison';
+import { withoutJoints } from './name-letters';
 import { goesBy, legalName } from './names';
 
 /*

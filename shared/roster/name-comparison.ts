@@ -1,18 +1,8 @@
 import { plainLetters } from '../text/letters';
+import { JOINT, JOINTS } from './name-letters';
 import type { StudentName } from './names';
 
-/*
- * How a name that somebody typed is compared with those on file: without accents, and with a hyphen, a blank, an
- * apostrophe or nothing where a first or a last name has one of them. "mary kate oneill" is Mary-Kate O’Neill.
- */
-
-const JOINT = String.raw`[\-‐‑‒–'’‘ʼʻ\x60´\s]`;
-const JOINTS = new RegExp(`${JOINT}+`, 'g');
-
-export const withoutJoints = (plain: string) => plain.replace(JOINTS, '');
-
-/** What two ways to write one name have in common. A name that was pasted can hold marks that nobody sees. */
-export const lettersOfName = (name: string) => withoutJoints(plainLetters(name)).replace(/\p{Cf}/gu, '');
+/** How a name that somebody typed is looked for among those on file: "mary kate oneill" is Mary-Kate O’Neill. */
 
 const literally = (letters: string) => letters.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
 

@@ -7,14 +7,25 @@ it('tells namesakes apart, and in class without the first name that a child does
     ['Sam', 'Samantha van der Lee'],
     ['Sam', 'Oluwaseun Eze'],
     ['Ana', 'Anastasia Silva'],
+    ['Jose', 'Jose Ek'],
+    ['José', 'José Prado'],
   ].map(([goesBy = '', fullName = '']) => ({ id: fullName, goesBy, fullName }));
   expect(toldApart(children)).toEqual([
     'Sam Berg',
     'Sam (Samantha van der Lee)',
     'Sam (Oluwaseun Eze)',
     'Ana',
+    'Jose Ek',
+    'José Prado',
   ]);
-  expect(toldApartInClass(children)).toEqual(['Sam Berg', 'Sam Lee', 'Sam Eze', 'Ana']);
+  expect(toldApartInClass(children)).toEqual([
+    'Sam Berg',
+    'Sam Lee',
+    'Sam Eze',
+    'Ana',
+    'Jose Ek',
+    'José Prado',
+  ]);
 });
 
 it('numbers two children of one name alike in every list', () => {

@@ -1,3 +1,5 @@
+import { lettersOfName } from './name-letters';
+
 /** How a child is named, everywhere in the program. */
 
 export interface StudentName {
@@ -77,11 +79,13 @@ function longerForNamesakes(
   children: readonly ListedChild[],
   withOtherFirstName: (child: ListedChild) => string,
 ): string[] {
+  // Whoever calls Jose calls José as well.
+  const letters = children.map(({ goesBy }) => lettersOfName(goesBy));
   const count = new Map<string, number>();
-  for (const { goesBy } of children) count.set(goesBy, (count.get(goesBy) ?? 0) + 1);
-  const names = children.map((child) => {
+  for (const name of letters) count.set(name, (count.get(name) ?? 0) + 1);
+  const names = children.map((child, index) => {
     const { goesBy, fullName } = child;
-    if (count.get(goesBy) === 1) return goesBy;
+    if (count.get(letters[index] ?? '') === 1) return goesBy;
     return `${fullName} `.startsWith(`${goesBy} `) ? fullName : withOtherFirstName(child);
   });
   return numbered(children, names);

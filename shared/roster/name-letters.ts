@@ -1,0 +1,15 @@
+import { plainLetters } from '../text/letters';
+
+/*
+ * How one name is compared with another: without accents, and with a hyphen, a blank, an apostrophe or nothing where a
+ * first or a last name has one of them.
+ */
+
+/** A hyphen, a blank or an apostrophe, as a part of a pattern. */
+export const JOINT = String.raw`[\-‐‑‒–'’‘ʼʻ\x60´\s]`;
+export const JOINTS = new RegExp(`${JOINT}+`, 'g');
+
+export const withoutJoints = (plain: string) => plain.replace(JOINTS, '');
+
+/** What two ways to write one name have in common. A name that was pasted can hold marks that nobody sees. */
+export const lettersOfName = (name: string) => withoutJoints(plainLetters(name)).replace(/\p{Cf}/gu, '');
