@@ -86,7 +86,7 @@ function AttendanceOfYear({ yearId, where }: { yearId: string; where: YearAndCla
           <EmptyState
             kind="filtered"
             message="Nobody has this class as their homeroom on this day."
-            excludedBy={`Showing ${shown.date}. Attendance is taken by the homeroom in effect that day.`}
+            excludedBy={`Showing ${shown.date}. Attendance is taken by the homeroom in effect that day, and begins for a child on the day you added them to that class.`}
             onClear={{
               label: 'Go to today',
               reason:
