@@ -11,7 +11,7 @@ import { CorrectAssignmentDialog } from './correct-assignment';
 import { type Grid, type GridState, halfTyped, openGrid, unsavedNote } from './grid-model';
 import { NewAssignmentDialog } from './new-assignment';
 import { RemoveAssignmentDialog } from './remove-assignment';
-import { type OverMaximum, overMaximumSentence, putBackLabel } from './score-sentences';
+import { type OverMaximum, overMaximumSentence, putBackLabel, removedSentence } from './score-sentences';
 import { ScoreTable } from './score-table';
 import { useHeardKeys } from './unclaimed-keys';
 
@@ -139,7 +139,7 @@ const Toolbar = memo(function Toolbar({
   const nothingToUndo =
     lastRemoved === null
       ? 'There is no score change left to undo. Undo puts back scores typed into this grid.'
-      : `“${lastRemoved}” was removed, and Undo does not bring an assignment back. Its scores stay on the record and have stopped counting.`;
+      : removedSentence(lastRemoved);
   // A cursor that lies outside a smaller grid comes back in first.
   const openFor = (kind: 'correct' | 'remove') => {
     grid.moveBy(0, 0);

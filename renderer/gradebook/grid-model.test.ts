@@ -135,6 +135,58 @@ test('after a slip is taken back the next key scores the same child', async () =
   expect(say().cursor).toEqual({ row: 2, column: 0 });
 });
 
+test('after a late mark or a fill Enter goes on to the next child, and opens the cell that she has come back to', async () => {
+  const { grid, show, press, enter, column, say, subjectId, periodId } = await openBook();
+  enter('5');
+  press('ArrowUp', 'l', 'Enter');
+  enter('6');
+  // An empty cell cannot be late, and the next score is the next child's all the same.
+  press('l', 'Enter');
+  enter('7');
+  expect(column(0)).toEqual(['5•', '6', '', '7']);
+
+  const opens = (...keys: string[]) => {
+    press(...keys, 'Enter');
+    const isOpen = say().editor !== null;
+    grid.cancelEdit();
+    return isOpen;
+  };
+  expect([opens('l', 'l'), opens(), opens('Ctrl+d')]).toEqual([false, true, false]);
+  expect([opens('l', 'ArrowUp', 'ArrowDown'), opens('l', 'Ctrl+z'), opens('l', 'Delete')]).not.toContain(
+    false,
+  );
+  press('ArrowUp', 'l');
+  await show(subjectId, 'another period');
+  await show(subjectId, periodId);
+  expect(opens()).toBe(true);
+});
+
+test.each([
+  ['removed', '“Bonus” was removed, and Undo does not bring an assignment back.'],
+  ['made', 'Undo puts back scores only. “Test” stays as it is now.'],
+  ['corrected', 'Undo puts back scores only. “Quiz” stays as it is now.'],
+])(
+  'once an assignment was %s, Undo says so before it takes back an older score',
+  async (change, sentence) => {
+    const { db, grid, press, enter, column, columns, assign, say, sent } = await openBook();
+    enter('9');
+    if (change === 'removed') {
+      voidAssignment(db, columns[2], 'a mistake');
+      grid.removed({ id: columns[2], name: 'Bonus' });
+    } else if (change === 'made') grid.created(getAssignment(db, assign('Test', 50)) as Assignment);
+    else grid.corrected('Quiz');
+    enter('8');
+    press('Ctrl+z');
+    enter('8o');
+    expect(sent).toHaveLength(3);
+    press('Ctrl+z');
+    expect(say()).toMatchObject({ note: expect.stringContaining(sentence), answer: null });
+    expect([sent.length, column(0)?.[0]]).toEqual([3, '9']);
+    press('Ctrl+z');
+    expect([say().note, column(0)?.[0]]).toEqual([null, '']);
+  },
+);
+
 test('no score is cleared without a word, and the word goes with the next change', async () => {
   const { grid, press, enter, say, column } = await openBook();
   enter('9');

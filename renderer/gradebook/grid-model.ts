@@ -9,6 +9,8 @@ import {
   clearedSentence,
   isOverMaximum,
   type OverMaximum,
+  removedSentence,
+  staysSentence,
   undoneSentence,
   unsavedElsewhereSentence,
 } from './score-sentences';
@@ -46,6 +48,8 @@ interface Step {
   readonly before: readonly CellScore[];
   /** Where she stood. */
   readonly from: CellId | undefined;
+  /** What Undo answers first: an assignment was changed since, and she means that. */
+  readonly answer?: string | undefined;
 }
 
 type AssignmentDialog = { kind: 'new' } | { kind: 'correct' | 'remove'; assignment: Assignment };
@@ -131,8 +135,8 @@ export function openGrid(main: Main) {
   let writes = 0;
   let writesBeforeAnswer = 0;
   let readAfterEdit = false;
-  /** The last thing typed was a score for the child under the cursor, taken or not. */
-  let hasScored = false;
+  /** Where the last thing typed was a score, taken or not, until she goes to another child. */
+  let scoredAt: Place | null = null;
   /** The scores on their way are those of another class, or come after the last child: they begin with the first one. */
   let beginsAnew = false;
   /** What stands in the open editor, or null while nothing has been typed into it. */
@@ -236,7 +240,7 @@ export function openGrid(main: Main) {
         return { assignmentId, studentId, earned, status, late: isLate };
       }),
     );
-    hasScored = scores.some(({ earned, status }) => (earned ?? status ?? null) !== null);
+    scoredAt = scores.some(({ earned, status }) => (earned ?? status ?? null) !== null) ? state.cursor : null;
     void send(scores);
   }
 
@@ -283,7 +287,7 @@ export function openGrid(main: Main) {
       earned = parseHundredths(text.trim(), { field: 'Score' });
     } catch (refusal) {
       const why = errorMessage(refusal);
-      hasScored = true;
+      scoredAt = state.cursor;
       set({ unsaved: new Map(state.unsaved).set(cellKey(cell.id), { ...cell.id, text: text.trim(), why }) });
       sayAnswer(why);
       return;
@@ -312,7 +316,7 @@ export function openGrid(main: Main) {
 
   function moveTo(cursor: Place): void {
     leaveEditor();
-    hasScored &&= cursor.row === state.cursor.row;
+    if (cursor.row !== state.cursor.row) scoredAt = null;
     set({ cursor });
   }
 
@@ -322,6 +326,13 @@ export function openGrid(main: Main) {
     const row = sheet?.rows.findIndex(({ student }) => student.id === cell?.studentId) ?? -1;
     const column = sheet?.columns.findIndex(({ assignment }) => assignment.id === cell?.assignmentId) ?? -1;
     if (!behind && row >= 0 && column >= 0) moveTo({ row, column });
+    else scoredAt = null;
+  }
+
+  /** With what the next Undo answers in place of taking a score back. Without an answer it goes on as before. */
+  function historyWith(answer?: string): GridState['history'] {
+    const last = state.history.at(-1);
+    return last ? state.history.with(-1, { ...last, answer }) : [];
   }
 
   function moveBy(rows: number, columns: number): void {
@@ -355,9 +366,10 @@ export function openGrid(main: Main) {
       const isOtherClass = next.sectionId !== shown?.sectionId;
       const isOther =
         isOtherClass || next.subjectId !== shown?.subjectId || next.gradingPeriodId !== shown.gradingPeriodId;
-      const isThrough = hasScored && cursor.row + 1 === sheet?.rows.length;
+      const isThrough = scoredAt !== null && cursor.row + 1 === sheet?.rows.length;
       beginsAnew ||= isOtherClass || (isOther && isThrough);
       shown = next;
+      if (isOther) scoredAt = null;
       // What was not on the last sheet may be on this one.
       set({ behind: sheet !== undefined, ...(isOther && { note: null }) });
       return read();
@@ -373,8 +385,9 @@ export function openGrid(main: Main) {
       moveBy(1, 0);
     },
 
-    /** A blank cell cannot be late. */
+    /** A blank cell cannot be late. Either way she is done with it. */
     turnLate(): void {
+      scoredAt = state.cursor;
       const cell = savedCursorCell();
       if (!cell) return;
       const { earned, status, late } = cell.score;
@@ -400,10 +413,15 @@ export function openGrid(main: Main) {
     undo(): void {
       const { behind, sheet, history } = state;
       const last = history.at(-1);
+      if (last?.answer) {
+        // An older refusal would hide it.
+        set({ note: last.answer, answer: null, history: historyWith() });
+        return;
+      }
       const outOfSight = last?.before.filter((cell) => behind || !sheet || !scoreOf(sheet, cell)) ?? [];
       set({ note: undoneSentence(outOfSight, names), history: history.slice(0, -1) });
       if (!last) return;
-      hasScored = false;
+      scoredAt = null;
       show(last.before);
       returnTo(last.from);
       void send([...last.before]);
@@ -411,11 +429,15 @@ export function openGrid(main: Main) {
 
     // The editor
 
-    /** Goes on with what could not be taken, unless she starts anew. */
+    /** Goes on with what could not be taken, unless she starts anew. A cell that has just got its score is left instead. */
     edit(key = ''): void {
       const cell = cellAt(state.cursor);
       if (state.editor || !cell) return;
       const start = key || (state.unsaved.get(cellKey(cell.id))?.text ?? '');
+      if (!start && scoredAt === state.cursor) {
+        moveBy(1, 0);
+        return;
+      }
       typed = start || null;
       set({ editor: { ...state.cursor, start } });
     },
@@ -472,7 +494,8 @@ export function openGrid(main: Main) {
       const cursor = { row: 0, column: state.sheet?.columns.length ?? 0 };
       const sheet = state.sheet && withAssignment(state.sheet, assignment);
       names.set(assignment.id, assignment.name);
-      set({ dialog: null, answer: null, cursor, sheet });
+      const history = historyWith(staysSentence(assignment.name));
+      set({ dialog: null, answer: null, cursor, sheet, history });
       void read();
     },
 
@@ -481,6 +504,7 @@ export function openGrid(main: Main) {
         dialog: null,
         answer: null,
         info: `“${name}” is corrected — the grades below are recomputed.`,
+        history: historyWith(staysSentence(name)),
       });
       void read();
     },
@@ -493,6 +517,7 @@ export function openGrid(main: Main) {
         dialog: null,
         answer: null,
         lastRemoved: name,
+        history: historyWith(removedSentence(name)),
         info: `“${name}” is removed — the grades below are recomputed without it.`,
         sheet,
         cursor: { ...state.cursor, column: clamp(state.cursor.column, sheet?.columns.length ?? 0) },
