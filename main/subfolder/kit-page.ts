@@ -1,12 +1,11 @@
 import { describeDismissal } from '#shared/family/dismissal';
 import type { DocumentData } from '#shared/print/templates';
-import { legalNames } from '#shared/roster/names';
 import { nowTime } from '#shared/time';
 import { rallyRoster, sectionHistory } from '../attendance';
 import type { BlobStore } from '../blobs/store';
 import type { Db } from '../db/sql';
 import { custodyFlagsOf, dismissalsOn, pickupsForDocuments, printedPickup } from '../family';
-import { classListOn, healthFlagsOf, studentPhotos } from '../roster';
+import { classListOn, displayNamesInYear, healthFlagsOf, legalNamesInYear, studentPhotos } from '../roster';
 import { stringSetting } from '../settings';
 import { namesOf } from './class-pages';
 import { type PageScope, pageIdentity } from './page';
@@ -27,10 +26,14 @@ export function emergencyKitData(
       .filter(({ reason }) => reason !== 'no-record' && reason !== 'not-taken')
       .map(({ studentId }) => studentId),
   );
-  const everybody = classListOn(db, sectionId, targetDate);
-  const nameOf = legalNames(everybody);
-  const children = everybody.filter(({ id }) => !elsewhere.has(id));
+  const children = classListOn(db, sectionId, targetDate).filter(({ id }) => !elsewhere.has(id));
   const ids = children.map(({ id }) => id);
+  const nameOf = legalNamesInYear(db, yearId, ids);
+  const nameElsewhere = displayNamesInYear(
+    db,
+    yearId,
+    rally.notExpected.map(({ studentId }) => studentId),
+  );
   const photos = studentPhotos(db, ids, blobs);
   const pickupFor = pickupsForDocuments(db, ids, targetDate);
   const custodyFor = custodyFlagsOf(db, ids);
@@ -40,7 +43,7 @@ export function emergencyKitData(
   return {
     payload: {
       ...namesOf(children),
-      // With the numbers that namesakes have in the list of those who are not expected.
+      // With the numbers that namesakes have on the class list and on the office's emergency sheets.
       'ID-LN': ids.map((id) => ({ legalName: nameOf(id) })),
       'ID-P': ids.map((id) => ({ photo: photos.get(id) ?? null })),
       'FAM-PD': ids.map((id) => ({ pickup: pickupFor(id).effective.map(printedPickup) })),
@@ -67,7 +70,10 @@ export function emergencyKitData(
       notTakenBanner: rally.registerTaken ? null : 'ATTENDANCE NOT YET TAKEN — verify manually',
       reprintLine: 'reprint each morning — yesterday’s kit is stale',
       rallyPoint: stringSetting('rallyPoint', db) ?? '',
-      notExpected: rally.notExpected.map(({ studentName, reason }) => ({ goesBy: studentName, reason })),
+      notExpected: rally.notExpected.map(({ studentId, reason }) => ({
+        goesBy: nameElsewhere(studentId),
+        reason,
+      })),
     },
   };
 }

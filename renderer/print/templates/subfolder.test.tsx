@@ -193,6 +193,7 @@ it('leads from a number on the safety page over the class list to the child’s 
     const place = classList.indexOf(sheet['ID-LN']?.[0]?.fullName ?? '') - 1;
     const [goesBy, number] = classList[place]?.slice(1).split(' ') ?? [];
     expect(paper('sub-packet-safety')).toContain(`${goesBy} · number ${number} on the class list`);
+    expect(paper('emergency-kit')).toContain(`${goesBy?.[0]}${goesBy} ${classList[place + 1]}`);
   }
 });
 
