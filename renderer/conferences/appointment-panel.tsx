@@ -21,7 +21,7 @@ import { CloseOut } from './close-out';
 import type { Change } from './slip-question';
 import { type InRound, momentText } from './view';
 
-interface AppointmentPanelProps extends Pick<InRound, 'tell' | 'reload'> {
+interface AppointmentPanelProps extends Pick<InRound, 'tell' | 'sayDone' | 'reload'> {
   appointment: Appointment;
   /** A conference about this child still needs a time. */
   isWaiting: boolean;
@@ -45,7 +45,7 @@ interface Arrangement extends Pick<Appointment, 'modality' | 'interpreterState'>
 /** Who comes to one conference, how and where. */
 export function AppointmentPanel(props: AppointmentPanelProps) {
   const { appointment, isWaiting, note, isFiled, onNote, reason, onReason } = props;
-  const { change, ask, tell, reload, onClose } = props;
+  const { change, ask, tell, sayDone, reload, onClose } = props;
   const { id: appointmentId, studentId, studentName, startsAt, recipients } = appointment;
   // The bans of every day, so that the conference can be moved without asking again.
   const family = useAnswer(studentId, async () => {
@@ -116,14 +116,14 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
   const bookAnother = () =>
     press('another', async () => {
       await invokeMain(IPC.conferenceCreateAppointment, { roundId: appointment.roundId, studentId });
-      tell(`${studentName} is on the not-booked list again. Choose a time for the other conference.`);
+      sayDone(`${studentName} is on the not-booked list again. Choose a time for the other conference.`);
     });
 
   const suggest = () =>
     press('suggest', async () => {
       const { language } = await invokeMain(IPC.conferenceInterpreterSuggestion, { appointmentId });
       setSuggested(language);
-      tell(
+      sayDone(
         language
           ? `Their preferred language is recorded as ${language}. Confirm it if that is right.`
           : 'No preferred language is recorded for these adults.',
@@ -134,13 +134,13 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
     press('unbook', () =>
       change(async (confirmed) => {
         await invokeMain(IPC.conferenceSchedule, { appointmentId, date: null, start: null, ...confirmed });
-        tell('Back on the not-booked list.');
+        sayDone('Back on the not-booked list.');
       }),
     );
   const remove = () =>
     press('remove', async () => {
       await invokeMain(IPC.conferenceVoidAppointment, { appointmentId, reason });
-      tell('Appointment removed. The slot is free again.');
+      sayDone('Appointment removed. The slot is free again.');
       // She may have opened another one since.
       if (panel.current) onClose();
     });
@@ -252,7 +252,7 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
               onNote={onNote}
               actions={actions}
               ask={ask}
-              tell={tell}
+              sayDone={sayDone}
             />
           </Part>
           <ReasonLineToolbar>

@@ -9,7 +9,7 @@ import { LongTextField } from '../common/fields';
 import type { Press } from '../common/press';
 import type { InRound } from './view';
 
-interface CloseOutProps extends Pick<InRound, 'tell'> {
+interface CloseOutProps extends Pick<InRound, 'sayDone'> {
   appointment: Appointment;
   /** What happened, as far as she has written it. */
   note: string;
@@ -28,7 +28,7 @@ const told = (status: ClosingStatus) =>
   })[status as string] ?? `Recorded as ${status}.`;
 
 /** What became of a conference. */
-export function CloseOut({ appointment, note, onNote, actions, ask, tell }: CloseOutProps) {
+export function CloseOut({ appointment, note, onNote, actions, ask, sayDone }: CloseOutProps) {
   const { id: appointmentId, startsAt, contactEntryId } = appointment;
   const { press, busy, answerFor } = actions;
 
@@ -43,7 +43,7 @@ export function CloseOut({ appointment, note, onNote, actions, ask, tell }: Clos
       status,
       ...(note.trim() && { outcomeNote: note }),
     });
-    tell(told(status));
+    sayDone(told(status));
   };
   /** Nothing stays in the contact log that did not happen. */
   const takeBack = (entryId: string, status: ClosingStatus) =>

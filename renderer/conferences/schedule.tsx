@@ -46,7 +46,7 @@ const slotKey = ({ date, start }: BookedSlot) => `${date} ${start}`;
 /** Every slot with whoever is booked, and beside it the children who have none. */
 export function Schedule(props: ScheduleProps) {
   const { grid, notBooked, told, onAddTimes, ...view } = props;
-  const { round, sectionId, tell, reload } = view;
+  const { round, sectionId, tell, sayDone, reload } = view;
   const [opened, setOpened] = useState<Opened | null>(null);
   /** What she has written about each conference. */
   const [notes, setNotes] = useState<Readonly<Record<string, string>>>({});
@@ -90,7 +90,7 @@ export function Schedule(props: ScheduleProps) {
           });
         // What is open goes along with its conference, and makes way for another one.
         setOpened((now) => (now?.appointmentId === id ? { ...now, at } : now?.at === at ? null : now));
-        tell(`Booked ${date} at ${start}.`);
+        sayDone(`Booked ${date} at ${start}.`);
       }),
     );
     setOnTheWay((others) => others.filter((each) => each !== coming));

@@ -12,6 +12,7 @@ import { useLoad, useSteady } from '../common/load';
 import { Answer, Notice } from '../common/notice';
 import { usePeriod } from '../common/periods';
 import { TabPanels, Tabs } from '../common/tabs';
+import { useTold } from '../common/told';
 import { NewRound } from './new-round';
 import { PrepSheets } from './prep-sheets';
 import { RoundTimes } from './round-times';
@@ -46,7 +47,7 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
   const [place, setPlace] = useState<Place>({ startsNew: false });
   const { chosenRound, startsNew } = place;
   const [tab, setTab] = useState<Tab>('schedule');
-  const [told, tell] = useState<string | null>(null);
+  const { told, tell, sayDone } = useTold();
 
   const allRounds = rounds.data?.rounds ?? [];
   const allPeriods = periods.data?.periods ?? [];
@@ -111,7 +112,7 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
         <ComesBack at={round?.id ?? ''}>
           {round && (
             <OpenRound
-              {...{ round, yearId, sectionId, periodId, tab, told, tell }}
+              {...{ round, yearId, sectionId, periodId, tab, told, tell, sayDone }}
               onTab={setTab}
               reloadRounds={rounds.reload}
             />

@@ -1,14 +1,13 @@
 import type { Round } from '#shared/conferences/replies';
+import type { Told } from '../common/told';
 
 /** What every tab knows of the screen around it. */
-export interface InRound {
+export interface InRound extends Told {
   round: Round;
   yearId: string;
   sectionId: string | undefined;
   /** Empty while there is none. */
   periodId: string;
-  /** Says what a press came to. */
-  tell: (sentence: string | null) => void;
   /** Reads again who is booked, after something was changed. */
   reload: () => Promise<void>;
 }

@@ -10,7 +10,7 @@ import { invokeMain } from '../common/client';
 import { EmptyState } from '../common/empty-state';
 import { ChoiceField, wordOptions } from '../common/fields';
 import { useLoad } from '../common/load';
-import { Answer, Notice } from '../common/notice';
+import { Notice } from '../common/notice';
 import { useOpenRows } from '../common/open-rows';
 import { usePress } from '../common/press';
 import type { OpenProfile } from '../common/profile';
@@ -28,11 +28,11 @@ export const SOURCES: { value: FileSource; label: string }[] = [
 ];
 
 /** One child's cabinet. */
-export function FilesTab({ profile }: OpenProfile) {
+export function FilesTab({ profile, tell, sayDone }: OpenProfile) {
   const studentId = profile.student.id;
   const scope = { kind: 'student' as const, studentIds: [studentId] };
   const { data, error, reload } = useLoad(IPC.filesForStudent, { studentId });
-  const { press, tell, busy, answerFor, outcome } = usePress<string>();
+  const { press, busy, answerFor } = usePress<string>();
   const { ask, panel } = useAskPanel(reload);
   const [chosenTag, setTag] = useState('');
   const [source, setSource] = useState<FileSource | ''>('');
@@ -54,13 +54,13 @@ export function FilesTab({ profile }: OpenProfile) {
     reload,
     onChosen: async (files) => {
       await reload();
-      return files.length > 0 && attached(files.length);
+      if (files.length > 0) sayDone(attached(files.length));
     },
   };
   const drop = (files: File[]) =>
     press('drop', async () => {
       try {
-        return await fileDropped(files, scope);
+        sayDone(await fileDropped(files, scope));
       } finally {
         await reload();
       }
@@ -73,13 +73,12 @@ export function FilesTab({ profile }: OpenProfile) {
       // A large file can take so long that she has turned to another.
       if (askedFor.current === id) setPreviewed({ ...answer, id });
     });
-  /** The sentence about a file that was opened; none while the teacher is asked about it. */
-  const open = async (file: Attachment, confirmed: boolean): Promise<string | undefined> => {
+  const open = async (file: Attachment, confirmed: boolean): Promise<void> => {
     const request = { attachmentId: file.id, confirmed, noteShown: noteShown.current };
     const { allowed, warning, refusal, cacheNote } = await invokeMain(IPC.filesOpen, request);
     if (allowed) {
       noteShown.current = true;
-      return cacheNote ?? 'Opened.';
+      return cacheNote ? tell(cacheNote) : sayDone('Opened.');
     }
     if (!warning) throw new Error(refusal ?? 'That file cannot be opened.');
     ask({
@@ -89,9 +88,8 @@ export function FilesTab({ profile }: OpenProfile) {
       fields: [],
       confirm: 'Open anyway',
       cancel: 'Cancel',
-      run: async () => tell((await open(file, true)) ?? ''),
+      run: () => open(file, true),
     });
-    return undefined;
   };
 
   const files = data?.attachments ?? [];
@@ -114,7 +112,6 @@ export function FilesTab({ profile }: OpenProfile) {
     <DropTarget onDrop={drop}>
       {panel}
       {error && <Notice kind="error">{error}</Notice>}
-      <Answer sentence={outcome} />
       <RefusalHint sentence={answerFor('drop')} />
       <div className="toolbar">
         <AttachFile className="btn main" {...attaching}>
@@ -183,8 +180,8 @@ export function FilesTab({ profile }: OpenProfile) {
                   onRemove={() =>
                     ask(
                       names.length > 0
-                        ? takeOffChild(file, studentId, names, tell)
-                        : removeFile(file, 'child', tell),
+                        ? takeOffChild(file, studentId, names, sayDone)
+                        : removeFile(file, 'child', sayDone),
                     )
                   }
                   onDestroy={() =>
@@ -195,7 +192,7 @@ export function FilesTab({ profile }: OpenProfile) {
                         names.length > 0
                           ? `It is also filed under ${names.join(', ')}; it goes from there as well.`
                           : null,
-                        tell,
+                        sayDone,
                       ),
                     )
                   }
@@ -207,7 +204,7 @@ export function FilesTab({ profile }: OpenProfile) {
                         tagsInUse={tags}
                         onClose={() => filing.close(file)}
                         onDone={async (sentence) => {
-                          tell(sentence);
+                          sayDone(sentence);
                           await reload();
                         }}
                       />

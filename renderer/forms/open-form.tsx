@@ -21,13 +21,15 @@ interface OpenFormProps {
   form: ListedForm;
   onChanged: () => Promise<unknown>;
   onDone: (sentence: string) => void;
+  /** Says what became of a paper. */
+  onDelivered: (sentence: string) => void;
   onBack: () => void;
   /** What the screen has to say. */
   children: ReactNode;
 }
 
 /** One form: who has brought it back, and the papers for those who have not. */
-export function OpenForm({ form, onChanged, onDone, onBack, children }: OpenFormProps) {
+export function OpenForm({ form, onChanged, onDone, onDelivered, onBack, children }: OpenFormProps) {
   const formId = form.id;
   const loaded = useLoad(IPC.formsRoster, { formId });
   const reload = () => Promise.all([loaded.reload(), onChanged()]);
@@ -49,7 +51,7 @@ export function OpenForm({ form, onChanged, onDone, onBack, children }: OpenForm
     actions.press(delivery, async () => {
       const run = await invokeMain(IPC.formsBatchReminders, { formId, output: 'combined', delivery });
       const sentence = describeSet('Reminder slips', delivery, run);
-      if (run.delivered) onDone(sentence);
+      if (run.delivered) onDelivered(sentence);
       else actions.say(delivery, sentence);
     });
 
@@ -89,7 +91,7 @@ export function OpenForm({ form, onChanged, onDone, onBack, children }: OpenForm
               templateId="form-outstanding"
               params={{ formId }}
               busy={actions.busy()}
-              onDelivered={onDone}
+              onDelivered={onDelivered}
             />
           </span>
           <span className="pair">

@@ -7,6 +7,7 @@ import { useFrame } from '../common/frame';
 import { useKept, useLoad } from '../common/load';
 import { useMinute } from '../common/minute';
 import { Answer, Notice } from '../common/notice';
+import { useTold } from '../common/told';
 import { FormList } from './form-list';
 import { OpenForm } from './open-form';
 
@@ -21,13 +22,13 @@ function FormsOfYear({ yearId, classes }: { yearId: string; classes: SchoolClass
   const { today } = useMinute();
   const { countAgain } = useFrame();
   const [openId, setOpenId] = useState<string | null>(null);
-  const [message, setMessage] = useState<string | null>(null);
+  const { told, tell, sayDone } = useTold();
   const list = useLoad(IPC.formsList, { yearId, asOf: today });
   const forms = useKept(list)?.forms;
   const opened = forms?.find(({ id }) => id === openId);
 
   const go = (formId: string | null) => {
-    setMessage(null);
+    tell(null);
     setOpenId(formId);
   };
   const onChanged = () => {
@@ -37,7 +38,7 @@ function FormsOfYear({ yearId, classes }: { yearId: string; classes: SchoolClass
   const said = (
     <>
       {list.error && <Notice kind="error">{list.error}</Notice>}
-      <Answer sentence={message} />
+      <Answer sentence={told} />
     </>
   );
 
@@ -52,13 +53,19 @@ function FormsOfYear({ yearId, classes }: { yearId: string; classes: SchoolClass
           {said}
           {classes.length === 0 && <NoClassNotice />}
           {forms && (
-            <FormList {...{ yearId, classes, forms, today, onChanged }} onDone={setMessage} onOpen={go} />
+            <FormList {...{ yearId, classes, forms, today, onChanged }} onDone={sayDone} onOpen={go} />
           )}
         </div>
       </Activity>
       <ComesBack at={opened?.id ?? ''}>
         {opened && (
-          <OpenForm form={opened} onChanged={onChanged} onDone={setMessage} onBack={() => go(null)}>
+          <OpenForm
+            form={opened}
+            onChanged={onChanged}
+            onDone={sayDone}
+            onDelivered={tell}
+            onBack={() => go(null)}
+          >
             {said}
           </OpenForm>
         )}

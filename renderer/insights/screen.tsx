@@ -17,8 +17,9 @@ import { DateField } from '../common/fields';
 import { useFrame } from '../common/frame';
 import { useAnswer, useKept, useLoad } from '../common/load';
 import { useDay, useToday } from '../common/minute';
-import { Answer, Notice, useSaid } from '../common/notice';
+import { Answer, Notice } from '../common/notice';
 import { TabPanels, Tabs } from '../common/tabs';
+import { useTold } from '../common/told';
 import { ProfileInPlace } from '../roster';
 import { type InsightCardActions, InsightCards, isHalfTyped, useCardForms } from './insight-card';
 import { todoStatesOf } from './todo-states';
@@ -58,7 +59,7 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
   const { countAgain } = useFrame();
 
   const sectionId = where.chosen?.id;
-  const [done, setDone] = useSaid(`${sectionId} ${asOf} ${tab}`);
+  const { told, sayDone } = useTold(`${sectionId} ${asOf} ${tab}`);
   const asked = sectionId ? { sectionId, yearId, asOf } : null;
   const loads = { digest: useLoad(IPC.insightsDigest, asked), weekly: useLoad(IPC.insightsWeekly, asked) };
   const digest = useKept(loads.digest);
@@ -74,28 +75,28 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
     onLogNote: async (studentId, { note: body, isPrivate, begunOn }) => {
       const kind = isPrivate ? 'private' : 'observation';
       await invokeMain(IPC.noteAdd, { studentId, yearId, body, kind, ...notedWhenBegun(begunOn) });
-      setDone('Note saved to the student’s profile.');
+      sayDone('Note saved to the student’s profile.');
     },
     onDismiss: async (occurrenceKey, reason) => {
       await invokeMain(IPC.insightsDismiss, { occurrenceKey, ...(reason && { reason }) });
-      setDone('Dismissed. It will come back if something new happens.');
+      sayDone('Dismissed. It will come back if something new happens.');
       await reload();
     },
     onSnooze: async (occurrenceKey) => {
       const { until } = await invokeMain(IPC.insightsSnooze, { occurrenceKey, asOf });
-      setDone(`Snoozed until ${until}.`);
+      sayDone(`Snoozed until ${until}.`);
       await reload();
     },
     onCreateTodo: async (occurrenceKey, title) => {
       const { todo } = await invokeMain(IPC.todoFromInsight, { yearId, occurrenceKey, title, dueDate: asOf });
-      setDone(`On your to-do list, due ${todo.dueDate}.`);
+      sayDone(`On your to-do list, due ${todo.dueDate}.`);
       countAgain('admin');
       await reload();
     },
   };
   const onRestore = async (occurrenceKey: string) => {
     await invokeMain(IPC.insightsRestore, { occurrenceKey });
-    setDone('Back on the digest.');
+    sayDone('Back on the digest.');
     await reload();
   };
 
@@ -156,7 +157,7 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
           a guess, and nothing leaves this machine.
         </p>
         {error && <Notice kind="error">{error}</Notice>}
-        <Answer sentence={done} />
+        <Answer sentence={told} />
         <Tabs label="Insights" tabs={TABS} chosen={tab} onChoose={setTab} />
         {where.chosen ? <TabPanels tabs={TABS} chosen={tab} shown={shown} /> : <NoClassNotice />}
       </div>

@@ -8,7 +8,7 @@ import { ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
 import { useAnswer } from '../common/load';
-import { Answer, Notice } from '../common/notice';
+import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import type { OpenProfile } from '../common/profile';
 import { Accommodations } from './accommodations';
@@ -18,7 +18,7 @@ import type { SupportPlan } from './plan';
 import { ServiceMinutesCard } from './service-minutes';
 
 /** One child's support plan, and the card that is printed from it. */
-export function SupportTab({ profile, yearId }: OpenProfile) {
+export function SupportTab({ profile, yearId, tell }: OpenProfile) {
   const studentId = profile.student.id;
   const { data, error, reload } = useAnswer(studentId, async () => ({
     ...(await invokeMain(IPC.supportDesignations, { studentId })),
@@ -26,7 +26,6 @@ export function SupportTab({ profile, yearId }: OpenProfile) {
     ...(await invokeMain(IPC.supportServices, { studentId })),
     ...(await invokeMain(IPC.supportInterventions, { studentId })),
   }));
-  const [delivered, setDelivered] = useState<string | null>(null);
   const [refresh, setRefresh] = useState(0);
   const checkCardAgain = () => setRefresh((count) => count + 1);
 
@@ -42,7 +41,6 @@ export function SupportTab({ profile, yearId }: OpenProfile) {
     <>
       {panel}
       {error && <Notice kind="error">{error}</Notice>}
-      <Answer sentence={delivered} />
       {data && (
         <>
           <div className="paper-row">
@@ -62,7 +60,7 @@ export function SupportTab({ profile, yearId }: OpenProfile) {
                 }
                 waitsForPress
                 suffix="Secured binder only."
-                onDelivered={setDelivered}
+                onDelivered={tell}
                 onFinished={checkCardAgain}
               />
               {isBlank && <span className="hint">No designation on file, so there is no card to make.</span>}
