@@ -65,7 +65,11 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
     };
   }, [focusAt]);
 
-  useLayoutEffect(() => givingBack(() => wayBack(before.current), focusNear(before.current)), []);
+  // Behind it the page stays as it is: for a button at its edge the browser would turn it by half a window.
+  useLayoutEffect(
+    () => givingBack(() => wayBack(before.current), focusNear(before.current), { preventScroll: true }),
+    [],
+  );
 
   return (
     <section {...attributes} ref={box}>

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { isBarredOn } from '#shared/family/pickup';
 import type { AdultRecord, PickupView } from '#shared/family/replies';
 import { IPC } from '#shared/ipc/channels';
 import { RefusalHint } from '../common/buttons';
@@ -14,7 +15,6 @@ import { useOpenRows } from '../common/open-rows';
 import { stillNeeds } from '../common/refusal';
 import type { FamilyCard } from './card';
 import { EditAdult } from './edit-adult';
-import { NameAndBan } from './name-and-ban';
 import { askWhoMayCollect, askWhoMayNotCollect } from './pickup';
 import { type Removals, RemoveButton } from './removals';
 
@@ -96,16 +96,18 @@ export function Adults({ adults, bans, date, onRecorded, ...card }: AdultsProps)
   );
 }
 
-function AdultName({ adult, ...bans }: Pick<AdultsProps, 'bans' | 'date'> & { adult: AdultRecord }) {
-  const { relationship, livesWith, kind, priority } = adult;
+function AdultName({ adult, bans, date }: Pick<AdultsProps, 'bans' | 'date'> & { adult: AdultRecord }) {
+  const { id, name, relationship, livesWith, kind, priority } = adult;
   return (
     <>
-      <b>
-        <NameAndBan adult={adult} {...bans} />
-      </b>
+      <b>{name}</b>
       {relationship && ` · ${relationship}`}
       {livesWith && ' · lives with'}
-      <p className="hint">{kind === 'guardian' ? `guardian, priority ${priority}` : 'other adult'}</p>
+      <div>
+        <span className="hint">{kind === 'guardian' ? `guardian, priority ${priority}` : 'other adult'}</span>{' '}
+        {/* Everybody has the room for it, so that those below stay where they are when it comes. */}
+        <span className={isBarredOn(bans, id, date) ? 'tag danger' : 'tag'}>DO NOT RELEASE</span>
+      </div>
     </>
   );
 }
@@ -115,7 +117,7 @@ function WaysToReach({ adult, ...removals }: Removals & { adult: AdultRecord }) 
     <>
       {adult.phones.map((phone) => (
         <div className="phone" key={phone.id}>
-          <span className="hint">{phone.label}</span> {phone.number}
+          <span className="hint">{phone.label}</span> {phone.number}{' '}
           <RemoveButton
             {...removals}
             removal={{

@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'react';
 import { bansMetBy } from '#shared/family/pickup';
 import type { AdultRecord, PickupStatus, PickupView } from '#shared/family/replies';
 import { IPC } from '#shared/ipc/channels';
@@ -11,8 +12,13 @@ import { yearLater } from './usual-way';
 /** Who may collect the child on a date. Those who must not stand first. */
 export function MayCollect({ date, pickup }: { date: string; pickup: PickupView }) {
   const { effective, upcoming, sharedBans } = pickup;
+  const card = useRef<HTMLElement>(null);
+  // A line that goes leaves its room, or the adults below would move up under the mouse.
+  useLayoutEffect(() => {
+    if (card.current) card.current.style.minHeight = `${card.current.getBoundingClientRect().height}px`;
+  });
   return (
-    <section className="card">
+    <section className="card" key={date} ref={card}>
       <h2>Who may collect, on {date}</h2>
       {effective.length === 0 && <p>Nobody is recorded as authorised for this date.</p>}
       <ul className="rows wordy">

@@ -83,6 +83,45 @@ test('no DO NOT RELEASE ends or goes unseen without a word', async () => {
   expect(pickupOn(db, studentId, TODAY).effective.map(({ adult }) => adult.id)).not.toContain(uncle);
 });
 
+test('the next adult stays where she saw them, whatever is recorded about the others', async () => {
+  const opened = await openFamily({ viewport: { width: 1024, height: 1000 } });
+  const { page, db, studentId, uncle, field, openTab, settled } = opened;
+  const places = () =>
+    page.locator('.adults .list button').evaluateAll((buttons) =>
+      buttons.map((button) => {
+        const { x, y } = button.getBoundingClientRect();
+        return { x, y, does: button.ariaLabel };
+      }),
+    );
+  const whenFew = await places();
+  const add = (name: string) => createAdult(db, { studentId, kind: 'other', name }).id;
+  const neighbour = add('Amal Haddad');
+  add('Marguerite-Hélène Wolfeschlegelstein-Alvarez');
+  add('عبد الرحمن الأنصاري');
+  // Once she is barred today, the line that announces it goes, and the list above the table has one less.
+  setPickupStatus(db, { studentId, adultId: neighbour, status: 'authorized', from: TODAY });
+  setPickupStatus(db, { studentId, adultId: neighbour, status: 'not-authorized', from: SOON });
+  setPickupStatus(db, { studentId, adultId: uncle, status: 'not-authorized', from: TODAY });
+  await openTab('Notes');
+  await openTab('Family');
+  await settled();
+
+  const before = await places();
+  for (const { does, x } of whenFew) expect(before.find((button) => button.does === does)?.x).toBe(x);
+  const bars = before.filter(({ does }) => does?.startsWith('Do not release'));
+  expect(bars).toHaveLength(5);
+  for (const { x, y, does } of bars) {
+    await page.mouse.click(x + 9, y + 9);
+    const name = does?.slice('Do not release to '.length, -1);
+    await page.getByRole('heading', { name: `${name} may not collect this child` }).waitFor();
+    await field('From which day does this apply?').fill(TODAY);
+    await page.keyboard.press('Enter');
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+    await settled();
+  }
+  expect(await places()).toEqual(before);
+});
+
 test('an adult who was entered twice is barred as both, wherever their number stands', async () => {
   const { page, db, studentId, uncle, button, field, sees } = await openFamily();
   setPickupStatus(db, { studentId, adultId: uncle, status: 'not-authorized', from: TODAY });
@@ -115,8 +154,27 @@ test('an adult who was entered twice is barred as both, wherever their number st
   expect(await page.locator('.prohibited').innerText()).toContain('DO NOT RELEASE Dalé Pruitt');
 });
 
+test('whoever has scrolled away from her form reads on where she is', async () => {
+  const { page, answers, button, field } = await openFamily({ viewport: { width: 1024, height: 500 } });
+  const adding = late(answers, 'family:create-adult');
+  await field('Kind').selectOption('Guardian');
+  await field('Add an adult').fill('Omar');
+  await page.keyboard.press('Enter');
+  await expect.poll(adding.count).toBe(1);
+  const main = page.locator('main.content');
+  await main.evaluate((box) => {
+    const scrolled = new Promise((done) => box.addEventListener('scroll', done, { once: true }));
+    box.scrollTo(0, 0);
+    return scrolled;
+  });
+  adding.letGo();
+  await button('Edit Omar…').waitFor();
+  expect(await main.evaluate((box) => box.scrollTop)).toBe(0);
+});
+
 test('an arrangement is saved as it was last seen, and without the rows that are hidden', async () => {
-  const { db, yearId, studentId, button, field, sees } = await openFamily();
+  const opened = await openFamily({ viewport: { width: 1024, height: 300 } });
+  const { db, yearId, studentId, button, field, sees } = opened;
   await field('Showing arrangements for').fill('2026-10-07');
   await sees('Getting home on 2026-10-07');
   await button('Change the usual arrangement…').click();
@@ -126,6 +184,10 @@ test('an arrangement is saved as it was last seen, and without the rows that are
   await button('Change the usual arrangement…').press('Enter');
   await button('See what this changes').click();
   await sees('10 of the next 10 school days change.');
+  // However much that is.
+  const save = await button('Save the arrangement').boundingBox();
+  expect(save?.y).toBeGreaterThanOrEqual(0);
+  expect(save?.y).toBeLessThan(260);
   await field('Every day — detail').fill('12');
   await button('Save the arrangement').click();
   await sees('Press “See what this changes” first.');

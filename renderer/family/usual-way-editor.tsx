@@ -137,28 +137,31 @@ export function DismissalPatternEditor({ studentId, yearId, date, pattern, actio
             </div>
             <DayTable kind={kind} slots={draft.slots} onChange={(slots) => change({ slots })} />
             <p className="hint">{DISMISSAL_DETAIL_HINT}</p>
-            {preview && <WhatChanges {...preview} />}
-            <ReasonLineToolbar>
-              <SendButton
-                className={preview ? 'btn' : 'btn main'}
-                waitsForPress
-                busy={actions.busy('preview')}
-                afterPress={actions.answerFor('preview')}
-              >
-                See what this changes
-              </SendButton>
-              <ReasonedButton
-                className={preview ? 'btn main' : 'btn'}
-                reason={noKind?.sentence ?? notSeen}
-                waitsForPress
-                focusOnRefusal={noKind?.focus}
-                busy={actions.busy('save')}
-                afterPress={actions.answerFor('save')}
-                onClick={save}
-              >
-                Save the arrangement
-              </ReasonedButton>
-            </ReasonLineToolbar>
+            {/* What it changes comes below: she goes on to save it where the button was. */}
+            <div ref={preview && intoSight}>
+              <ReasonLineToolbar>
+                <SendButton
+                  className={preview ? 'btn' : 'btn main'}
+                  waitsForPress
+                  busy={actions.busy('preview')}
+                  afterPress={actions.answerFor('preview')}
+                >
+                  See what this changes
+                </SendButton>
+                <ReasonedButton
+                  className={preview ? 'btn main' : 'btn'}
+                  reason={noKind?.sentence ?? notSeen}
+                  waitsForPress
+                  focusOnRefusal={noKind?.focus}
+                  busy={actions.busy('save')}
+                  afterPress={actions.answerFor('save')}
+                  onClick={save}
+                >
+                  Save the arrangement
+                </ReasonedButton>
+              </ReasonLineToolbar>
+              {preview && <WhatChanges {...preview} />}
+            </div>
           </fieldset>
         </CheckedForm>
       )}

@@ -102,6 +102,21 @@ test('ticks a class off with one key each, and knows who is left', async () => {
   await page.locator(':focus', { hasText: 'Open' }).waitFor();
 });
 
+test('the next child stays where it was, whatever is marked', async () => {
+  const { page, db, button, statuses, settled } = await openForms();
+  // Beside “n/a” these names would take a line less than beside “outstanding”.
+  db.prepare("UPDATE student SET last_name = 'Wolfeschlegelsteinhausen-Bergerdorff ' || last_name").run();
+  await button('Open Zoo trip').click();
+  await settled();
+  const places = () =>
+    page.locator('.person').evaluateAll((rows) => rows.map((row) => row.getBoundingClientRect().toJSON()));
+  const before = await places();
+  await page.locator('.person > button').first().press('n');
+  for (const { x, y } of before.slice(1)) await page.mouse.click(x + 20, y + 8);
+  await expect.poll(statuses).toEqual(['n/a', 'returned', 'returned', 'returned']);
+  expect(await places()).toEqual(before);
+});
+
 test('adds a form, corrects it, sends its slips and removes it; the profile knows what is owed', async () => {
   const { db, trip, consent, studentIds, ...screen } = await openForms();
   const { page, button, field, sees, listed, answers, suitsEverybody } = screen;
