@@ -9,6 +9,8 @@ export interface Desk {
   onDone: (sentence: string) => void;
   /** Says above the tabs why something could not be read, until it can. */
   onFailedRead: (sentence: string | null) => void;
+  /** The name and the tabs. What a tab draws into it stays in sight with them. */
+  head: HTMLElement | null;
 }
 
 export function useFailedRead({ onFailedRead }: Desk, error: string | null): void {

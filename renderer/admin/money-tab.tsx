@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { createPortal } from 'react-dom';
 import type { Collection } from '#shared/admin/replies';
 import { IPC } from '#shared/ipc/channels';
 import { formatCents } from '#shared/text/money';
@@ -19,7 +20,7 @@ import { NewCollection } from './new-collection';
 import { StudentStandingPanel } from './standing-panel';
 
 export function MoneyTab(desk: Desk) {
-  const { yearId, classes, onDone } = desk;
+  const { yearId, classes, onDone, head } = desk;
   const [chosenId, choose] = useState<string | null>(null);
   const [isStarting, setStarting] = useState(false);
 
@@ -56,33 +57,39 @@ export function MoneyTab(desk: Desk) {
 
   return (
     <>
-      {classes.length === 0 && <NoClassNotice />}
-      <div className="toolbar">
-        <ChoiceField
-          id="collection"
-          label="Collection"
-          inline
-          value={chosen?.id ?? ''}
-          choose={lists.data?.collections.length === 0 ? '— none yet —' : undefined}
-          options={collections.map(({ id, name }) => ({ value: id, label: name }))}
-          onChange={choose}
-        />
-        {!isStarting && (
-          <button type="button" id="new-collection" className="btn" onClick={() => setStarting(true)}>
-            New collection…
-          </button>
+      {head &&
+        createPortal(
+          <>
+            {classes.length === 0 && <NoClassNotice />}
+            <div className="toolbar">
+              <ChoiceField
+                id="collection"
+                label="Collection"
+                inline
+                value={chosen?.id ?? ''}
+                choose={lists.data?.collections.length === 0 ? '— none yet —' : undefined}
+                options={collections.map(({ id, name }) => ({ value: id, label: name }))}
+                onChange={choose}
+              />
+              {!isStarting && (
+                <button type="button" id="new-collection" className="btn" onClick={() => setStarting(true)}>
+                  New collection…
+                </button>
+              )}
+              {chosen && (
+                <ReasonedButton
+                  reason={null}
+                  busy={actions.busy('charge')}
+                  afterPress={actions.answerFor('charge')}
+                  onClick={() => chargeAnyoneNew(chosen)}
+                >
+                  Charge anyone new
+                </ReasonedButton>
+              )}
+            </div>
+          </>,
+          head,
         )}
-        {chosen && (
-          <ReasonedButton
-            reason={null}
-            busy={actions.busy('charge')}
-            afterPress={actions.answerFor('charge')}
-            onClick={() => chargeAnyoneNew(chosen)}
-          >
-            Charge anyone new
-          </ReasonedButton>
-        )}
-      </div>
       {isStarting && (
         <NewCollection
           {...desk}

@@ -209,6 +209,29 @@ test('no envelope goes down from the collection that she has just turned away fr
   expect(sent('money:mark-deposited')).toEqual([]);
 });
 
+test('the collections are where she saw them, however far the page has moved along with a payment', async () => {
+  const { db, yearId, sectionId, page, press, openTab, field, sees } = await openAdmin();
+  createCollection(db, { yearId, name: 'Zoo', dueDate: TODAY, amountCents: 100, sectionIds: [sectionId] });
+  await page.setViewportSize({ width: 1024, height: 600 });
+  await openTab('Money');
+  await press('Ledger for Ana Alvarez');
+  await field('What happened').selectOption('payment');
+  await field('How').selectOption('cash');
+  await field('Amount').fill('1');
+  const place = await field('Collection').boundingBox();
+  const scrolled = () => page.locator('main.content').evaluate((content) => content.scrollTop);
+  const before = await scrolled();
+  await field('Amount').press('Enter');
+  await sees('$1.00 of cash and cheques is waiting');
+  await expect.poll(scrolled).toBeGreaterThan(before + 30);
+  expect(await field('Collection').boundingBox()).toEqual(place);
+  // Pressing there moves nothing either.
+  const after = await scrolled();
+  await page.mouse.click((place?.x ?? 0) + 20, (place?.y ?? 0) + 10);
+  await page.locator('#collection:focus').waitFor();
+  expect(await scrolled()).toBe(after);
+});
+
 test('an amount that is half typed waits with its own collection', async () => {
   const { db, yearId, sectionId, press, openTab, field } = await openAdmin();
   for (const [name, dueDate] of [

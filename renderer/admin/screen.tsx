@@ -1,6 +1,7 @@
 import './admin.css';
 import { useState } from 'react';
 import { ScreenWithoutYear, useYearAndClass } from '../common/classes';
+import { staysInSight } from '../common/focus';
 import { Answer, Notice, useSaid } from '../common/notice';
 import { TabPanels, Tabs } from '../common/tabs';
 import type { Desk } from './desk';
@@ -20,6 +21,7 @@ export function Admin() {
   const [chosen, setChosen] = useState<(typeof TABS)[number]['key']>('todo');
   const [done, setDone] = useSaid(chosen);
   const [failedRead, setFailedRead] = useState<string | null>(null);
+  const [head, setHead] = useState<HTMLElement | null>(null);
   if (!where.year) return <ScreenWithoutYear name="Admin" from={where} />;
 
   const desk: Desk = {
@@ -27,26 +29,29 @@ export function Admin() {
     classes: where.classes,
     onDone: setDone,
     onFailedRead: setFailedRead,
+    head,
   };
   const error = where.error ?? failedRead;
   return (
-    <>
-      <header className="screen-head">
-        <h1>Admin</h1>
-      </header>
-      <div className="stack">
-        <p className="hint">
-          Your list, your money tin, your hours. Nothing on this screen is a student record.
-        </p>
-        {error && <Notice kind="error">{error}</Notice>}
-        <Answer sentence={done} />
-        <Tabs label="Admin" tabs={TABS} chosen={chosen} onChoose={setChosen} />
-        <TabPanels
-          tabs={TABS}
-          chosen={chosen}
-          shown={{ todo: <TodoTab {...desk} />, money: <MoneyTab {...desk} />, pd: <PdTab {...desk} /> }}
-        />
+    <div className="stack">
+      <div ref={chosen === 'money' ? staysInSight : undefined}>
+        <header className="screen-head">
+          <h1>Admin</h1>
+        </header>
+        <div className="stack" ref={setHead}>
+          <p className="hint">
+            Your list, your money tin, your hours. Nothing on this screen is a student record.
+          </p>
+          {error && <Notice kind="error">{error}</Notice>}
+          <Tabs label="Admin" tabs={TABS} chosen={chosen} onChoose={setChosen} />
+        </div>
       </div>
-    </>
+      <Answer sentence={done} />
+      <TabPanels
+        tabs={TABS}
+        chosen={chosen}
+        shown={{ todo: <TodoTab {...desk} />, money: <MoneyTab {...desk} />, pd: <PdTab {...desk} /> }}
+      />
+    </div>
   );
 }

@@ -53,83 +53,83 @@ export function RegisterRow(props: RegisterRowProps) {
   const change = ({ exception }: Shown, changed: object) =>
     onMark({ ...mark, [exception]: { ...mark[exception], ...changed } });
 
-  const classes = [here && 'here', asks && 'asks', index % 5 === 4 && !asks && 'fifth'];
+  const classes = [here && 'here', index % 5 === 4 && 'fifth'];
   return (
-    <>
-      <tr id={`register-${index}`} className={classes.filter(Boolean).join(' ')} onMouseDown={onMouseDown}>
-        <th scope="row">{name}</th>
-        <td className={isThere ? 'there' : undefined}>
-          {isThere && 'present'}
-          {unmarked && (
-            <div>
-              <span className="tag warn">not marked yet</span>
-            </div>
-          )}
-          {exceptions.map((shown) => (
-            <div key={shown.exception}>
-              <Tag {...shown} />
-            </div>
-          ))}
-        </td>
-        <td>
-          <div className="away">
-            {exceptions.length > 0 && (
-              <div className="whys">
-                {exceptions.map((shown) => (
-                  <div key={shown.exception}>
-                    {REASON_LABELS[shown.reason]} ·{' '}
-                    <Excusal
-                      {...shown}
-                      name={goesBy(student)}
-                      onFlip={() => change(shown, { excused: !shown.excused })}
-                    />
-                  </div>
-                ))}
-              </div>
-            )}
-            {/* Today the keys put the time of the press, which is not always when it happened. */}
-            {here &&
-              TIMED.map((exception) => {
-                const at = mark[exception]?.at;
-                if (!at && times !== exception) return null;
-                return (
-                  <TimeField
-                    key={exception}
-                    id={`${exception}-at`}
-                    label={exception === 'tardy' ? 'Arrived at' : 'Left at'}
-                    inline
-                    value={at ?? ''}
-                    onChange={(typed) => typed && onMark(atTime(mark, exception, typed))}
-                    onKeyDown={({ key }) =>
-                      key === 'Enter' && times === exception && onTimed(at ? exception : null)
-                    }
-                  />
-                );
-              })}
-            {intervals.map((interval) => (
-              <TimeOut key={interval.id} interval={interval} name={goesBy(student)} reload={reload} />
-            ))}
-            {open && <MarkBack interval={open} reload={reload} />}
+    <tr
+      id={`register-${index}`}
+      aria-details={asks ? 'reasons' : undefined}
+      className={classes.filter(Boolean).join(' ')}
+      onMouseDown={onMouseDown}
+    >
+      <th scope="row">{name}</th>
+      <td className={isThere ? 'there' : undefined}>
+        {isThere && 'present'}
+        {unmarked && (
+          <div>
+            <span className="tag warn">not marked yet</span>
           </div>
-        </td>
-      </tr>
-      {asks && (
-        <tr className={`here ${index % 5 === 4 ? 'fifth' : ''}`}>
-          <td />
-          <td colSpan={2}>
-            <div className="reasons">
-              {ATTENDANCE_REASONS.map((reason) => (
-                <span key={reason}>
-                  <kbd>{KEY_OF[reason]}</kbd> {REASON_LABELS[reason]}
-                </span>
+        )}
+        {exceptions.map((shown) => (
+          <div key={shown.exception}>
+            <Tag {...shown} />
+          </div>
+        ))}
+      </td>
+      <td>
+        <div className="away">
+          {exceptions.length > 0 && (
+            <div className="whys">
+              {exceptions.map((shown) => (
+                <div key={shown.exception}>
+                  {REASON_LABELS[shown.reason]} ·{' '}
+                  <Excusal
+                    {...shown}
+                    name={goesBy(student)}
+                    onFlip={() => change(shown, { excused: !shown.excused })}
+                  />
+                </div>
               ))}
             </div>
-          </td>
-        </tr>
-      )}
-    </>
+          )}
+          {/* Today the keys put the time of the press, which is not always when it happened. */}
+          {here &&
+            TIMED.map((exception) => {
+              const at = mark[exception]?.at;
+              if (!at && times !== exception) return null;
+              return (
+                <TimeField
+                  key={exception}
+                  id={`${exception}-at`}
+                  label={exception === 'tardy' ? 'Arrived at' : 'Left at'}
+                  inline
+                  value={at ?? ''}
+                  onChange={(typed) => typed && onMark(atTime(mark, exception, typed))}
+                  onKeyDown={({ key }) =>
+                    key === 'Enter' && times === exception && onTimed(at ? exception : null)
+                  }
+                />
+              );
+            })}
+          {intervals.map((interval) => (
+            <TimeOut key={interval.id} interval={interval} name={goesBy(student)} reload={reload} />
+          ))}
+          {open && <MarkBack interval={open} reload={reload} />}
+        </div>
+      </td>
+    </tr>
   );
 }
+
+/** The keys that give one, above the register. */
+export const Reasons = () => (
+  <ul className="reasons" id="reasons">
+    {ATTENDANCE_REASONS.map((reason) => (
+      <li key={reason}>
+        <kbd>{KEY_OF[reason]}</kbd> {REASON_LABELS[reason]}
+      </li>
+    ))}
+  </ul>
+);
 
 const KEY_OF = Object.fromEntries(
   Object.entries(REASON_KEYS).map(([key, reason]) => [reason, key.toUpperCase()]),

@@ -186,6 +186,31 @@ test('nothing that is said later moves a child away from under the mouse', async
   expect(await row('Ana Alvarez').boundingBox()).toEqual(place);
 });
 
+test('whoever is marked, even the lowest child in sight, the next one she clicks is where she saw them', async () => {
+  const { db, yearId, sectionId, keys, button, row, grid, sees, page } = await openAttendance();
+  for (let number = 10; number < 40; number += 1)
+    addStudent(db, { first_name: 'Zoe', last_name: `Zed ${number}`, yearId, sectionId, joinDate: TUESDAY });
+  await button('Roster').click();
+  await button('Attendance').click();
+  const ana = row('Ana Alvarez');
+  const { x = 0, y = 0 } = (await ana.boundingBox()) ?? {};
+  const box = await page.locator('.grid-box').boundingBox();
+  const edge = (box?.y ?? 0) + (box?.height ?? 0);
+  for (const reason of [[], ['i']]) {
+    await page.mouse.click(x + 20, edge - 6);
+    await keys('a');
+    await sees('Medical appointment');
+    // It leads on to a child below the edge.
+    await keys(...reason);
+    await page.mouse.click(x + 20, y + 12);
+    expect(await grid.getAttribute('aria-activedescendant')).toBe(await ana.getAttribute('id'));
+  }
+  await page.mouse.click(x + 20, edge - 6);
+  await keys('a', 'i', 'a');
+  const marked = await grid.locator('.here').boundingBox();
+  expect((marked?.y ?? 0) + (marked?.height ?? 0)).toBeLessThan(edge);
+});
+
 test('a click into a register that is about to go marks nobody in the next one', async () => {
   const { answers, keys, field, row, page } = await openAttendance();
   const ben = await row('Benny Brooks').boundingBox();

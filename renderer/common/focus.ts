@@ -157,3 +157,16 @@ export function useBorrowedFocus(id: string | undefined): void {
     [],
   );
 }
+
+/** The `ref` of a head that stays where it is while the page moves along with her form: her next press can be up there. */
+export function staysInSight(head: HTMLElement | null) {
+  const page = head?.closest<HTMLElement>('.content');
+  if (!head || !page) return;
+  head.dataset.stays = '';
+  const size = new ResizeObserver(() => page.style.setProperty('--head', `${head.offsetHeight}px`));
+  size.observe(head);
+  return () => {
+    size.disconnect();
+    delete head.dataset.stays;
+  };
+}

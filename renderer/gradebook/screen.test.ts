@@ -429,6 +429,25 @@ test('what stands there of one subject changes nothing in the next', async () =>
   expect(sent('grade:update-config')).toEqual([]);
 });
 
+test('the next subject is where she saw it, however far the page has moved along with her form', async () => {
+  const { page, sees } = await openGradebook(
+    ({ db, sectionId }) => insertRow(db, 'subject', { section_id: sectionId, name: 'Science', sort: 1 }),
+    { viewport: { width: 1024, height: 600 } },
+  );
+  await page.getByRole('tab', { name: 'Setup' }).click();
+  const science = page.getByRole('tab', { name: 'Science' });
+  await page.getByLabel('New category').fill('Tests');
+  await page.getByLabel('Its weight (%)').fill('40');
+  const { x = 0, y = 0 } = (await science.boundingBox()) ?? {};
+  await page.keyboard.press('Enter');
+  await sees('40.00%');
+  await expect
+    .poll(() => page.locator('main.content').evaluate((content) => content.scrollTop))
+    .toBeGreaterThan(30);
+  await page.mouse.click(x + 10, y + 10);
+  expect(await science.getAttribute('aria-selected')).toBe('true');
+});
+
 test('another class opens at its first subject, with the same period and view', async () => {
   const { page, answers, button, sees } = await openGradebook(({ db, yearId, sectionId }) => {
     db.prepare(

@@ -8,6 +8,7 @@ import { NoClassNotice, NoYearNotice, useClass } from '../common/classes';
 import { invokeMain } from '../common/client';
 import { ComesBack } from '../common/comes-back';
 import { ChoiceField } from '../common/fields';
+import { staysInSight } from '../common/focus';
 import { useKnownAnswer } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePeriod } from '../common/periods';
@@ -84,7 +85,7 @@ function Gradebook({ year, classes, sectionId, chooseClass, periods }: Gradebook
       <ComesBack at={results ? '' : 'gradebook'}>
         {!results && (
           <>
-            <div className="one-window">
+            <div className="one-window" ref={view === 'setup' ? staysInSight : undefined}>
               <header className="screen-head">
                 <h1>Gradebook</h1>
                 <ChoiceField
