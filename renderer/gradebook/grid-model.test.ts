@@ -135,7 +135,7 @@ test('after a slip is taken back the next key scores the same child', async () =
   expect(say().cursor).toEqual({ row: 2, column: 0 });
 });
 
-test('after a late mark or a fill Enter goes on to the next child, and opens the cell that she has come back to', async () => {
+test('after a late mark Enter goes on to the next child, and opens the cell that she has come back to', async () => {
   const { grid, show, press, enter, column, say, subjectId, periodId } = await openBook();
   enter('5');
   press('ArrowUp', 'l', 'Enter');
@@ -151,10 +151,17 @@ test('after a late mark or a fill Enter goes on to the next child, and opens the
     grid.cancelEdit();
     return isOpen;
   };
-  expect([opens('l', 'l'), opens(), opens('Ctrl+d')]).toEqual([false, true, false]);
-  expect([opens('l', 'ArrowUp', 'ArrowDown'), opens('l', 'Ctrl+z'), opens('l', 'Delete')]).not.toContain(
-    false,
-  );
+  expect([opens('l', 'l'), opens()]).toEqual([false, true]);
+  const others = [['ArrowUp', 'ArrowDown'], ['Ctrl+d'], ['Ctrl+z'], ['Delete']];
+  expect(others.map((keys) => opens('l', ...keys))).not.toContain(false);
+  // She thinks better of a figure, and begins it anew.
+  press('l', '4');
+  grid.cancelEdit();
+  expect(opens()).toBe(true);
+  // A score that she has left without Enter, and sees to be wrong.
+  press('8');
+  grid.leaveEditor();
+  expect(opens()).toBe(true);
   press('ArrowUp', 'l');
   await show(subjectId, 'another period');
   await show(subjectId, periodId);
@@ -186,6 +193,23 @@ test.each([
     expect([say().note, column(0)?.[0]]).toEqual([null, '']);
   },
 );
+
+test('Undo answers anew after each change to an assignment, and no older line promises what it would put back', async () => {
+  const { grid, press, enter, say } = await openBook();
+  enter('9');
+  press('ArrowUp', 'Delete');
+  const seen = [1, 2].map(() => {
+    grid.corrected('Quiz');
+    const before = say().note;
+    press('Ctrl+z');
+    return [before, say().note];
+  });
+  const sentence = 'Undo puts back scores only. “Quiz” stays as it is now.';
+  expect(seen).toEqual([
+    [null, sentence],
+    [null, sentence],
+  ]);
+});
 
 test('no score is cleared without a word, and the word goes with the next change', async () => {
   const { grid, press, enter, say, column } = await openBook();
