@@ -59,6 +59,12 @@ test.each<[string, DialogQuestion, string[], unknown]>([
     ['letter.pdf'],
   ],
   [
+    'another name, when Enter was pressed twice, or held, on one that is taken',
+    { ...files, purpose: 'save', fileName: 'letter.pdf' },
+    ['Enter', 'see Replace', 'hasty Enter', 'held Enter', 'n', 'e', 'w', 'see Save', 'Enter'],
+    ['new.pdf'],
+  ],
+  [
     'another name, when the first is taken',
     { ...files, purpose: 'save', fileName: 'letter.pdf' },
     ['Enter', 'see Replace', 'n', 'e', 'w', 'see Save', 'Enter'],
@@ -125,6 +131,7 @@ test.each<[string, DialogQuestion, string[], unknown]>([
   for (const key of keys) {
     const [act = '', name = ''] = key.split(/ (.*)/);
     if (act === 'see') await expect.poll(buttons).toContain(name);
+    else if (key.endsWith('Enter')) await pressEnter(act);
     else if (name) await pressAt(act, name);
     else await page.keyboard.press(key);
   }
@@ -163,7 +170,20 @@ async function buttons(): Promise<unknown[]> {
   return nodes.filter(({ role }) => role?.value === 'button').map(({ name }) => name?.value);
 }
 
-/** A hasty press was on its way before the dialog opened. Every other comes well after that. */
+/** A hasty press was on its way before the dialog opened or asked. Every other comes well after that. */
+const timeOf = (act: string) => Date.now() / 1000 + (act === 'hasty' ? -10 : 10);
+
+async function pressEnter(act: string): Promise<void> {
+  const enter = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 13, timestamp: timeOf(act) };
+  await tools.send('Input.dispatchKeyEvent', {
+    type: 'keyDown',
+    ...enter,
+    text: '\r',
+    autoRepeat: act === 'held',
+  });
+  await tools.send('Input.dispatchKeyEvent', { type: 'keyUp', ...enter });
+}
+
 async function pressAt(act: string, wanted: string): Promise<void> {
   const node = (await everything()).find(
     ({ name, role }) => name?.value === wanted && role?.value !== 'StaticText',
@@ -176,7 +196,7 @@ async function pressAt(act: string, wanted: string): Promise<void> {
     await tools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
     return;
   }
-  const timestamp = Date.now() / 1000 + (act === 'hasty' ? -10 : 10);
+  const timestamp = timeOf(act);
   for (const clickCount of act === 'click' ? [1] : [1, 2])
     for (const type of ['mousePressed', 'mouseReleased'] as const)
       await tools.send('Input.dispatchMouseEvent', { type, ...place, clickCount, timestamp });

@@ -159,6 +159,7 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
   const done = mainButton({ open: 'Open', save: 'Save', folder: 'Use this folder' }[purpose]);
   let here = '';
   let confirmed = '';
+  let askedAt = 0;
 
   const join = (entry: string) => `${here.replace(/\/$/, '')}/${entry}`;
   const typedFolder = () => (path.value.startsWith('/') ? path.value : join(path.value));
@@ -223,10 +224,15 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
       refuse(`“${fileName}” is already there. Press Replace to write over it.`);
       done.textContent = 'Replace';
       confirmed = target;
+      askedAt = performance.now();
       return;
     }
     answer([target]);
   }
+  // Whoever presses Enter twice, or holds it, has not read what was asked meanwhile.
+  const isUnread = ({ key, repeat, timeStamp }: KeyboardEvent) =>
+    confirmed && key === 'Enter' && (repeat || timeStamp - askedAt < NOT_MEANT_FOR_IT_MS);
+  form.addEventListener('keydown', (event) => isUnread(event) && ignore(event), true);
 
   async function makeFolder(): Promise<void> {
     if (!(await arrive())) return;
