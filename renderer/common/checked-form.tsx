@@ -15,6 +15,7 @@ import { flushSync } from 'react-dom';
 import { ReasonedButton, type ReasonedButtonProps } from './buttons';
 import type { Next } from './draft';
 import { type Control, type Faults, faultOf, faultsIn, typedFault } from './field-check';
+import { KEEP_WORKING } from './leave-check';
 import { DOUBLE_PRESS_MS } from './not-meant';
 import { Refused } from './not-saved';
 import type { FormRefusal } from './refusal';
@@ -131,6 +132,8 @@ export function CheckedForm({
         ref={form}
         noValidate
         {...heldWhile(waits)}
+        // While it asks whether she wants to leave it.
+        data-shown-by={attributes.hidden ? KEEP_WORKING : undefined}
         // Whoever leaves before the answer is here finds it when she comes back.
         data-half-typed={busy ? 'sending' : next?.hasUnsentElsewhere || undefined}
         onKeyDown={(event) => {

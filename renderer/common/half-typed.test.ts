@@ -11,12 +11,12 @@ test('whoever does not close over half typed words is led to them, wherever they
   usualDay(db, yearId);
   rotation(db, yearId);
   const { page, button, field } = await openAt('Schedule', db, { now: `${TUESDAY}T09:50:00` });
+  const isAt = (words: string) =>
+    expect.poll(() => page.evaluate(() => (document.activeElement as HTMLInputElement).value)).toBe(words);
   const keepsWorkingOn = async (words: string) => {
     await page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })));
-    await button('Keep working on it').click();
-    await expect
-      .poll(() => page.evaluate(() => (document.activeElement as HTMLInputElement).value))
-      .toBe(words);
+    await button('Keep working on it').last().click();
+    await isAt(words);
     await page.keyboard.press('Control+a');
     await page.keyboard.press('Backspace');
   };
@@ -43,4 +43,16 @@ test('whoever does not close over half typed words is led to them, wherever they
   await field('New note').fill('Likes to si');
   await page.getByRole('tab', { name: 'Overview' }).click();
   await keepsWorkingOn('Likes to si');
+
+  // Its form asks already whether she wants to leave it.
+  await button('Edit details…').click();
+  await field('Legal first name').fill('Joh');
+  await page.keyboard.press('Escape');
+  await keepsWorkingOn('Joh');
+
+  // On Roster, one more press on Roster would lead her to the list.
+  await page.keyboard.type('John');
+  await button('Gradebook').click();
+  await button('Roster').dblclick();
+  await isAt('John');
 });

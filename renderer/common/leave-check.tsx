@@ -1,5 +1,8 @@
 import { useId } from 'react';
 
+/** The id of the answer that shows again what the question stands for. */
+export const KEEP_WORKING = 'keep-working';
+
 export interface LeaveCheckProps {
   title?: string;
   detail?: string;
@@ -36,7 +39,7 @@ export function LeaveCheck({
       </p>
       <div className="toolbar">
         {/* biome-ignore lint/a11y/noAutofocus: the answer that keeps the work is the one a hasty Enter gives. */}
-        <button type="button" className="btn main" autoFocus onClick={onKeep}>
+        <button type="button" className="btn main" id={KEEP_WORKING} autoFocus onClick={onKeep}>
           Keep working on it
         </button>
         <button type="button" className="btn" onClick={onLeave}>

@@ -60,3 +60,58 @@ test('a hurried hand presses nothing that it does not mean', async () => {
   await page.keyboard.press('Space');
   expect(await focus.inputValue()).toBe('Room 12');
 });
+
+test('what she presses again after a moment is meant, unless it has only just opened', async () => {
+  const { page } = await openPage('widgets');
+  const light = page.getByRole('region', { name: 'light' });
+  // Here each press has the time that it says.
+  await page.evaluate(() => Reflect.deleteProperty(PointerEvent.prototype, 'timeStamp'));
+  const hand = await page.context().newCDPSession(page);
+  let at = Date.now() / 1000;
+  const after = (ms: number) => {
+    at += ms / 1000;
+    return { timestamp: at };
+  };
+
+  const tick = light.getByLabel('Self-contained homeroom');
+  await tick.scrollIntoViewIfNeeded();
+  const { x, y } = (await tick.boundingBox()) ?? { x: 0, y: 0 };
+  const mouse = (type: 'mousePressed' | 'mouseReleased', ms: number) =>
+    hand.send('Input.dispatchMouseEvent', {
+      type,
+      ...{ x: x + 5, y: y + 5, button: 'left', clickCount: 2 },
+      ...after(ms),
+    });
+  const isAtWork = (disabled: boolean) =>
+    tick.evaluate((box, is) => void Object.assign(box, { disabled: is }), disabled);
+  for (const [ms, isTicked, isStillAtWork] of [
+    [1000, false],
+    [350, true],
+    [120, true],
+    [1000, false],
+    [200, false, 'as she presses, and done before she lets go'],
+  ] as const) {
+    if (isStillAtWork) await isAtWork(true);
+    await mouse('mousePressed', ms);
+    if (isStillAtWork) await isAtWork(false);
+    await mouse('mouseReleased', 30);
+    expect(await tick.isChecked(), `${ms} ms later`).toBe(isTicked);
+  }
+
+  const enter = async (ms: number) => {
+    const key = { key: 'Enter', windowsVirtualKeyCode: 13, ...after(ms) };
+    await hand.send('Input.dispatchKeyEvent', { type: 'keyDown', text: '\r', ...key });
+    await hand.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+  };
+  const focus = page.locator(':focus');
+  const opener = light.getByRole('button', { name: 'Correct this class…' });
+  await opener.focus();
+  await enter(1000);
+  await enter(450);
+  expect(await focus.inputValue()).toBe('Room 12');
+  // Sent and closed: with the next Enter she goes on.
+  await enter(1000);
+  await opener.and(focus).waitFor();
+  await enter(350);
+  expect(await focus.inputValue()).toBe('Room 12');
+});
