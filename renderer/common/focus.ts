@@ -88,8 +88,13 @@ export function focusNear(control: Element | null | undefined): () => void {
   // A grid takes the keys of its cells, and knows where its cursor is.
   const grid = control?.closest<HTMLElement>('[role="grid"]');
   const around = ['.record, tr', '.card'].map((place) => control?.parentElement?.closest(place));
+  const [row] = around;
+  const beside = [row?.nextElementSibling, row?.previousElementSibling];
   return () => {
     if (grid?.isConnected) return grid.focus();
+    // One more Enter on a button of the next row would do the same to that.
+    const neighbour = row?.isConnected ? null : beside.find((each) => each?.isConnected);
+    if (neighbour instanceof HTMLElement) return goOnFrom(neighbour, { preventScroll: true });
     const left = around.find((place) => place?.isConnected);
     const next = left?.querySelector<HTMLElement>(':is(button, input, select):enabled');
     // A list whose last row has gone has its heading left.

@@ -10,6 +10,8 @@ import { setPhone } from '../../main/family/phones';
 import { pickupOn, setPickupStatus } from '../../main/family/pickup';
 import { SHEET_WATCH, sheetScope } from '../../main/family/watch';
 import { recordDocumentPrint } from '../../main/print/print-log';
+import { enrollStudent } from '../../main/roster/enrollment';
+import { createStudent } from '../../main/roster/records';
 import { accessibilityFaults } from '../testing/accessibility';
 import { closeBrowser, type Options } from '../testing/page';
 import { late } from '../testing/program';
@@ -172,6 +174,36 @@ test('whoever has scrolled away from her form reads on where she is', async () =
   expect(await main.evaluate((box) => box.scrollTop)).toBe(0);
 });
 
+test('neither an adult who comes late nor one who is removed moves what she goes on with', async () => {
+  const { page, db, answers, studentId, button, field, openTab, settled } = await openFamily();
+  for (const at of [1, 2, 3, 4, 5, 6, 7, 8])
+    createAdult(db, { studentId, kind: 'other', name: `Aunt ${at}` });
+  await openTab('Notes');
+  await openTab('Family');
+  await settled();
+  const adding = late(answers, 'family:create-adult');
+  await field('Kind').selectOption('Other adult');
+  await field('Add an adult').fill('Omar');
+  await page.keyboard.press('Enter');
+  await expect.poll(adding.count).toBe(1);
+  await button('Edit Aunt 8…').click();
+  const name = page.locator('input:focus');
+  const place = await name.boundingBox();
+  adding.letGo();
+  await button('Edit Omar…').waitFor();
+  expect(await name.boundingBox()).toEqual(place);
+
+  // The first of them is out of sight.
+  const scrolled = () => page.locator('main.content').evaluate((content) => content.scrollTop);
+  await button('Remove Aunt 7…').evaluate((remove) => remove.scrollIntoView({ block: 'start' }));
+  const before = await scrolled();
+  await button('Remove Aunt 7…').click();
+  await page.locator('.keeps').waitFor();
+  await page.keyboard.type('Entered twice\n');
+  await page.locator('tr:focus', { hasText: 'Aunt 8' }).waitFor();
+  expect(await scrolled()).toBe(before);
+});
+
 test('an arrangement is saved as it was last seen, and without the rows that are hidden', async () => {
   const opened = await openFamily({ viewport: { width: 1024, height: 300 } });
   const { db, yearId, studentId, button, field, sees } = opened;
@@ -182,12 +214,13 @@ test('an arrangement is saved as it was last seen, and without the rows that are
   await field('Every day — method').selectOption('bus');
   await field('Every day — method').press('Escape');
   await button('Change the usual arrangement…').press('Enter');
+  const save = button('Save the arrangement');
+  await save.evaluate((button) => button.scrollIntoView({ block: 'center' }));
+  const place = await save.boundingBox();
   await button('See what this changes').click();
   await sees('10 of the next 10 school days change.');
   // However much that is.
-  const save = await button('Save the arrangement').boundingBox();
-  expect(save?.y).toBeGreaterThanOrEqual(0);
-  expect(save?.y).toBeLessThan(260);
+  expect(await save.boundingBox()).toEqual(place);
   await field('Every day — detail').fill('12');
   await button('Save the arrangement').click();
   await sees('Press “See what this changes” first.');
@@ -353,6 +386,24 @@ test('a call to a family that was never contacted is written down from the list'
   await button('← Back to family contact').click();
   await button('Open profile: Benny').and(page.locator(':focus')).waitFor();
   await sees(`${TODAY} · 0 days`);
+});
+
+test('the family that she opens stays under the mouse while the one above it closes', async () => {
+  const db = testDatabase();
+  const { yearId, sectionId } = classroom(db);
+  for (const last_name of 'abcdefghijklmnopqrst') {
+    const { id: studentId } = createStudent(db, { first_name: 'Zoe', last_name });
+    enrollStudent(db, { studentId, sectionId, yearId, joinDate: '2026-09-01' });
+  }
+  const { page, button } = await openAt('Family', db, { viewport: { width: 1024, height: 500 } });
+  await button('Ana').click();
+  const opened = button('Open profile: Ana');
+  await opened.evaluate((open) => open.closest('tr')?.nextElementSibling?.scrollIntoView({ block: 'start' }));
+  const next = page.locator('.list .link').nth(8);
+  const place = await next.boundingBox();
+  await next.click();
+  await opened.waitFor({ state: 'detached' });
+  await expect.poll(() => next.boundingBox()).toEqual(place);
 });
 
 test('tab and screen can be used by everybody', async () => {

@@ -138,7 +138,7 @@ export function DismissalPatternEditor({ studentId, yearId, date, pattern, actio
             <DayTable kind={kind} slots={draft.slots} onChange={(slots) => change({ slots })} />
             <p className="hint">{DISMISSAL_DETAIL_HINT}</p>
             {/* What it changes comes below: she goes on to save it where the button was. */}
-            <div ref={preview && intoSight}>
+            <div className="saves-way" ref={preview && intoSight}>
               <ReasonLineToolbar>
                 <SendButton
                   className={preview ? 'btn' : 'btn main'}
@@ -160,8 +160,8 @@ export function DismissalPatternEditor({ studentId, yearId, date, pattern, actio
                   Save the arrangement
                 </ReasonedButton>
               </ReasonLineToolbar>
-              {preview && <WhatChanges {...preview} />}
             </div>
+            {preview && <WhatChanges {...preview} />}
           </fieldset>
         </CheckedForm>
       )}
