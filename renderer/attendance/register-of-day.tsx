@@ -95,7 +95,8 @@ export function RegisterOfDay({ day, behind, reload, taken, onTaken }: RegisterO
     // A finger that rests on P must not go through the whole class.
     if (event.repeat && !event.key.startsWith('Arrow')) return;
     // She sees whom she clicked, but not always the next child, to whom the mark for that one has led.
-    if (!place.wentTo || event.key.startsWith('Arrow')) clickedAt.current = null;
+    const isForNext = !place.wentTo || (next.asks && !next.wentTo);
+    if (isForNext || event.key.startsWith('Arrow')) clickedAt.current = null;
     const { marks: _, ...to } = next;
     setPlace(to);
     type(next);
@@ -122,7 +123,7 @@ export function RegisterOfDay({ day, behind, reload, taken, onTaken }: RegisterO
           <Legend />
         </ReasonLineToolbar>
       </div>
-      {place.asks && !behind && <Reasons />}
+      <Reasons asked={place.asks !== null && !behind} />
       <div className="grid-box" inert={behind}>
         <div className="register-head">
           <span>
@@ -174,7 +175,6 @@ export function RegisterOfDay({ day, behind, reload, taken, onTaken }: RegisterO
                 mark={markOf(entry, register, student.id)}
                 here={index === place.row}
                 unmarked={unmarked.includes(student.id)}
-                asks={index === place.row && place.asks !== null}
                 times={index === place.row ? (place.times ?? null) : null}
                 onMouseDown={(event) => {
                   if (index === place.row) {

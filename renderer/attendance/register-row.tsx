@@ -32,8 +32,6 @@ interface RegisterRowProps {
   here: boolean;
   /** The register was taken without this child. */
   unmarked: boolean;
-  /** The reason is asked for. */
-  asks: boolean;
   /** The time of this is asked for. */
   times: TimedException | null;
   onMouseDown: MouseEventHandler;
@@ -44,7 +42,7 @@ interface RegisterRowProps {
 }
 
 export function RegisterRow(props: RegisterRowProps) {
-  const { index, student, name, day, mark, here, unmarked, asks, times } = props;
+  const { index, student, name, day, mark, here, unmarked, times } = props;
   const { onMouseDown, onMark, onTimed, reload } = props;
   const exceptions = exceptionsOf(mark, day);
   const isThere = exceptions.length === 0 && !unmarked;
@@ -55,12 +53,7 @@ export function RegisterRow(props: RegisterRowProps) {
 
   const classes = [here && 'here', index % 5 === 4 && 'fifth'];
   return (
-    <tr
-      id={`register-${index}`}
-      aria-details={asks ? 'reasons' : undefined}
-      className={classes.filter(Boolean).join(' ')}
-      onMouseDown={onMouseDown}
-    >
+    <tr id={`register-${index}`} className={classes.filter(Boolean).join(' ')} onMouseDown={onMouseDown}>
       <th scope="row">{name}</th>
       <td className={isThere ? 'there' : undefined}>
         {isThere && 'present'}
@@ -121,8 +114,8 @@ export function RegisterRow(props: RegisterRowProps) {
 }
 
 /** The keys that give one, above the register. */
-export const Reasons = () => (
-  <ul className="reasons" id="reasons">
+export const Reasons = ({ asked }: { asked: boolean }) => (
+  <ul className="reasons" style={{ visibility: asked ? undefined : 'hidden' }}>
     {ATTENDANCE_REASONS.map((reason) => (
       <li key={reason}>
         <kbd>{KEY_OF[reason]}</kbd> {REASON_LABELS[reason]}

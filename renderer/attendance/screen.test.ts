@@ -205,10 +205,23 @@ test('whoever is marked, even the lowest child in sight, the next one she clicks
     await page.mouse.click(x + 20, y + 12);
     expect(await grid.getAttribute('aria-activedescendant')).toBe(await ana.getAttribute('id'));
   }
-  await page.mouse.click(x + 20, edge - 6);
-  await keys('a', 'i', 'a');
+  for (const reason of [[], ['i']]) {
+    await page.mouse.click(x + 20, edge - 6);
+    await keys('a', ...reason, 'a');
+    const marked = await grid.locator('.here').boundingBox();
+    expect((marked?.y ?? 0) + (marked?.height ?? 0)).toBeLessThan(edge);
+  }
+});
+
+test('the reasons do not lie over the child whose reason is asked for', async () => {
+  const { keys, row, grid, page } = await openAttendance();
+  await page.setViewportSize({ width: 1024, height: 250 });
+  await row('Benny Brooks').click();
+  await page.locator('main.content').evaluate((content) => content.scrollTo(0, 1000));
+  await keys('ArrowUp', 'a');
+  const reasons = await page.locator('.reasons').boundingBox();
   const marked = await grid.locator('.here').boundingBox();
-  expect((marked?.y ?? 0) + (marked?.height ?? 0)).toBeLessThan(edge);
+  expect(marked?.y).toBeGreaterThanOrEqual((reasons?.y ?? 0) + (reasons?.height ?? 0));
 });
 
 test('a click into a register that is about to go marks nobody in the next one', async () => {

@@ -173,5 +173,7 @@ export function staysInSight(head: HTMLElement | null) {
   return () => {
     size.disconnect();
     delete head.dataset.stays;
+    // It goes with the page from now on, and her next press can still be up there.
+    page.scrollTop = 0;
   };
 }

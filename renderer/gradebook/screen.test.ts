@@ -446,6 +446,10 @@ test('the next subject is where she saw it, however far the page has moved along
     .toBeGreaterThan(30);
   await page.mouse.click(x + 10, y + 10);
   expect(await science.getAttribute('aria-selected')).toBe('true');
+  await page.locator('main.content').evaluate((content) => content.scrollTo(0, 100));
+  await page.getByRole('tab', { name: 'Scores' }).click();
+  await page.getByRole('tab', { name: 'Scores', selected: true }).waitFor();
+  expect((await science.boundingBox())?.y).toBe(y);
 });
 
 test('another class opens at its first subject, with the same period and view', async () => {
