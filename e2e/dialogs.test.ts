@@ -65,6 +65,12 @@ test.each<[string, DialogQuestion, string[], unknown]>([
     ['new.pdf'],
   ],
   [
+    'another name, when the space bar was pressed twice on the button',
+    { ...files, purpose: 'save', fileName: 'letter.pdf' },
+    ['Tab', 'Space', 'see Replace', 'hasty Space', 'Shift+Tab', 'n', 'e', 'w', 'see Save', 'Enter'],
+    ['new'],
+  ],
+  [
     'another name, when the first is taken',
     { ...files, purpose: 'save', fileName: 'letter.pdf' },
     ['Enter', 'see Replace', 'n', 'e', 'w', 'see Save', 'Enter'],
@@ -131,7 +137,7 @@ test.each<[string, DialogQuestion, string[], unknown]>([
   for (const key of keys) {
     const [act = '', name = ''] = key.split(/ (.*)/);
     if (act === 'see') await expect.poll(buttons).toContain(name);
-    else if (key.endsWith('Enter')) await pressEnter(act);
+    else if (/(Enter|Space)$/.test(key)) await pressKey(act, name || act);
     else if (name) await pressAt(act, name);
     else await page.keyboard.press(key);
   }
@@ -173,15 +179,16 @@ async function buttons(): Promise<unknown[]> {
 /** A hasty press was on its way before the dialog opened or asked. Every other comes well after that. */
 const timeOf = (act: string) => Date.now() / 1000 + (act === 'hasty' ? -10 : 10);
 
-async function pressEnter(act: string): Promise<void> {
-  const enter = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 13, timestamp: timeOf(act) };
+async function pressKey(act: string, code: string): Promise<void> {
+  const [key, text, windowsVirtualKeyCode] = code === 'Enter' ? [code, '\r', 13] : [' ', ' ', 32];
+  const pressed = { key, code, windowsVirtualKeyCode, timestamp: timeOf(act) };
   await tools.send('Input.dispatchKeyEvent', {
     type: 'keyDown',
-    ...enter,
-    text: '\r',
+    ...pressed,
+    text,
     autoRepeat: act === 'held',
   });
-  await tools.send('Input.dispatchKeyEvent', { type: 'keyUp', ...enter });
+  await tools.send('Input.dispatchKeyEvent', { type: 'keyUp', ...pressed });
 }
 
 async function pressAt(act: string, wanted: string): Promise<void> {

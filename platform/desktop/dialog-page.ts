@@ -229,9 +229,11 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
     }
     answer([target]);
   }
-  // Whoever presses Enter twice, or holds it, has not read what was asked meanwhile.
-  const isUnread = ({ key, repeat, timeStamp }: KeyboardEvent) =>
-    confirmed && key === 'Enter' && (repeat || timeStamp - askedAt < NOT_MEANT_FOR_IT_MS);
+  // Whoever presses Enter twice, or the space bar on the button, or holds it, has not read what was asked meanwhile.
+  const isUnread = ({ key, target, repeat, timeStamp }: KeyboardEvent) =>
+    confirmed &&
+    (key === 'Enter' || (key === ' ' && target === done)) &&
+    (repeat || timeStamp - askedAt < NOT_MEANT_FOR_IT_MS);
   form.addEventListener('keydown', (event) => isUnread(event) && ignore(event), true);
 
   async function makeFolder(): Promise<void> {

@@ -75,7 +75,7 @@ test('what she presses again after a moment is meant, unless it has only just op
 
   const tick = light.getByLabel('Self-contained homeroom');
   await tick.scrollIntoViewIfNeeded();
-  const { x, y } = (await tick.boundingBox()) ?? { x: 0, y: 0 };
+  let { x, y } = (await tick.boundingBox()) ?? { x: 0, y: 0 };
   const mouse = (type: 'mousePressed' | 'mouseReleased', ms: number) =>
     hand.send('Input.dispatchMouseEvent', {
       type,
@@ -114,4 +114,30 @@ test('what she presses again after a moment is meant, unless it has only just op
   await opener.and(focus).waitFor();
   await enter(350);
   expect(await focus.inputValue()).toBe('Room 12');
+
+  // “Pin” comes in the place of “Start”, and counts once she presses it again. Then it is “Unpin”, and she can put that right.
+  await page.evaluate(() => {
+    const [start, pin] = [document.createElement('button'), document.createElement('button')];
+    [start.textContent, pin.textContent] = ['Start', 'Pin'];
+    start.onclick = () => start.replaceWith(pin);
+    pin.onclick = () => {
+      pin.textContent = pin.textContent === 'Pin' ? 'Unpin' : 'Pin';
+    };
+    document.body.replaceChildren(start);
+  });
+  const pin = page.locator('body > button');
+  ({ x, y } = (await pin.boundingBox()) ?? { x, y });
+  for (const [ms, name, movesAway] of [
+    [1000, 'Pin'],
+    [400, 'Pin'],
+    [400, 'Unpin'],
+    [350, 'Pin'],
+    [120, 'Pin'],
+    [350, 'Unpin', 'before she lets go'],
+  ] as const) {
+    await mouse('mousePressed', ms);
+    if (movesAway) await pin.evaluate((button) => button.style.setProperty('translate', '0 5em'));
+    await mouse('mouseReleased', 30);
+    expect(await pin.innerText(), `${ms} ms later`).toBe(name);
+  }
 });

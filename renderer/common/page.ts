@@ -11,8 +11,9 @@ import { passOverWhatIsNotMeant } from './not-meant';
 export function startPage(content: ReactNode): void {
   const root = document.getElementById('root');
   if (!root) throw new Error('root element missing');
-  passOverWhatIsNotMeant();
+  // First, or a second press would count as one on whatever lies there once its button has moved away.
   pressWhatItBeganOn();
+  passOverWhatIsNotMeant();
   watchWhereSheGoesOn();
   holdHerForm();
   // What fails while drawing is shown in its place. It may name a child, so it is not logged.
