@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { Recurrence } from '#shared/admin/kinds';
 import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
@@ -13,6 +13,7 @@ import { limitsOf } from '../common/limits';
 import { useKept, useLoad } from '../common/load';
 import { useMinute } from '../common/minute';
 import { type Press, usePress } from '../common/press';
+import { useNeighbourTakesFocus } from '../common/record-row';
 import { Segments } from '../common/tabs';
 import { type Desk, useFailedRead } from './desk';
 import { byStudent, TODO_VIEWS, type TodoView } from './todo-list';
@@ -65,22 +66,27 @@ export function TodoTab(desk: Desk) {
       {/* Not of the view before. */}
       {loaded.data?.todos.length === 0 && <NothingThere view={view} onShowAll={() => setView('all')} />}
       {list && list.todos.length > 0 && (
-        <section className="card">
+        <section className="card" data-one-list>
           {groups.map(({ id, heading, todos }) => (
-            <div key={id} className="todos">
-              {heading && <h2>{heading}</h2>}
-              <ul className="rows wordy">
-                {todos.map((todo) => (
-                  <TodoRow key={todo.id} todo={todo} {...list} actions={actions} onDone={onDone} />
-                ))}
-              </ul>
-            </div>
+            <TodoGroup key={id} heading={heading}>
+              {todos.map((todo) => (
+                <TodoRow key={todo.id} todo={todo} {...list} actions={actions} onDone={onDone} />
+              ))}
+            </TodoGroup>
           ))}
         </section>
       )}
     </>
   );
 }
+
+/** It goes with its last row. */
+const TodoGroup = ({ heading, children }: { heading: string | null; children: ReactNode }) => (
+  <div className="todos" ref={useNeighbourTakesFocus<HTMLDivElement>()}>
+    {heading && <h2>{heading}</h2>}
+    <ul className="rows wordy">{children}</ul>
+  </div>
+);
 
 function NothingThere({ view, onShowAll }: { view: TodoView; onShowAll: () => void }) {
   if (view === 'all')

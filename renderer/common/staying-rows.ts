@@ -1,4 +1,5 @@
 import { type RefCallback, useCallback, useInsertionEffect, useLayoutEffect, useRef } from 'react';
+import { rowsOf } from './gone-rows';
 import { lastHalfTyped } from './half-typed';
 
 /**
@@ -12,7 +13,7 @@ export function useStayingRows<Row extends { id: string }>(
   const drawn = useRef<readonly Row[]>([]);
   const ids = new Set(shown.map(({ id }) => id));
   const left = drawn.current.filter(({ id }, at) => {
-    const row = !ids.has(id) && place.current?.children[at];
+    const row = !ids.has(id) && rowsOf(place.current)[at];
     return row && lastHalfTyped(row);
   });
   const rows = [...shown, ...left];
@@ -25,7 +26,7 @@ export function useStayingRows<Row extends { id: string }>(
     if (here) place.current = here;
   }, []);
   useLayoutEffect(() => {
-    for (const [at, row] of [...(place.current?.children ?? [])].entries())
+    for (const [at, row] of rowsOf(place.current).entries())
       row.toggleAttribute('hidden', at >= shown.length);
   });
   return { rows, list };

@@ -125,7 +125,7 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
       </div>
     ),
     weekly: weekly && (
-      <div className="stack" inert={behind('weekly')}>
+      <div className="stack" inert={behind('weekly')} data-one-list>
         <WeeklyReviewTab
           review={weekly}
           known={{ ...known, forms: forms.weekly, students: namesOf(weekly.students) }}
