@@ -6,47 +6,39 @@
 /** What she pressed last with all that it stood in, if it was with the mouse. */
 let pressed: readonly EventTarget[] = [];
 
-export const usesMouse = () => pressed.length > 0;
-
 /** Several lists that are one to her, one below the other, stand in `data-one-list`. */
-function isUnderHerMouse(row: Element) {
-  const list = row.closest('table, [data-one-list]') ?? row.parentElement;
-  return list?.matches(':hover') && pressed.includes(list);
-}
+const listAround = (row: Element) => row.closest('table, [data-one-list]') ?? row.parentElement;
 
 /** The rows of a list, without the room of those that have gone. */
 export const rowsOf = (list: Element | null) =>
   [...(list?.children ?? [])].filter((each) => !each.matches('.row-gone'));
 
-const heights = new Map<Element, number>();
-
-/** All rows of a list can go at once, as she leaves it: they are measured together, before the first of them has gone. */
-function heightOf(row: Element): number | undefined {
-  if (!heights.has(row)) {
-    for (const each of row.parentElement?.children ?? [])
-      heights.set(each, each.getBoundingClientRect().height);
-    queueMicrotask(() => heights.clear());
-  }
-  return heights.get(row);
-}
-
 /** Asked while the row is still there. */
 export function roomOf(row: HTMLElement): HTMLElement | undefined {
-  if (!isUnderHerMouse(row)) return undefined;
+  const list = listAround(row);
+  // What she chooses above a list can open over it, and leave the mouse there.
+  if (!list?.matches(':hover') || !pressed.includes(list)) return undefined;
   const room = row.cloneNode() as HTMLElement;
   room.removeAttribute('id');
   room.classList.add('row-gone');
-  room.style.height = `${heightOf(row)}px`;
+  room.style.height = `${row.getBoundingClientRect().height}px`;
   row.before(room);
   return room;
 }
 
-/** Whoever goes on with the keyboard sees the list close up as well. */
-function hear(touch: Event): void {
-  if (touch.type !== 'mouseover') pressed = touch.type === 'pointerdown' ? touch.composedPath() : [];
-  for (const room of document.querySelectorAll('.row-gone')) if (!isUnderHerMouse(room)) room.remove();
-}
+const hear = (event: string, listener: (event: Event) => void) =>
+  document.addEventListener(event, listener, { capture: true });
 
-// Not `mouseleave`: once the row under the mouse has gone, the browser can forget to tell.
-for (const event of ['pointerdown', 'keydown', 'mouseover'])
-  document.addEventListener(event, hear, { capture: true });
+hear('pointerdown', (press) => {
+  pressed = press.composedPath();
+});
+hear('keydown', () => {
+  pressed = [];
+});
+// Not `mouseleave`: once the row under the mouse has gone, the browser can forget to tell. Only `mouseout` tells that the mouse
+// has left the window.
+for (const event of ['mouseover', 'mouseout'])
+  hear(event, () => {
+    for (const room of document.querySelectorAll('.row-gone'))
+      if (!listAround(room)?.matches(':hover')) room.remove();
+  });

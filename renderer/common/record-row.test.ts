@@ -61,7 +61,12 @@ test.each([
     removing.letGo();
     await expect.poll(places).toEqual([at(first, first), at(third, third)]);
 
-    await page.mouse.move(0, 0);
+    // What she types in stays under her eyes.
+    await page.keyboard.press('Shift');
+    expect(await places()).toEqual([at(first, first), at(third, third)]);
+
+    // Out of the window.
+    await page.mouse.move(-1, -1);
     await expect.poll(places).toEqual([at(first, first), at(third, second)]);
 
     // With the keyboard the list closes up at once, wherever the mouse rests.

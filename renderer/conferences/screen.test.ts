@@ -42,6 +42,9 @@ test('books the class by press and by drag, and takes one back into another slot
   await button('Ana Alvarez').dblclick();
   await free('15:30').click();
   await sees(`Booked ${THURSDAY} at 15:30.`);
+  // The slot is still there, and leaves no room of its own.
+  await slot('15:30').getByText('Ana Alvarez').waitFor();
+  expect(await page.locator('.row-gone').count()).toBe(0);
   // While that is still being written nobody can be booked again, and nobody else there.
   const book = answers['conference:create-appointment'] as (payload: unknown) => unknown;
   let write = () => {};
