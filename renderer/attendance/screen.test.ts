@@ -193,7 +193,13 @@ test('whoever is marked, even the lowest child in sight, the next one she clicks
   await button('Roster').click();
   await button('Attendance').click();
   const ana = row('Ana Alvarez');
-  const { x = 0, y = 0 } = (await ana.boundingBox()) ?? {};
+  const place = await ana.boundingBox();
+  const { x = 0, y = 0 } = place ?? {};
+  // With a field for the time as well.
+  await ana.click();
+  await keys('t');
+  await page.locator('.register input').waitFor();
+  expect(await ana.boundingBox()).toEqual(place);
   const box = await page.locator('.grid-box').boundingBox();
   const edge = (box?.y ?? 0) + (box?.height ?? 0);
   for (const reason of [[], ['i']]) {
