@@ -35,8 +35,8 @@ hear('pointerdown', (press) => {
 hear('keydown', () => {
   pressed = [];
 });
-// Not `mouseleave`: once the row under the mouse has gone, the browser can forget to tell. Only `mouseout` tells that the mouse
-// has left the window.
+// Not `mouseleave`: once the row under the mouse has gone, the browser can forget to tell. When the mouse has left the window,
+// only `mouseout` does.
 for (const event of ['mouseover', 'mouseout'])
   hear(event, () => {
     for (const room of document.querySelectorAll('.row-gone'))
