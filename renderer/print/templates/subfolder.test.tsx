@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { markDay, takeAttendance } from '../../../main/attendance/register';
 import { type Classroom, classroom, testDatabase } from '../../../main/db/testing';
 import { createSection } from '../../../main/db/year';
 import { createAdult } from '../../../main/family/adults';
@@ -200,6 +201,19 @@ it('leads from a number on the safety page over the class list to the child’s 
     expect(paper('sub-packet-safety')).toContain(`${goesBy} · number ${number} on the class list`);
     expect(paper('emergency-kit')).toContain(`${goesBy?.[0]}${goesBy} ${classList[place + 1]}`);
   }
+});
+
+it('says on the emergency kit when a child comes who is counted but not there yet', () => {
+  const { sectionId, yearId, studentIds } = room;
+  const mark = { sectionId, yearId, studentId: studentIds[1], date: FRIDAY, reason: 'medical' } as const;
+  const notThere = 'Expected, but not there at 15:40: Benny (expected 16:00)';
+  markDay(db, { ...mark, status: 'present', arrival: '16:00' });
+  // Also before the register is taken.
+  expect(paper('emergency-kit', FRIDAY)).toContain(notThere);
+  takeAttendance(db, sectionId, yearId, FRIDAY);
+  const kit = paper('emergency-kit', FRIDAY);
+  expect(kit.slice(3, 5)).toEqual(['4 expected', notThere]);
+  expect(kit[kit.indexOf('BBenny Benjamin Brooks') + 1]).toBe('expected 16:00');
 });
 
 it('counts on the emergency kit whom it lists, and nobody twice', () => {
