@@ -3,7 +3,7 @@ import { type Db, sql } from '../main/db/sql';
 import { withSample } from './database';
 import { type Figure, median } from './figure';
 
-/** A class of 35 on the last day of the year, summed up beside the bare rows that it takes. */
+/** Measures the year totals of a class of 35 on the last day. The yardstick only reads their rows. */
 export default function attendance(): Figure[] {
   return withSample(measure);
 }

@@ -16,7 +16,7 @@ const ATTACHMENT_BYTES = 2 * MIB;
 const DATABASE_BYTES = 20 * MIB;
 const ROUNDS = 3;
 
-/** She waits for it at every end of the program, so it may cost little more than touching the bytes once. */
+/** The teacher waits for a backup whenever she quits. So it may take little longer than processing every byte once. */
 export default function backup(): Figure[] {
   const folder = mkdtempSync(join(tmpdir(), 'orvane-bench-'));
   try {
@@ -57,7 +57,7 @@ function measure(folder: string): Figure[] {
   ];
 }
 
-/** Ten films of 200 MB. */
+/** Measures a backup of ten films of 200 MB each. */
 function fullCabinet(folder: string, request: Omit<BackupRequest, 'destinationDir'>): Figure[] {
   const blobDir = join(folder, 'films');
   mkdirSync(blobDir);
@@ -76,9 +76,9 @@ function fullCabinet(folder: string, request: Omit<BackupRequest, 'destinationDi
   ];
 }
 
-/** Of this whole process while the work went on, in MB. */
+/** Returns the most memory that this process used during `work`, in MB. */
 function mostMemory(work: () => void): number {
-  // Forgets the most that there was so far.
+  // Resets the peak that `VmHWM` shows.
   writeFileSync('/proc/self/clear_refs', '5');
   work();
   return Number(/VmHWM:\s+(\d+)/.exec(readFileSync('/proc/self/status', 'utf8'))?.[1]) / 1024;

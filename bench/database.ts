@@ -7,7 +7,7 @@ import { loadMigrations, migrate } from '../main/db/migrate';
 import type { Db } from '../main/db/sql';
 import { openSample } from '../sample';
 
-/** Measures on a real database, encrypted and at the newest schema, and removes it afterwards. */
+/** Runs `measure` on an empty database, encrypted and with the newest schema. Deletes it afterwards. */
 export function withDatabase<T>(measure: (db: Db) => T): T {
   const folder = mkdtempSync(join(tmpdir(), 'orvane-bench-'));
   const db = openDatabase(join(folder, 'bench.sqlite3'), { key: randomBytes(32) });
@@ -20,7 +20,7 @@ export function withDatabase<T>(measure: (db: Db) => T): T {
   }
 }
 
-/** Measures in six full classes, on the last day of the year. */
+/** Runs `measure` on the sample of six full classes, on the last day of the year. */
 export function withSample<T>(measure: (db: Db) => T): T {
   const { db, close } = openSample({ size: 'measuring' });
   try {
@@ -30,7 +30,7 @@ export function withSample<T>(measure: (db: Db) => T): T {
   }
 }
 
-/** How often the work asks something of the database. */
+/** Returns how many statements `work` runs on the database. */
 export function statementsOf(db: Db, work: () => void): number {
   const { prototype } = db.prepare('SELECT 1').constructor as {
     prototype: Record<'all' | 'get' | 'run', () => unknown>;

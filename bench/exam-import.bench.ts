@@ -13,7 +13,7 @@ import { type Figure, median } from './figure';
 const EXAMS = 20;
 const ROUNDS = 21;
 
-/** A teacher's whole term of exams at once, each score new and every question answered. */
+/** Measures the import of a teacher's whole term of exams at once, with only new scores and all questions answered. */
 export default function examImport(): Figure[] {
   return withSample((db) => {
     const rooms = listSections(db, activeYear(db)?.id ?? '').map(({ id }, room) => ({
@@ -80,7 +80,7 @@ function termOfExams(db: Db, rooms: readonly Room[]) {
   return { bytes: asBytes(resultsFile(classes)), decisions };
 }
 
-/** As many assignments as the exams become, for the yardstick to write into. */
+/** Adds as many assignments as an import of the exams would, so that the yardstick can write to them. */
 function blankColumns(db: Db, { subjectId }: Room): string[] {
   const [period] = listPeriods(db, activeYear(db)?.id ?? '');
   if (!period) return [];
@@ -89,7 +89,7 @@ function blankColumns(db: Db, { subjectId }: Room): string[] {
   return Array.from({ length: EXAMS }, () => createAssignment(db, exam).id);
 }
 
-/** The same number of cells, with nothing asked and nothing worked out. */
+/** The yardstick: writes and reads the same number of scores, without any checks or calculations. */
 function writeBare(db: Db, cells: readonly (readonly [assignmentId: string, studentId: string])[]): void {
   const now = '2026-10-14T10:20:00';
   const write = () => {

@@ -2,18 +2,18 @@
 export interface Figure {
   what: string;
   value: number;
-  /** Milliseconds unless said otherwise. */
+  /** If absent, milliseconds. */
   unit?: 'MB' | 'statements';
-  /** Measured in the same run, in the same unit. */
+  /** Simpler work to compare with, measured in the same run and unit. */
   yardstick?: { what: string; value: number };
-  /** The most it may be: in its unit, or as a multiple of the yardstick. */
+  /** The highest value allowed: a number in the same unit, or a multiple of the yardstick. */
   mark?: { atMost: number } | { times: number };
 }
 
 export const middle = (values: readonly number[]): number =>
   [...values].sort((a, b) => a - b)[values.length >> 1] ?? 0;
 
-/** The middle of many rounds, in milliseconds. */
+/** Runs `work` several times, and returns the median time in milliseconds. */
 export function median(rounds: number, work: () => void): number {
   return middle(
     Array.from({ length: rounds }, () => {

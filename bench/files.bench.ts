@@ -11,7 +11,7 @@ import { type Figure, median } from './figure';
 
 const FILES = 500;
 
-/** The Files screen asks for the newest files at every letter that is typed into its search. */
+/** Measures one search of the Files screen, which searches again at every typed letter. */
 export default function files(): Figure[] {
   const folder = mkdtempSync(join(tmpdir(), 'orvane-bench-'));
   try {

@@ -36,7 +36,7 @@ function fullGradebook(db: Db) {
         joinDate: '2026-09-01',
       }).id,
   );
-  // The whole year is there, as it is in June.
+  // Fills all grading periods of the year, as in June.
   const columns = listPeriods(db, yearId).map(({ id: gradingPeriodId }) => ({
     gradingPeriodId,
     assignmentIds: Array.from(
@@ -71,7 +71,7 @@ function fullGradebook(db: Db) {
   };
 }
 
-/** The same rows that the grid is made of, and nothing done with them. */
+/** The yardstick: reads the same rows as the grid, and does nothing with them. */
 function readBare(db: Db, subjectId: string, sectionId: string, gradingPeriodId: string) {
   sql(db, 'SELECT mode, missing_counts_as_zero FROM subject_grade_config WHERE subject_id = ?').get(
     subjectId,

@@ -7,7 +7,7 @@ import { openMainPage } from './page';
 const CHILDREN = 35;
 const ASSIGNMENTS = 60;
 
-/** Ready answers, so that the page alone is measured. */
+/** The answers to the page's calls are ready, so that only the page is measured. */
 const year = { id: 'year', label: '2026–27', start_date: '2026-09-01', end_date: '2027-06-30' };
 const students = Array.from({ length: CHILDREN }, (_, child) => ({
   id: `child-${child}`,
@@ -86,7 +86,7 @@ async function openField(browser: Browser): Promise<Page> {
   return page;
 }
 
-/** From each key to the end of the frame that shows what it did, in milliseconds. */
+/** Types scores. Returns the 95th percentile of the time from a key to the end of its frame, in milliseconds. */
 export async function typeScores(page: Page): Promise<number> {
   await page.evaluate(() => {
     const times: number[] = [];
@@ -119,7 +119,7 @@ export async function typeScores(page: Page): Promise<number> {
 export async function withBrowser<T>(measure: (browser: Browser) => Promise<T>): Promise<T> {
   const browser = await chromium.launch({
     executablePath: '/usr/lib/chromium/chromium',
-    // Frames come as soon as they are ready: the wait for the screen's next refresh is no work of the page.
+    // Shows each frame as soon as it is ready, so that the wait for the screen's next refresh is not measured.
     args: ['--disable-frame-rate-limit', '--disable-gpu-vsync'],
   });
   try {

@@ -3,7 +3,7 @@ import { runDigest } from '../main/insights/digest';
 import { statementsOf, withSample } from './database';
 import { type Figure, median } from './figure';
 
-/** A class of 35 on the last day of the year, beside the bare rows that its cards are made of. */
+/** Measures the insights of a class of 35 on the last day of the year. The yardstick only reads their rows. */
 export default function insights(): Figure[] {
   return withSample(measure);
 }
@@ -24,7 +24,7 @@ function measure(db: Db): Figure[] {
     },
   ];
 
-  // Each card is written down once.
+  // Leaves out the statement that stores each card.
   const statements = () => {
     const { cards, suppressed } = digest();
     return statementsOf(db, digest) - cards.length - suppressed.length;

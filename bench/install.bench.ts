@@ -2,7 +2,7 @@ import { existsSync, lstatSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Figure } from './figure';
 
-/** What Orvane adds to a computer that has Node.js and the browser. */
+/** Measures the disk space that Orvane takes on a computer that already has Node.js and the browser. */
 export default function install(): Figure[] {
   const { packages } = JSON.parse(readFileSync('package-lock.json', 'utf8'));
   const needed = Object.entries<{ dev?: boolean }>(packages)

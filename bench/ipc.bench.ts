@@ -13,7 +13,7 @@ const fullWrite = {
   })),
 };
 
-/** The largest write a teacher can make, beside what it costs merely to read its text. */
+/** Measures the check of the largest payload that a teacher can send. The yardstick only parses its JSON. */
 export default function validating(): Figure[] {
   const text = JSON.stringify(fullWrite);
   return [

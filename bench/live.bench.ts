@@ -9,7 +9,7 @@ async function startTimer(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Start', exact: true }).click();
 }
 
-/** What the page does in one quarter of a second in which nobody touches it, in milliseconds. */
+/** Returns how many milliseconds the page works in each quarter of a second, while nobody touches it. */
 async function workPerTick(page: Page): Promise<number> {
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
@@ -22,7 +22,7 @@ async function workPerTick(page: Page): Promise<number> {
   return (((await worked()) - before) * 1000) / TICKS;
 }
 
-/** A running timer draws its chip anew, and nothing else of the gradebook. */
+/** Measures what a running timer costs the gradebook: only the small timer in the sidebar may render again. */
 export default (): Promise<Figure[]> =>
   withBrowser(async (browser) => {
     const untimed = await openGrid(browser);

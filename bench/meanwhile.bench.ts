@@ -9,12 +9,12 @@ import { startProgram } from '../e2e/harness';
 import { ask } from '../e2e/teacher';
 import type { Figure } from './figure';
 
-/** The bridge, as code that runs in the page finds it. */
+/** The bridge to the main process, as a global of the page. */
 declare const pellwick: PageBridge;
 
 const MIB = 1024 * 1024;
 
-/** She writes on while a backup is made of a busy year's records and 1 GB of photographs, and while a film is attached. */
+/** Measures how long saving takes during a backup of a full year with 1 GB of photos, and while a film is attached. */
 export default async function meanwhile(): Promise<Figure[]> {
   const home = mkdtempSync(join(tmpdir(), 'orvane-bench-'));
   try {
@@ -52,20 +52,20 @@ async function measure(home: string): Promise<Figure[]> {
     what: `${what}: the window’s calls wait`,
     value: Math.max(...waits),
     yardstick,
-    // The engine tests a year's attendance of six classes in one piece.
+    // The backup checks each table in one step. The longest step is a year's attendance of six classes.
     mark: { atMost: 150 },
   }));
 }
 
 interface Meanwhile {
-  /** Until this is answered. */
+  /** Saves until this call is answered. */
   during?: RendererChannel;
   payload?: object;
-  /** So many words. Without either, until there is a new backup. */
+  /** Saves this many times. Without `during` and `count`, saves until there is a new backup. */
   count?: number;
 }
 
-/** Runs in the page: saves one word after another. */
+/** Runs in the page. Saves a setting again and again, and returns how long each call took. */
 async function waitsOfSaving({ during, payload, count }: Meanwhile): Promise<number[]> {
   const waits: number[] = [];
   let isDone = false;

@@ -11,7 +11,7 @@ import { type Figure, middle } from './figure';
 const ROUNDS = 5;
 const ONE_WORD = { templateId: 'group-print', payload: {}, params: { setLabel: 'Substitute' } };
 
-/** The whole folder of a class of 35, beside as many documents of one word: what the reading and the drawing add. */
+/** Measures a substitute's packet for a class of 35. The yardstick is as many documents of one word. */
 export default async function packet(): Promise<Figure[]> {
   const { db, close } = openSample({ size: 'measuring' });
   const paper = openRealPaper(fileURLToPath(new URL('../..', import.meta.url)));

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 
 const ORIGIN = 'http://orvane.bench';
 
-/** The built main page, in a browser without the program. */
+/** Opens the built main page in a browser, without the program. */
 export async function openMainPage(page: Page): Promise<void> {
   await page.route(`${ORIGIN}/**`, (route) => {
     const name = new URL(route.request().url()).pathname;

@@ -7,7 +7,7 @@ import { type Figure, middle } from './figure';
 
 const ROUNDS = 9;
 
-/** From the press to the PDF, beside the part of it in which the browser turns the finished page into that PDF. */
+/** Measures the whole way to a PDF. The yardstick is the browser's part of it: turning the finished page into a PDF. */
 export async function measurePaper(
   what: string,
   make: (engine: PrintEngine) => Promise<unknown>,

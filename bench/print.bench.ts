@@ -29,7 +29,7 @@ const classSet = {
   })),
 };
 
-/** What a class set costs when its data is at hand. */
+/** Measures a paper for each child of a class, without the time to read their data. */
 export default async function printing(): Promise<Figure[]> {
   return [
     await measurePaper(`A class set of ${COPIES} as one PDF`, (engine) =>

@@ -17,7 +17,7 @@ const list = (length: number) =>
     school_id: String(i),
   }));
 
-/** A teacher's whole year of classes, each read beside the same rows read raw. */
+/** Measures reads with a whole year of six classes, and a long import. The yardsticks are bare statements. */
 export default function roster(): Figure[] {
   return withSample(measure);
 }

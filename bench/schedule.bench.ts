@@ -5,7 +5,7 @@ import { openSample } from '../sample';
 import { statementsOf } from './database';
 import { type Figure, median } from './figure';
 
-/** The last 31 days of a year with six classes, whose rotation is counted from its first day. */
+/** Measures the last 31 days of a year with six classes, whose rotation is counted from the first day of the year. */
 export default function schedule(): Figure[] {
   const { db, close } = openSample({ size: 'measuring' });
   try {

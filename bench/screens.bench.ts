@@ -15,9 +15,9 @@ import { openMainPage } from './page';
 const ROUNDS = 15;
 const PRESSES = 20;
 const FEW = 10;
-/** A question that no screen asks. */
+/** A call that no screen makes when it opens. */
 const PROBE = IPC.appStatus;
-/** It works out a whole year at each opening, and has marks of its own. */
+/** Insights computes a whole year whenever it opens, so it has limits of its own. */
 const INSIGHTS = 'Insights';
 
 interface Call {
@@ -25,10 +25,10 @@ interface Call {
   payload: unknown;
 }
 
-/** By screen. */
+/** The calls of each screen, by its name. */
 type Reads = Map<string, Call[]>;
 
-/** Every screen on six classes of 35 in June: what it asks for when it opens, and how soon it is filled. */
+/** Measures every screen with six classes of 35 in June: the calls that it makes as it opens, and how soon it is filled. */
 export default async function screens(): Promise<Figure[]> {
   state.platform = platform;
   registerIpc();
@@ -57,7 +57,7 @@ export default async function screens(): Promise<Figure[]> {
       value: reads.statements,
       unit: 'statements',
       yardstick: { what: `of ${FEW}`, value: reads.fewStatements },
-      // A list with two children of one name asks once more, for their classes.
+      // If two children in a list have the same name, one more statement reads their classes.
       mark: { times: 1.02 },
     },
   ];
@@ -72,7 +72,7 @@ async function onSample<T>(years: number, work: () => Promise<T>): Promise<T> {
   }
 }
 
-/** In milliseconds: the least of many rounds through all screens, which is what the work takes when nothing disturbs it. */
+/** Returns the shortest time of each screen in many rounds, in milliseconds: so long it takes if nothing disturbs it. */
 async function timeReads(reads: Reads): Promise<Map<string, number>> {
   const times = new Map<string, number>();
   for (let round = 0; round < ROUNDS; round += 1)
@@ -86,7 +86,7 @@ async function timeReads(reads: Reads): Promise<Map<string, number>> {
 
 function countStatements(reads: Reads): number {
   const calls = [...reads].flatMap(([screen, asked]) => (screen === INSIGHTS ? [] : asked));
-  // Up to its answer a call that only reads never waits.
+  // A call that only reads does not wait for anything, so all its statements have run when `ask` returns.
   return calls.reduce((count, call) => count + statementsOf(requireDb(), () => void ask(call)), 0);
 }
 
@@ -101,7 +101,7 @@ function leaveInEachClass(children: number): void {
 
 const ask = ({ channel, payload }: Call) => answerCall({ from: 'main', channel, payload });
 
-/** Opens every screen of the page on the sample, and notes what each asks. */
+/** Opens every screen with the sample, and returns the calls that each one makes. */
 async function readsOf(browser: Browser): Promise<Reads> {
   const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
   await page.clock.setFixedTime(nowIn('measuring'));
@@ -121,7 +121,7 @@ async function readsOf(browser: Browser): Promise<Reads> {
   const open = async (screen: string) => {
     calls = [];
     await fillTime(page, screen);
-    // The frame asks a moment later what the sidebar tells.
+    // The numbers in the sidebar are read a moment after the screen.
     await page.waitForTimeout(300);
     return calls;
   };
@@ -131,7 +131,7 @@ async function readsOf(browser: Browser): Promise<Reads> {
   return reads;
 }
 
-/** In the running program, from the press on a screen's name until it is filled, round after round through them all. */
+/** Measures in the running program how long each screen takes from the press on its name until it is filled. */
 async function timePresses(): Promise<Figure[]> {
   const { page, quit } = await startProgram({ sample: 'measuring' });
   const screens = (await screenNames(page)).filter((screen) => screen !== INSIGHTS);
@@ -153,8 +153,8 @@ async function screenNames(page: Page): Promise<string[]> {
 }
 
 /**
- * From the press on its name to the last frame that changed anything, in milliseconds. Main answers in order: once it has
- * answered the probe, and nothing changed in the frames after that, the screen has all that it asked for.
+ * Returns the milliseconds from the press on a screen's name to the last frame that changed anything. Main answers calls in
+ * order. So once it has answered the probe, and the next frames change nothing, the screen has all its data.
  */
 function fillTime(page: Page, screen: string): Promise<number> {
   return page.evaluate(

@@ -6,7 +6,7 @@ import { type Figure, median } from './figure';
 
 const CLASSES = 500;
 
-/** Full rooms of 32: one that can be seated, and one where five friends must be spread over four tables. */
+/** Measures full rooms of 32. Most can be seated. One cannot: five friends must be kept apart at only four tables. */
 export default function seating(): Figure[] {
   const rng = randomFrom('seating').next;
   const pairs = roomOfTables(4, 4, 2);

@@ -5,10 +5,10 @@ import { type Program, startProgram } from '../e2e/harness';
 import { type Figure, middle } from './figure';
 
 const ROUNDS = 21;
-/** Whatever starts is left alone until it is done, and then asked when that was. */
+/** Leaves the program alone while it starts. Afterwards, the page knows when it was painted. */
 const UNDISTURBED_MS = 2000;
 
-/** What a teacher waits for in the morning, beside the same program with a page that shows one word. */
+/** Measures how long a teacher waits in the morning. The yardstick is the same program with a page of one word. */
 export default async function starting(): Promise<Figure[]> {
   const home = mkdtempSync(join(tmpdir(), 'orvane-start-'));
   await (await startProgram({ home, sample: 'measuring' })).quit();
@@ -21,7 +21,7 @@ export default async function starting(): Promise<Figure[]> {
     ours.push(await timeProgram(home));
   }
   rmSync(home, { recursive: true, force: true, maxRetries: 5 });
-  // The first round warms up.
+  // The first round is only a warm-up.
   const after = (starts: Start[], moment: keyof Start) =>
     middle(starts.slice(1).map((start) => start[moment]));
   const yardstick = { what: 'the same program, to one word', value: after(bare, 'painted') };
@@ -30,7 +30,7 @@ export default async function starting(): Promise<Figure[]> {
       what: 'From start to a usable roster in a year’s data',
       value: after(ours, 'painted'),
       yardstick,
-      // A little above what it is, to tell when something makes it slower.
+      // A little above the present value, so that a slower start is noticed.
       mark: { times: 1.45 },
     },
     { what: 'Of that, before the page itself has arrived', value: after(ours, 'begun'), yardstick },
@@ -51,7 +51,7 @@ interface Start {
   painted: number;
 }
 
-/** Up to the last paint that brought more to read. */
+/** Starts the program once. `painted` is when the page's largest content was painted. */
 async function timeProgram(home: string, folder?: string): Promise<Start> {
   const program = await startProgram({ home, program: folder, undisturbedMs: UNDISTURBED_MS });
   const painted = await lastPaint(program);

@@ -3,7 +3,7 @@ import type { Figure } from './figure';
 
 const CALLS = 1000;
 
-/** A call from a page, beside the browser's answer to a plain question over the same pipe. */
+/** Measures a call from a page. The yardstick is a simple question to the browser over the same pipe. */
 export default async function calling(): Promise<Figure[]> {
   const windows = await openTestWindows({ 'index.html': '<!doctype html><title>Page</title>' });
   const window = windows.openWindow();

@@ -3,7 +3,7 @@ import { ALL_EVENTS, IPC_EVENTS } from '#shared/ipc/channels';
 import type { IpcReply, PageBridge } from '#shared/ipc/contract';
 import { expose } from './expose';
 
-/** All that the main window and the print window can do towards the main process. */
+/** The bridge of the main window and the print window: all that these pages can ask of the main process. */
 
 const channels: ReadonlySet<string> = new Set(RENDERER_CHANNELS);
 const events: ReadonlySet<string> = new Set(ALL_EVENTS);

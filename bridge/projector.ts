@@ -2,7 +2,7 @@ import type { ProjectorBridge } from '#shared/ipc/contract';
 import { ALL_PRESENTATION_EVENTS, PRESENTATION_EVENTS } from '#shared/live/kinds';
 import { expose } from './expose';
 
-/** The projector page receives frames. It has no way to call. */
+/** The bridge of the projector's page, which receives what it shows and cannot call the main process. */
 
 const bridge: ProjectorBridge = {
   on(event, listener) {

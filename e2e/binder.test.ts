@@ -4,7 +4,7 @@ import { startProgram } from './harness';
 import { installPrinter, printByTheDoor, textOf } from './printer';
 import { addClass, ask, setUp, teacherAt } from './teacher';
 
-/** Papers that stay in somebody else's hands, and how she learns that they have become wrong. */
+/** Some papers stay with other people. When one is out of date, the program has to tell the teacher. */
 
 async function openProgram() {
   const printer = installPrinter();
@@ -24,7 +24,7 @@ async function openProgram() {
       await teacher.sees('The office’s emergency sheet is current');
       return textOf(printer.paper());
     },
-    /** Every page costs a second. */
+    /** Leaves only these pages in the packet, because each page takes a second to make. */
     keepInPacket: async (...kept: string[]) => {
       const { preferences } = await ask(program, 'sub:packet-preferences', { sectionId });
       for (const page of Object.keys(preferences))
@@ -35,7 +35,7 @@ async function openProgram() {
       await teacher.sees('Emergency kit sent to the printer at');
       return textOf(printer.paper());
     },
-    /** Gives the text of the paper. */
+    /** Returns the text of the paper. */
     async print(what: string) {
       await printByTheDoor(program, () => teacher.press(`Print ${what} to a printer…`));
       await program.page.locator('.btn.exit:enabled', { hasText: `Print ${what}` }).waitFor();

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { startProgram } from './harness';
 
-/** Not in the types of the page: the browser has it, and they do not. */
+/** The browser has this class, but TypeScript's types for pages do not. */
 declare const IdleDetector: new () => EventTarget & {
   screenState: string;
   start(options: { threshold: number }): Promise<void>;

@@ -7,7 +7,7 @@ import { askInOwnDialog, type DialogQuestion } from '../platform/desktop/own-dia
 import { openTestWindows } from '../platform/testing';
 import { ownDialog } from './printer';
 
-/** Our own dialogs, by keyboard, by mouse and by finger. */
+/** Uses the program's own dialogs by keyboard, mouse and touch. */
 
 let windows: Awaited<ReturnType<typeof openTestWindows>>;
 let browser: Browser;
@@ -176,7 +176,7 @@ async function buttons(): Promise<unknown[]> {
   return nodes.filter(({ role }) => role?.value === 'button').map(({ name }) => name?.value);
 }
 
-/** A hasty press was on its way before the dialog opened or asked. Every other comes well after that. */
+/** A "hasty" press has a time stamp from before the dialog opened or asked. All others have one from well after that. */
 const timeOf = (act: string) => Date.now() / 1000 + (act === 'hasty' ? -10 : 10);
 
 async function pressKey(act: string, code: string): Promise<void> {

@@ -24,7 +24,7 @@ test('each child’s comment is on that child’s report card and on no other', 
   await type('Kai Olsen', 'Student');
   await type('Reads every day.', 'Report card comment');
 
-  // The comment is saved on the way to the button.
+  // The comment is saved when the focus leaves its field.
   const folder = join(program.home, 'report cards');
   program.choose(folder);
   await program.page.getByLabel('To a folder, one file per student').check();

@@ -16,12 +16,12 @@ import type { AppStatusReply, SettingsReply } from '#shared/shell/replies';
 import { type Program, type StartOptions, startProgram } from './harness';
 import { ask } from './teacher';
 
-/** What can go wrong with a computer, and what is left afterwards. */
+/** Simulates what can go wrong with a computer, and checks what is left of the data. */
 
 const passphrase = 'copper lantern meadow violin';
 let established: string;
 
-/** A program that ends with the test, whatever becomes of it. */
+/** Starts a program that ends with the test, even if the test fails. */
 async function start(options: StartOptions): Promise<Program> {
   const program = await startProgram(options);
   onTestFinished(async () => void (await program.quit()));
@@ -160,7 +160,7 @@ test('a full disk refuses a change and then a launch in a sentence, and all is w
   await ask(program, 'settings:write', change);
 
   await program.quit();
-  // The browser has no profile to fall back on.
+  // Without its old profile, the browser would have to make a new one on the full disk.
   rmSync(join(disk, 'data/chromium-profile'), { recursive: true });
   fill();
   const blocked = await start({ home: disk });

@@ -7,10 +7,10 @@ import { addDays, todayIso } from '#shared/time';
 import { startProgram } from './harness';
 import { teacherAt } from './teacher';
 
-/** From an empty computer to a class that survives the loss of it, as one teacher would go, by keyboard. */
+/** One teacher's first hour, by keyboard: from an empty computer to a class that is restored on another one. */
 
 const PASSPHRASE = 'copper lantern meadow violin';
-// One child is listed twice, by the office's slip.
+// The office has listed one child twice by mistake: Jonah Holloway.
 const CHILDREN =
   `Chidera Abara, Shandiin Begaye, Freja Bergström, Ximena Castellanos, Arif Chowdhury, Théo Delacroix,
   Ify Eze, Leila Farouk, Saron Gebremariam, Yusuf Haddad, Jonah Holloway, Jonah Holoway, Zosia Jankowska,
@@ -32,7 +32,7 @@ const ASSIGNMENTS = [
 // Homework 18 of 20 counts 40 %, the quiz 15 of 20 counts 20 %, the test 40 of 50 counts 40 %.
 const GRADE = '83.0';
 
-/** As the keys of a date field: month, day, year. */
+/** Returns the keys that enter a date into a date field: month, day, year. */
 const typedDate = (date: string) => date.replace(/(\d+)-(\d+)-(\d+)/, '$2$3$1');
 
 async function openProgram() {
@@ -62,7 +62,7 @@ test('a class goes from the first start into a gradebook, onto paper and onto an
   await press('Not done · Add your school year');
   await isAt('Label');
   await type('2026–27');
-  // Its first grading period is the one of today, whenever this runs.
+  // The year begins today, so that today is always in its first grading period.
   await type(typedDate(todayIso()), 'First day');
   await type(typedDate(addDays(todayIso(), 290)), 'Last day');
   await keys('Enter');
@@ -106,7 +106,7 @@ test('a class goes from the first start into a gradebook, onto paper and onto an
   }
   await keys('Escape');
 
-  // His test lies under the name that the office got wrong. A slip of her own she takes back.
+  // Jonah's test score is only under the misspelled name. The teacher marks it as missing by mistake, and undoes that.
   await keys(...Array(10).fill('ArrowDown'), 'Delete ArrowDown m');
   expect((await scoresOf('Jonah Holoway'))[4]).toBe('M');
   await keys('Control+z');

@@ -6,7 +6,7 @@ import type { GradeGridData } from '#shared/gradebook/replies';
 import { type Program, startProgram } from './harness';
 import { addClass, ask, setUp, teacherAt } from './teacher';
 
-/** Scores, typed into the running program. What is on the screen must be what is stored, whatever happens. */
+/** Types scores into the running program. Whatever happens, the screen has to show what is stored. */
 
 const STUDENTS = ['Ana Alvarez', 'Ben Brooks', 'Chloe Chen', 'Dev Desai', 'Ella Evans', 'Finn Fischer'];
 const ASSIGNMENTS = [
@@ -66,7 +66,7 @@ test('a score counts as typed while the grid is read again and while a backup is
     await page.getByLabel('Name').fill(`Quiz, round ${round}`);
     await page.keyboard.press('Enter');
     await page.getByRole('dialog').waitFor({ state: 'detached' });
-    // The corrected grid is still on its way.
+    // The corrected grid is not loaded yet when these keys are pressed.
     await keys(`${round} Enter`, 'm', 'ArrowUp', 'ArrowUp', 'l');
     expect(await page.locator('tbody tr').nth(0).locator('td').nth(0).innerText()).toBe(String(round));
     await backup;
@@ -80,7 +80,7 @@ test('a score is there after the program was killed right behind the key', async
   const program = await startProgram({ from: home, home: lasting });
   const { keys } = await openGradebook(program);
   await keys('1 7 Enter');
-  // Calls are answered in their order, so this one waits for nothing but a score that has already left.
+  // Main answers calls in order. So this only waits for a score that the page has sent already.
   await program.call('app:status');
   process.kill(program.pid, 'SIGKILL');
   await program.quit();
@@ -88,7 +88,7 @@ test('a score is there after the program was killed right behind the key', async
   const again = await startProgram({ home: lasting });
   const { shows, keys: typeAgain } = await openGradebook(again);
   await shows(0, ['17', '', '', '', '', '']);
-  // She closes the window while the next one is being typed.
+  // The teacher closes the window while she is typing the next score.
   await typeAgain('ArrowDown', '1 4');
   await again.page.close();
   await again.quit();
@@ -120,7 +120,7 @@ async function openGradebook(program: Program) {
     ...teacher,
     shows: (index: number, cells: string[]) => expect.poll(() => column(index)).toEqual(cells),
 
-    /** Every cell, grade and average on the screen, against what main makes of the stored scores. */
+    /** Compares all cells, grades and averages on the screen with what main computes from the stored scores. */
     async agreesWithMain() {
       const main: GradeGridData = await ask(program, 'grade:grid', place);
       const stored = main.assignments.map(({ id }) =>

@@ -13,53 +13,53 @@ import { type DesktopSession, startDesktopSession } from '../scripts/desktop-ses
 import { makeSampleHome } from '../scripts/sample-home.mjs';
 import type { FromProgram, ToProgram } from './launch';
 
-/** The bridge, as code that runs in the page finds it. */
+/** The bridge to the main process, as a global of the page. */
 declare const pellwick: { invoke(channel: string, payload: unknown): Promise<IpcReply> };
 
-/** The built program, on a data folder and in a desktop session of its own. */
+/** The running program, with a data folder and a desktop session of its own. */
 export interface Program {
   /** The main window. */
   readonly page: Page;
   /** Waits for the window that shows this page, such as `presentation.html`. */
   windowShowing(file: string): Promise<Page>;
   readonly pid: number;
-  /** When its process was started, by the clock of the computer. */
+  /** When the process was started, by the computer's clock. */
   readonly startedAt: number;
-  /** Everything that lasts: give it to the next `startProgram` as `home` or `from`. */
+  /** The folder with all that the program keeps. Pass it to the next `startProgram` as `home` or `from`. */
   readonly home: string;
-  /** What file, folder and save dialogs were opened with, oldest first. */
+  /** The options of all dialogs that the program has opened, oldest first. */
   readonly asked: unknown[];
-  /** Answers the next dialog. Without an answer, and with no path, it is cancelled. */
+  /** Chooses these paths in the next dialog. Without paths, or without this call, the dialog is cancelled. */
   choose(...paths: string[]): void;
   call(channel: string, payload?: unknown): Promise<IpcReply>;
-  /** Goes on at another moment, as after a weekend under a closed lid. */
+  /** Sets the program's clock, as if the computer had slept over a weekend. */
   moveClockTo(moment: string): Promise<void>;
   output(): string;
   /** The exit code, once the program has ended. */
   readonly ended: Promise<number | null>;
-  /** Opens the program once more beside this one, and answers the exit code of that copy. */
+  /** Starts a second copy of the program beside this one, and returns the exit code of that copy. */
   startAgain(): Promise<number | null>;
-  /** Ends the program as the desktop would and answers its exit code. Nothing of it is left but a `home` that was given. */
+  /** Ends the program as the desktop would, and returns its exit code. Deletes the home folder, unless it was given. */
   quit(): Promise<number | null>;
 }
 
 export interface StartOptions {
   env?: Record<string, string>;
-  /** Goes on with what an earlier program left here. */
+  /** The home folder, such as one that an earlier program left. If absent, a new one. */
   home?: string;
-  /** Starts with a copy of what an earlier program left. */
+  /** Starts with a copy of this home folder of an earlier program. */
   from?: string;
-  /** Starts in the sample year: on its data, and by its clock. */
+  /** Starts with the sample of this size, and with its clock. */
   sample?: Size;
-  /** The desktop's key store stays locked. It has to be there already. */
+  /** Leaves the desktop's key store locked. It has to exist in the home folder already. */
   keysLocked?: boolean;
-  /** Where the built program lies; otherwise in this project. */
+  /** The folder of the built program. If absent, this project. */
   program?: string;
-  /** Lets the program start undisturbed for so long before the test takes hold of its window. */
+  /** How long the program can start undisturbed before the test connects to its window. */
   undisturbedMs?: number;
 }
 
-/** The main windows of the programs that run. */
+/** The main windows of all running programs. */
 export const mainWindows = new Set<Page>();
 
 export async function startProgram({
@@ -74,9 +74,9 @@ export async function startProgram({
   const home = given ?? mkdtempSync(join(tmpdir(), 'orvane-home-'));
   if (from) cpSync(from, home, { recursive: true });
   const session = await startSession(home, keysLocked);
-  // Tests and benches run in the project's folder.
+  // A relative `program` works, because tests and benchmarks run in the project's folder.
   const launch = resolve(program, 'dist/testing/launch.js');
-  // Without certificates, as `npm start` runs it.
+  // Without extra certificates, as `npm start` runs the program.
   const place = { ...session.env, NODE_EXTRA_CA_CERTS: undefined, ORV_DATA_DIR: join(home, 'data') };
   const clock = sample && (await makeSampleHome(sample, place));
   const start = () =>
@@ -100,7 +100,7 @@ export async function startProgram({
     const code = await ended;
     await session.end();
     if (given) return code;
-    // The browser of a program that was killed goes a moment later, and writes to its profile as it does.
+    // After a kill, the browser ends a moment later than the program, and still writes to its profile.
     if (code === null) await eventually(() => processesNaming(home).length === 0);
     rmSync(home, { recursive: true, force: true, maxRetries: 5 });
     return code;
@@ -148,10 +148,10 @@ export async function startProgram({
   }
 }
 
-/** Drives the program's own window, through a port that only the launcher of the tests opens. */
+/** Connects to the program's own window, through a port that only `launch.ts` opens. */
 async function findMainWindow(child: ChildProcess, undisturbedMs: number): Promise<Page> {
   const [profile] = await Promise.all([profileOf(child), pause(undisturbedMs)]);
-  // A program that was killed leaves its port behind, where nobody answers any more.
+  // A killed program leaves its port file behind, but nothing answers at that port. So this tries until one answers.
   const browser = await eventually(() => {
     const port = readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n')[0];
     return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
@@ -170,19 +170,19 @@ async function profileOf(child: ChildProcess): Promise<string> {
   throw new Error('The program said nothing.');
 }
 
-/** A test that is cut short takes along what it started. */
+/** Starts a process that ends when the test process ends, even if that is killed. */
 function spawnTied(command: string, args: string[], options: SpawnOptions): ChildProcess {
   return spawn('setpriv', ['--pdeathsig', 'TERM', command, ...args], options);
 }
 
-/** A message bus with the real secret service on it, whose keys lie in the home folder. */
+/** Starts a message bus with the real secret service, which keeps its keys in the home folder. */
 async function startSession(home: string, keysLocked: boolean): Promise<DesktopSession> {
   const env = {
     ...process.env,
     HOME: home,
     XDG_DATA_HOME: join(home, 'keys'),
     XDG_RUNTIME_DIR: undefined,
-    // There the projector has a browser of its own, which no test drives.
+    // On Wayland, the projector window has a browser of its own, to which the tests do not connect.
     WAYLAND_DISPLAY: undefined,
   };
   mkdirSync(env.XDG_DATA_HOME, { recursive: true });
@@ -191,7 +191,7 @@ async function startSession(home: string, keysLocked: boolean): Promise<DesktopS
   return session;
 }
 
-/** Tries until there is something; what fails meanwhile is not there yet. */
+/** Calls `find` until it returns something. Meanwhile, an error only means that there is nothing yet. */
 async function eventually<T>(find: () => T | Promise<T>): Promise<NonNullable<T>> {
   for (let patience = 400; ; patience -= 1) {
     try {

@@ -3,12 +3,12 @@ import type { Dialogs } from '../platform/types';
 import { followClock, setClock } from '../sample/clock';
 
 /**
- * The program as the tests start it: the same start, in a browser that nobody sees, with two displays and with dialogs
- * that the test answers. Only this entry can ask for that; the program itself has no setting for it.
+ * Starts the program for the tests: as usual, but in an invisible browser, with two displays, and with dialogs that the test
+ * answers. Only this file can do that. The program itself has no setting for it.
  */
 
 export type ToProgram = { choose: string[] } | { clock: string };
-/** The profile comes with every page that has loaded. */
+/** `profile` is sent whenever a page has loaded. */
 export type FromProgram = { profile: string } | { asked: unknown };
 
 const tell = (message: FromProgram) => process.send?.(message);
@@ -40,7 +40,7 @@ platform.app.addSwitch('headless');
 platform.app.addSwitch('screen-info', '{1600x1000 isInternal=true}{1920x1080 label=Projector}');
 platform.app.addSwitch('remote-debugging-port', '0');
 
-// On a full disk the browser's profile lies elsewhere.
+// Remembers where the browser's profile is. On a full disk it is not in the data folder.
 let profile = '';
 const { setSessionDataFolder } = platform.app;
 platform.app.setSessionDataFolder = (folder) => {
@@ -48,7 +48,7 @@ platform.app.setSessionDataFolder = (folder) => {
   setSessionDataFolder(folder);
 };
 
-// A window can lose its page when somebody else takes hold of it before the first one is there.
+// The test connects after this message. Before the first page has loaded, that can make the window lose its page.
 const { openWindow } = platform;
 platform.openWindow = (options) => {
   const window = openWindow(options);

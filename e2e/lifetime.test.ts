@@ -37,7 +37,7 @@ test('nothing typed lies outside the database, not even after everything was kil
     document.body.append(document.createElement('textarea'));
   }, name);
   await page.locator('textarea').fill(name);
-  // The browser notes what its pages hold every few seconds, and once more when one crashes, unless it is kept from it.
+  // Unless the program prevents it, the browser saves its pages' content every few seconds, and when a page crashes.
   await setTimeout(4000);
   const tools = await page.context().newCDPSession(page);
   tools.send('Page.crash').catch(() => undefined);
@@ -49,7 +49,7 @@ test('nothing typed lies outside the database, not even after everything was kil
     .flatMap((folder) => readdirSync(folder, { recursive: true, withFileTypes: true }))
     .filter((entry) => entry.isFile());
   const holding = files.filter((file) => {
-    // Other programs of this computer come and go in its memory.
+    // Files of other programs in `/dev/shm` can disappear meanwhile.
     const content = unlessGone(() => readFileSync(join(file.parentPath, file.name)));
     return [Buffer.from(name), Buffer.from(name, 'utf16le')].some((text) => content?.includes(text));
   });

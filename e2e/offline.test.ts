@@ -13,20 +13,20 @@ import { type Program, startProgram } from './harness';
 import { installPrinter, ownDialog } from './printer';
 import { ask } from './teacher';
 
-/** Nothing leaves this computer: everything that can send tries to, while somebody listens. */
+/** Checks that nothing leaves this computer: tries every way to send something to a listener. */
 
 let folder: string;
 let program: Program;
 let printer: ReturnType<typeof installPrinter>;
 let listener: Awaited<ReturnType<typeof listen>>;
-/** What these tests sent themselves. Nothing more may arrive, however late. */
+/** How many messages the first test has sent itself. The listener must never get more, however late. */
 let hello = 0;
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'offline-'));
   listener = await listen();
   printer = installPrinter();
-  // The desktop's way to the teacher's mail.
+  // Stands in for the desktop's command that opens the mail program. It connects to the listener.
   writeFileSync(join(folder, 'xdg-email'), `#!/bin/bash\n: > /dev/tcp/127.0.0.1/${listener.port}`);
   chmodSync(join(folder, 'xdg-email'), 0o755);
   const attempts = join(folder, 'attempts.mjs');
@@ -42,7 +42,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-/** Counts whatever arrives at one port of this computer, by connection or by packet. */
+/** Counts all connections and UDP packets that arrive at one port of this computer. */
 async function listen() {
   let arrived = 0;
   const server = createServer((socket) => {
@@ -85,7 +85,7 @@ test('a page cannot hand a letter to the mail program', async () => {
 });
 
 test('the network is closed before the first package is loaded', () => {
-  // Each of them loads native code as it starts.
+  // Every package that the program uses loads native code as it starts, through `process.dlopen`.
   const look = `
     import { connect } from 'node:net';
     process.dlopen = () => {
@@ -107,7 +107,7 @@ test('the main process cannot reach it', async () => {
   expect(await listener.arrivals()).toBe(hello);
 });
 
-/** Runs inside the program. It takes hold of the network before the program starts, as a package might. */
+/** Runs in the main process. Gets hold of the network modules before the program starts, as a package might. */
 function tryFromMain(port: number): void {
   const builtin = process.getBuiltinModule;
   const [net, tls, http, https, http2] = [
@@ -164,7 +164,7 @@ test('no page can reach it: hers, or a sheet on its way to the printer', async (
   expect((await printed).ok).toBe(true);
 });
 
-/** Documents are drawn in a browser of their own. */
+/** Returns the page that is being printed. It is in a separate browser. */
 async function sheetBeingPrinted(): Promise<Page> {
   const profile = join(program.home, 'data/chromium-profile/Paper');
   const [port] = readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n');
@@ -172,7 +172,7 @@ async function sheetBeingPrinted(): Promise<Page> {
   return paper.contexts()[0]?.pages()[0] as Page;
 }
 
-/** Runs inside the page. What fails at once has not gone out either. */
+/** Runs in the page. Ignores errors: what fails has not sent anything. */
 async function tryFromPage(listener: string): Promise<void> {
   const web = `http://${listener}/`;
   const add = (tag: string, attributes: Record<string, string>) => {
@@ -239,9 +239,9 @@ async function tryFromPage(listener: string): Promise<void> {
     try {
       Promise.resolve(way()).catch(() => undefined);
     } catch {
-      // Refused before it began.
+      // The browser has refused this way at once.
     }
-    // Of several navigations at once only the last would be tried.
+    // If several navigations begin at once, the browser only tries the last one.
     await new Promise((resolve) => setTimeout(resolve, 50));
   }
 }
@@ -261,7 +261,7 @@ test('no frame apart can reach it, where files from outside are read', async () 
     'undefined',
     'null',
   ]);
-  // Its last attempts are to go somewhere, and leave an empty frame.
+  // The last attempts are navigations. They leave an empty frame, so the call can fail.
   await frame.evaluate(tryFromPage, `127.0.0.1:${listener.port}`).catch(() => undefined);
   expect(await listener.arrivals()).toBe(hello);
   expect(page.context().pages()).toHaveLength(1);

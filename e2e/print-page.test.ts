@@ -16,7 +16,7 @@ import { addAccommodation } from '../main/support/accommodations';
 import { supportCardData } from '../main/support/card';
 import { installPrinter } from './printer';
 
-/** The print page as it comes out of the browser and reaches the printer. */
+/** Checks the PDF that the browser makes from the print page, and that the printer gets. */
 
 const path = process.env.PATH;
 let printer: ReturnType<typeof installPrinter>;
@@ -35,7 +35,7 @@ afterAll(async () => {
   printer.remove();
 });
 
-/** What stands on each page, line by line. */
+/** Returns the lines of text on each page. */
 function pagesOf(pdf: Uint8Array): string[][] {
   const text = execFileSync('pdftotext', ['-layout', '-', '-'], { input: pdf, encoding: 'utf8' });
   return text
@@ -158,7 +158,7 @@ it('gives a prep sheet no second page for lines to write on', async () => {
   const [only = [], ...more] = await pages('');
   expect(more).toEqual([]);
   expect(only.at(-1)).toBe('Discussion points');
-  // What she wrote is never cut for it.
+  // The teacher's own text is never cut to save a page.
   const long = await pages('Fractions.\n'.repeat(36));
   expect(long.flat().filter((line) => line.includes('Fractions.'))).toHaveLength(36);
   expect(long).toHaveLength(2);

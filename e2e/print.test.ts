@@ -7,7 +7,7 @@ import { type Program, startProgram } from './harness';
 import { installPrinter, ownDialog, printByTheDoor, textOf } from './printer';
 import { ask } from './teacher';
 
-/** The first paper a teacher makes: her recovery card. */
+/** Prints the first paper that a teacher makes: her recovery card. */
 
 let printer: ReturnType<typeof installPrinter>;
 let program: Program;

@@ -5,7 +5,7 @@ import { delimiter, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import type { Program } from './harness';
 
-/** A printer named Office, by the door, that keeps what it is sent. Its `path` puts it before the computer's own. */
+/** Installs a printer named Office, by the door, that keeps what it gets. A program finds it if its PATH is `path`. */
 export function installPrinter() {
   const folder = mkdtempSync(join(tmpdir(), 'orvane-printer-'));
   const install = (program: string, script: string) => {
@@ -16,26 +16,26 @@ export function installPrinter() {
   install('lp', `printf "%s\\n" "$@" > ${folder}/order; cat > ${folder}/paper.pdf`);
   return {
     path: folder + delimiter + process.env.PATH,
-    /** What the last job was ordered with. */
+    /** Returns the options of the last print job. */
     order: () => readFileSync(join(folder, 'order'), 'utf8').split('\n').slice(0, -1),
     paper: () => readFileSync(join(folder, 'paper.pdf')),
     remove: () => rmSync(folder, { recursive: true }),
   };
 }
 
-/** Begins a print, and picks that printer in the dialog that opens. */
+/** Starts to print, and chooses this printer in the dialog that opens. */
 export async function printByTheDoor<Sent>({ page }: Program, begin: () => Promise<Sent>): Promise<Sent> {
   const sent = begin();
   await ownDialog(page);
-  // A letter chooses the printer, and Enter in the next field prints.
+  // The letter chooses the printer “By the door”. Enter in the next field prints.
   for (const key of ['B', 'Tab', 'Enter']) await page.keyboard.press(key);
   return sent;
 }
 
-/** Waits until one of the program's own dialogs has the keys. No script of a page can look inside. */
+/** Waits until one of the program's own dialogs has the focus. Scripts of the page cannot look inside the dialog. */
 export async function ownDialog(page: Page): Promise<void> {
   const isThere = () => document.activeElement?.className === 'own-dialog';
-  // The first paper of a program starts a browser, so the patience is that of the whole test.
+  // The first paper has to start a browser. So there is no limit here but that of the whole test.
   await page.waitForFunction(isThere, undefined, { timeout: 0 });
 }
 

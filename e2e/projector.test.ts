@@ -30,7 +30,7 @@ test('the wall keeps its picture through a refused frame, the cover and a closed
   await expect(ask(program, 'projector:send', { surface: 'timer', allergy: 'Nuts' })).rejects.toThrow(
     '"timer" may not render allergy.',
   );
-  // As after a click on the wall, which takes the keyboard there.
+  // Presses Escape in the projector window, which has the keyboard after a click there.
   await wall.keyboard.press('Escape');
   await program.page.getByRole('button', { name: 'Show my screen' }).waitFor();
   await reads(wall, picture);

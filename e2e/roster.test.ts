@@ -16,7 +16,7 @@ test('sets up her year and her class, and pastes the list from the office', asyn
   await press('Remove period…');
   await press('Remove Q1');
   await sees('Part of this year has no grading period.');
-  // The row went, and she goes on beside it.
+  // The focus is now next to the removed row.
   await isAt(/^Q2 /);
 
   await fill('Class name', 'Room 12');
@@ -56,7 +56,7 @@ test('keeps what she learns about a child where nobody can miss it', async () =>
   await page.getByRole('tab', { name: 'Notes' }).press('Enter');
   const banner = page.getByRole('alert', { name: 'Health alert' });
   expect(await banner.innerText()).toBe('Peanut allergy — EpiPen in the nurse’s office');
-  // What was said on one tab covers nothing on another.
+  // A message from one tab is not shown on another.
   expect(await page.getByText('Health flag saved.').count()).toBe(0);
   await fill('New note', 'Read aloud for the first time.');
   await press('Add note');
@@ -92,7 +92,7 @@ test('joins a child who was entered twice, and brings back one who had left', as
   await sees('Duplicate entries in the homeroom record');
   await press('Merge these records');
   await sees('4 students');
-  // The row went, and she goes on beside it.
+  // The focus is now next to the removed row.
   await isAt('Ben Brooks');
 
   await press('Open Anna Alvarez');
@@ -110,7 +110,7 @@ test('joins a child who was entered twice, and brings back one who had left', as
   await expect.poll(() => page.getByText('Former students').filter({ visible: true }).count()).toBe(0);
 });
 
-/** The program as it is after first run, with a class if the test needs one. */
+/** Starts the program after first run, with a class if the test needs one. */
 async function openProgram({ withClass = false } = {}) {
   const program = await startProgram();
   onTestFinished(async () => void (await program.quit()));

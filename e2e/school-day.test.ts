@@ -4,7 +4,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { startProgram } from './harness';
 import { teacherAt } from './teacher';
 
-/** A Thursday in the middle of the year, by keyboard: what is entered on one screen is there on the next. */
+/** A school day by keyboard: what the teacher enters on one screen is there on the next. */
 test('a school day goes from the register to the last contact', async () => {
   const program = await startProgram({ sample: 'looking', env: { ORV_CLOCK: '2026-10-15T08:40' } });
   onTestFinished(async () => void (await program.quit()));
@@ -14,10 +14,10 @@ test('a school day goes from the register to the last contact', async () => {
 
   await press('Attendance');
   await isAt('Attendance entry');
-  // Seun is ill, Yusuf comes late, and Jonah was marked by a slip.
+  // Seun is ill, and Yusuf comes late. Jonah is marked absent by mistake, and corrected.
   await keys('a i t Enter a Enter ArrowUp p');
   await sees('27 present · 1 absent · 1 tardy');
-  // The window is closed by a slip as well, before any of it is saved.
+  // Then the teacher closes the window by mistake, before any of it is saved.
   page.on('dialog', (browserAsks) => void browserAsks.dismiss().catch(() => undefined));
   await page.close({ runBeforeUnload: true });
   await sees(/^What you marked for 2026-10-15 goes with it/);
@@ -26,7 +26,7 @@ test('a school day goes from the register to the last contact', async () => {
   await press('Take attendance');
   await sees('Attendance taken for 2026-10-15.');
 
-  // The office's kit knows at once who is not in the room.
+  // The emergency kit names the absent child at once.
   const kit = join(program.home, 'kit.pdf');
   choose(kit);
   await press('Sub folder');
@@ -47,7 +47,7 @@ test('a school day goes from the register to the last contact', async () => {
   await keys('x Enter 8 Enter 9 Enter');
   await expect.poll(() => rowOf('Jonah Berg').locator('td').allInnerTexts()).toContain('9');
 
-  // In the middle of it, two children quarrel, and one mother is rung up.
+  // While the teacher enters scores, a child throws an eraser. The teacher records it, and that she has called the family.
   await keys('7 Control+b');
   await isAt('Students involved');
   await type('Eli');
@@ -66,7 +66,7 @@ test('a school day goes from the register to the last contact', async () => {
   await press('Intercom');
   await sees('Interruption filed.');
 
-  // What was said on the telephone is written up when the children have gone.
+  // After school, the teacher writes up the phone call.
   await press('Roster');
   await press('Open Eli Brown');
   await goTo('Overview');

@@ -2,7 +2,7 @@ import { expect } from 'vitest';
 import { PATIENCE_MS } from '../scripts/testing/patience';
 import type { Program } from './harness';
 
-/** What a channel answers. A refusal fails the test with its sentence. */
+/** Returns the answer of a channel. If the call is refused, the test fails with the program's message. */
 // biome-ignore lint/suspicious/noExplicitAny: each channel answers its own.
 export async function ask<T = any>(program: Program, channel: string, payload?: unknown): Promise<T> {
   const reply = await program.call(channel, payload);
@@ -10,13 +10,13 @@ export async function ask<T = any>(program: Program, channel: string, payload?: 
   return reply.data as T;
 }
 
-/** First run, without its screens. */
+/** Does the first run, without its screens. */
 export async function setUp(program: Program): Promise<void> {
   await ask(program, 'firstrun:create', { passphrase: 'a window seat by the radiator' });
   await ask(program, 'firstrun:acknowledge-card', { acknowledged: true, withoutPrinting: true });
 }
 
-/** A year with one homeroom class of these children. */
+/** Adds a school year with one homeroom class of these children. */
 export async function addClass(program: Program, children: readonly string[]) {
   const dates = { startDate: '2026-08-24', endDate: '2027-06-11' };
   const { id: yearId } = await ask(program, 'year:create', { label: '2026–27', ...dates });
@@ -35,7 +35,7 @@ export async function addClass(program: Program, children: readonly string[]) {
   return { yearId, sectionId };
 }
 
-/** A teacher at her keyboard. She has no mouse, and Tab is her only way round. */
+/** Returns what a teacher can do by keyboard alone. She moves from control to control with Tab. */
 export function teacherAt({ page }: Program) {
   page.setDefaultTimeout(PATIENCE_MS);
 
@@ -45,7 +45,7 @@ export function teacherAt({ page }: Program) {
       const label = element?.labels?.[0]?.textContent;
       return {
         name: (element?.getAttribute('aria-label') ?? label ?? element?.textContent ?? '').trim(),
-        // Where Tab goes from cell to cell, the grid says what leads out.
+        // In a grid where Tab moves from cell to cell, the description says which key leads out.
         next: element?.getAttribute('aria-description') === 'F6 leaves the grid.' ? 'F6' : 'Tab',
       };
     });
@@ -55,7 +55,7 @@ export function teacherAt({ page }: Program) {
       .or(page.getByRole('button', { name, exact: true }))
       .or(page.getByRole('tab', { name, exact: true }));
 
-  /** To the next control of this name. */
+  /** Moves the focus to the next control with this name. */
   async function goTo(name: string) {
     await control(name).first().waitFor();
     for (let step = 0; step < 200; step += 1) {
@@ -65,7 +65,7 @@ export function teacherAt({ page }: Program) {
     }
     throw new Error(`No key leads to “${name}”.`);
   }
-  /** Named keys with blanks between them, as fast as they go. */
+  /** Presses keys as fast as possible. One text can name several, with spaces between them. */
   async function keys(...pressed: string[]) {
     for (const key of pressed.join(' ').split(' ')) await page.keyboard.press(key);
   }
@@ -74,7 +74,7 @@ export function teacherAt({ page }: Program) {
     page,
     goTo,
     keys,
-    /** The focus is where she goes on. */
+    /** Waits until the focus is on the control with this name. */
     isAt: (name: string | RegExp) =>
       expect
         .poll(async () => (await focused()).name)
@@ -83,12 +83,12 @@ export function teacherAt({ page }: Program) {
       await goTo(name);
       await keys('Enter');
     },
-    /** Letter by letter, where the focus is or in a field. */
+    /** Types a text letter by letter, into the field or, if absent, where the focus is. */
     async type(text: string, field?: string) {
       if (field) await goTo(field);
       await page.keyboard.type(text);
     },
-    /** Puts a text in the place of what stands in a field, as one paste. */
+    /** Replaces the text of a field, as one paste. */
     async fill(field: string, text: string) {
       await goTo(field);
       await keys('Control+A');

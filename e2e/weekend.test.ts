@@ -24,7 +24,7 @@ test('a program left open on Friday works on Monday, and says what was begun bef
 
   await program.moveClockTo('2026-10-19T08:05');
   await sees('You began this on Friday. The date is now Monday.');
-  // A clock that ran ahead is put right, and the weekend comes all the same.
+  // It was only the clock that ran ahead, and it is put right. When Monday really comes, the notice is back.
   await program.moveClockTo('2026-10-16T16:40');
   await page.getByText('The date is now').waitFor({ state: 'detached' });
   await program.moveClockTo('2026-10-19T08:05');
@@ -35,7 +35,7 @@ test('a program left open on Friday works on Monday, and says what was begun bef
   await sees('changed for this day');
   await page.getByText('The date is now').waitFor({ state: 'detached' });
 
-  // What has no date to choose keeps the one on which it was begun.
+  // A note has no date field, so it keeps the date on which it was begun.
   await page.getByRole('tab', { name: 'Notes' }).click();
   await sees('You began this on Friday. It is filed under that day.');
   await button('Add note').click();
@@ -59,7 +59,7 @@ test('a program left open on Friday works on Monday, and says what was begun bef
   await sees('Exit ticket');
   await page.getByRole('tab', { name: 'Science', selected: true }).waitFor();
 
-  // Whoever comes back to the screen types into the register of that morning at once.
+  // When the teacher comes back the next morning, her first key already goes into that day's register.
   await button('Attendance').click();
   await sees('28 present');
   await keys('Escape');

@@ -1,7 +1,7 @@
 import { installNetworkKillSwitch } from './security/killswitch';
 
-// Loading this module is what closes the network: the statements of the main module run too late,
-// when every other module has already been loaded.
+// This module closes the network when it is loaded. The statements of the main module would run too late, after all other
+// modules have been loaded.
 installNetworkKillSwitch();
 
 export const KILL_SWITCH_READY = true;

@@ -2,19 +2,19 @@ import { statfsSync } from 'node:fs';
 
 const NO_ROOM = 'There is no room left on the disk.';
 
-/** The browser writes about a fifth of it as it starts. */
+/** The browser writes about a fifth of this when it starts. */
 const LEAST_ROOM_BYTES = 32 * 1024 ** 2;
 
 export const DISK_FULL =
   'The disk that holds your class data is full. Make room on it, then start Orvane again. Nothing of your class data is lost.';
 
-/** Whether a browser could not even start with its profile there. */
+/** Whether the disk has too little space for a browser to start with its profile in this folder. */
 export function isAlmostFull(folder: string): boolean {
   const { bavail, bsize } = statfsSync(folder);
   return bavail * bsize < LEAST_ROOM_BYTES;
 }
 
-/** What the system reports of a disk in codes, as a teacher would say it. */
+/** The sentences for the teacher, by the error codes of the system and the database. */
 const SENTENCES = new Map(
   Object.entries({
     [NO_ROOM]: ['ENOSPC', 'EDQUOT', 'EFBIG', 'SQLITE_FULL'],
@@ -34,13 +34,13 @@ const SENTENCES = new Map(
   }).flatMap(([sentence, codes]) => codes.map((code) => [code, sentence])),
 );
 
-/** Nothing for an error that is not about a disk. Its code is in the log. */
+/** Returns a sentence for the teacher, or undefined if the error is not about a disk. Its code goes to the log. */
 export function diskFault(error: unknown): string | undefined {
   if (!(error instanceof Error && 'code' in error)) return undefined;
-  // The engine says more than one such code has room for: SQLITE_IOERR_WRITE.
+  // Shortens the detailed codes of the database, such as SQLITE_IOERR_WRITE, to their first part.
   const code = String(error.code).replace(/^(SQLITE_[A-Z]+)_.*/, '$1');
   return SENTENCES.get(code);
 }
 
-/** Whether the file system or the database engine found no room. */
+/** Whether the file system or the database has reported that the disk is full. */
 export const isDiskFull = (error: unknown): boolean => diskFault(error) === NO_ROOM;

@@ -23,12 +23,12 @@ export function* inPieces(data: Uint8Array): Generator<Uint8Array> {
   for (let at = 0; at < data.length; at += PIECE_BYTES) yield data.subarray(at, at + PIECE_BYTES);
 }
 
-/** Writes the whole file, handed over in parts, and flushes it to disk before it returns. */
+/** Writes a file that is given in parts, and flushes it to the disk before it returns. */
 export function writeAndSync(path: string, parts: Iterable<Uint8Array>): void {
   toEnd(writeInSteps(path, parts));
 }
 
-/** Flushed in one go, a large file would hold up everything else that is saved on the same disk. */
+/** The size after which a large file is flushed. One flush at the end would hold up everything else saved on the disk. */
 const FLUSH_AT_ONCE = 32 * 1024 ** 2;
 
 export function* writeInSteps(path: string, parts: Iterable<Uint8Array>, mode?: number): Steps<void> {
@@ -53,8 +53,8 @@ export function* writeInSteps(path: string, parts: Iterable<Uint8Array>, mode?: 
 }
 
 /**
- * Replaces a small file: a reader finds the old content or the new one, never a mixture. No other account reads either:
- * papers and the key file are written here.
+ * Replaces a small file: a reader finds either the old content or the new one, never a mixture. Only this account can read
+ * the file, since papers and the key file are written with this function.
  */
 export function writeFileAtomic(path: string, data: Uint8Array | string): void {
   const temporary = `${path}.${randomUUID()}.tmp`;
@@ -68,14 +68,14 @@ export function writeFileAtomic(path: string, data: Uint8Array | string): void {
   syncFolder(dirname(path));
 }
 
-/** With the folders above it. Asked for all of them at once, Node takes a write-protected disk for one that is not there. */
+/** Creates a folder and its parents one by one. With `recursive`, Node.js reports a write-protected disk as missing. */
 export function makeFolder(path: string): void {
   if (existsSync(path)) return;
   makeFolder(dirname(path));
   mkdirSync(path);
 }
 
-/** Makes a rename in this folder outlast a power cut, on the drives that can do it. */
+/** Makes sure that a rename in this folder survives a power cut, if the drive can do that. */
 export const syncFolder = (folder: string): void => toEnd(syncFolderInSteps(folder));
 
 export function* syncFolderInSteps(folder: string): Steps<void> {
@@ -104,8 +104,8 @@ export function readWholeFile(path: string): Buffer {
 const READ_AT_ONCE = 1024 ** 2;
 
 /**
- * A part of a file, however large, in the memory of one piece: each holds only until the next one is asked for. A file
- * that is shorter just ends.
+ * Reads a part of a file, however large, in pieces. They all use the same memory, so each piece is valid only until the next
+ * one is read. If the file is shorter than expected, the pieces just end.
  */
 export function* readPieces(path: string, start = 0, length = Number.POSITIVE_INFINITY): Generator<Buffer> {
   const file = openSync(path, 'r');
@@ -123,7 +123,7 @@ export function* readPieces(path: string, start = 0, length = Number.POSITIVE_IN
   }
 }
 
-/** Fills the buffer from this place in the file, and answers how much the file had to give. */
+/** Fills the buffer from this position in the file. Returns the number of bytes read: fewer at the end of the file. */
 export function readInto(file: number, data: Uint8Array, position: number): number {
   let done = 0;
   while (done < data.length) {
@@ -136,8 +136,8 @@ export function readInto(file: number, data: Uint8Array, position: number): numb
 }
 
 /**
- * Deletes a file, or a folder with all it holds. What is already gone counts as deleted; what the system
- * still holds open is tried again, each time after a pause that is 50 ms longer.
+ * Deletes a file, or a folder with its content. If it is already gone, that is fine. If the system still has it open, tries
+ * again, each time after a pause that is 50 ms longer.
  */
 export function deleteRetrying(path: string, retries = 10): void {
   const found = lstatSync(path, { throwIfNoEntry: false });
@@ -153,20 +153,20 @@ export function deleteRetrying(path: string, retries = 10): void {
 const LARGE_BYTES = 32 * 1024 ** 2;
 
 /**
- * A disk can take a second to free the room of a large file. While that is open, deleting it only takes its name, and the
- * room is freed as it is closed, for which nobody waits.
+ * Opens a large file before it is deleted, and returns a function that closes it. Deleting an open file only removes its
+ * name. The disk frees its space, which can take a second, when the file is closed, and nobody waits for that.
  */
 function holdOpen(path: string): (() => void) | undefined {
   try {
     const file = openSync(path, 'r');
     return () => close(file, () => {});
   } catch {
-    // Whether it can be deleted is another question.
+    // A file that cannot be opened may still be deleted.
     return undefined;
   }
 }
 
-/** Clears away what has served its purpose. What cannot be deleted stays, and changes no result. */
+/** Deletes what is not needed any more. If that fails, only warns in the log: the result of the work is not affected. */
 export function tidyAway(path: string, tag = 'backup'): void {
   try {
     deleteRetrying(path);

@@ -26,7 +26,7 @@ import { subfolderChannels } from './subfolder/channels';
 import { supportChannels } from './support/channels';
 import { yearChannels } from './year/channels';
 
-/** What every feature answers, one map each. */
+/** The handlers of all features, one map for each feature. */
 export const FEATURES = [
   shellChannels,
   backupChannels,
@@ -54,7 +54,7 @@ export const FEATURES = [
   adminChannels,
 ] as const;
 
-/** Once, before the first window opens. */
+/** Call this once, before the first window opens. */
 export function registerIpc(): void {
   for (const feature of FEATURES) {
     for (const [channel, handler] of Object.entries(feature)) handle(channel as Channel, handler);
@@ -67,7 +67,7 @@ type AnsweredTwice<F> = F extends readonly [infer First, ...infer Rest]
   : never;
 type Unanswered = Exclude<Channel, Answered<typeof FEATURES>>;
 
-/** Refused by the compiler, by name, when there is any. */
+/** A type error if `T` is not empty. The error names what is in it. */
 type No<T extends never> = T;
 
 export type EveryChannelIsAnsweredOnce = [No<AnsweredTwice<typeof FEATURES>>, No<Unanswered>];

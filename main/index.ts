@@ -6,8 +6,8 @@ import { resolvePaths } from './shell/data-root';
 import { state } from './state';
 import { appEntryMarker, navigationPolicy, showMainWindow } from './windows';
 
-// The order matters: what closes the network comes before anything that could open a window, and the
-// profile can only be moved before the browser starts.
+// The order matters. The network is closed before anything can open a window, and the browser's profile can only be moved
+// before the browser starts.
 
 const { app, dialogs, session } = platform;
 state.platform = platform;
@@ -28,7 +28,7 @@ if (app.claimSingleInstance()) {
   app.onWindowAllClosed(() => app.quit());
   app
     .whenReady()
-    // The browser needs longer to start than all the rest of the program to load.
+    // Loads the rest of the program while the browser starts, which takes longer.
     .then(() => {
       process.setSourceMapsEnabled(true);
       return Promise.all([import('./start'), import('./shut-down')]);
@@ -41,7 +41,7 @@ if (app.claimSingleInstance()) {
       console.error('[startup] fatal:', error);
       console.error(`[startup] ${appEntryMarker()}`);
       const reason = error instanceof Error ? error.message : String(error);
-      // Where no window opens, no error box does either.
+      // If no window can be opened, the error dialog may fail too.
       await dialogs.showError('Orvane could not start', reason).catch(() => undefined);
       app.quit(1);
     });

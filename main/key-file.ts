@@ -2,8 +2,8 @@ import { type KeyConfig, writeConfig } from './keys/config';
 import { state } from './state';
 
 /**
- * Changes the key file that is in force at this moment, in one go and without waiting, so that no change is
- * built on an older copy. Apart from first run and a restore, nothing else writes that file.
+ * Changes the current key file in one step, without waiting for anything, so that no change is based on an older copy. Apart
+ * from this, only first run and a restore write the file.
  */
 export function updateKeyConfig(change: (config: KeyConfig) => KeyConfig): KeyConfig {
   if (!state.config || !state.paths) throw new Error('Orvane is not unlocked yet.');
@@ -16,9 +16,8 @@ export function updateKeyConfig(change: (config: KeyConfig) => KeyConfig): KeyCo
 let lastChange: Promise<unknown> = Promise.resolve();
 
 /**
- * Everything that puts another key or passphrase in force runs through here, one at a time: first run, a
- * passphrase change and a restore each wait for a passphrase to be worked on, and the file that the later one
- * wrote would open nothing if they overlapped.
+ * Runs everything that changes the key or the passphrase, one at a time. First run, a passphrase change and a restore each
+ * wait until a key has been derived from a passphrase. If they overlapped, the file that is written last would open nothing.
  */
 export function changeKeysAlone<T>(work: () => Promise<T>): Promise<T> {
   const turn = lastChange.then(work, work);

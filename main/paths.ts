@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { dirname, join, posix, win32 } from 'node:path';
 import { Refusal } from '#shared/refusal';
 
-/** Fixed whatever the product is called, so that a new name moves nobody's data. */
+/** Stays the same if the product gets a new name, so that nobody's data has to move. */
 export const APP_DIR_NAME = 'Pellwick';
 export const DATA_DIR_ENV = 'ORV_DATA_DIR';
 export const PROFILE_DIR_NAME = 'chromium-profile';
@@ -17,10 +17,10 @@ export interface AppPaths {
   userDataDir: string;
 }
 
-/** The data root cannot be named; the sentence is the reason on the blocked screen. */
+/** Thrown if no data folder can be determined. The blocked screen shows the message. */
 class DataDirRefused extends Refusal {}
 
-/** Names the data root and creates nothing, so that a root which is then refused is left untouched. */
+/** Returns the path of the data folder. Does not create the folder: it may still be refused, and must then be untouched. */
 export function resolveDataDir(
   platform: string,
   env: Readonly<Record<string, string | undefined>>,
@@ -42,7 +42,7 @@ export function resolveDataDir(
   }
 
   if (platform === 'win32') {
-    // Never the roaming folder: a copy that follows the teacher between computers corrupts the database.
+    // Never the roaming folder, which is copied between the teacher's computers. That would corrupt the database.
     if (!env.LOCALAPPDATA)
       throw new DataDirRefused(
         'Windows did not report a local application data folder (%LOCALAPPDATA%). Orvane cannot choose a safe place for your data.',
@@ -67,10 +67,10 @@ export function buildAppPaths(dataDir: string): AppPaths {
   };
 }
 
-/** Only this project's source tree holds them together. */
+/** Only this project's source tree has all of these. */
 const SOURCE_TREE = ['package.json', 'db/migrations', 'main/bootstrap.ts', 'renderer/screens.ts'];
 
-/** The source tree around this folder, if there is one. No class data may be kept inside it. */
+/** Returns the source tree that contains this folder, if any. Class data must not be stored in it. */
 export function findProjectRoot(start: string): string | undefined {
   for (let folder = start; ; folder = dirname(folder)) {
     if (SOURCE_TREE.every((part) => existsSync(join(folder, part)))) return folder;

@@ -12,7 +12,7 @@ import { unlock } from './shell/unlock';
 import { requirePlatform, state } from './state';
 import { createMainWindow, loadShell, navigationPolicy } from './windows';
 
-/** From a browser that is up to a window that shows the program, or says why it cannot. */
+/** Runs once the browser has started. Opens the data, then the window that shows the program or why it cannot open. */
 export async function start({ located }: { located: boolean }): Promise<void> {
   const platform = requirePlatform();
   hardenSession(platform.session, navigationPolicy());
@@ -28,7 +28,7 @@ export async function start({ located }: { located: boolean }): Promise<void> {
   watchForPrintsAhead();
 }
 
-/** The projector is never covered: a lesson on the wall goes on while the teacher's own screen is hidden. */
+/** The cover never hides the projector: the lesson goes on there while the teacher's own screen is covered. */
 function makeCover(): ConcealController {
   const platform = requirePlatform();
   return new ConcealController(

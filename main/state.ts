@@ -10,13 +10,13 @@ import type { ClassifierDeps } from './security/destination';
 export interface BackupTrouble {
   /** Why there is no backup. */
   reason?: string;
-  /** Files without which there is none. */
+  /** The ids of missing files. Because of them there is no backup. */
   missing?: string[];
-  /** Files that it carries as they are. */
+  /** The ids of damaged files, which the backup contains as they are. */
   damaged?: string[];
-  /** The backups that were in its folder before, when none of them is there any more. */
+  /** The paths of the earlier backups, if none of them is in the backup folder any more. */
   away?: string[];
-  /** The backup is there, and this computer's own disk would not take the record of it. */
+  /** True if the backup was written, but could not be recorded on this computer's own disk. */
   unrecorded?: boolean;
 }
 
@@ -30,7 +30,7 @@ export interface AppState {
   classifier?: ClassifierDeps;
   config?: KeyConfig;
   masterKey?: Uint8Array;
-  /** So it was at the start. Asked again, the desktop's key store would put up its password question once more. */
+  /** True if the key store was unavailable at the start. If asked again, it would show its password question once more. */
   hasNoKeyStore?: boolean;
   db?: Db;
   blobs?: BlobStore;
@@ -40,7 +40,7 @@ export interface AppState {
   conceal?: ConcealController;
 }
 
-/** The one record of how the program stands. It has a module of its own so that no store imports the start-up code. */
+/** The state of the whole program. It is in a module of its own so that no store imports the start-up code. */
 export const state: AppState = { status: 'starting' };
 
 export function requireDb(): Db {
@@ -53,7 +53,7 @@ export function requireBlobs(): BlobStore {
   return state.blobs;
 }
 
-/** Refuses when the data folder itself was refused at start-up: then there is nowhere to write. */
+/** Throws if the data folder was refused at the start: then there is nowhere to write. */
 export function requirePaths(): AppPaths {
   if (!state.paths) throw new Error('Orvane has no folder for your data on this computer.');
   return state.paths;
@@ -64,7 +64,7 @@ export function requirePlatform(): Platform {
   return state.platform;
 }
 
-/** The program goes on running, so that its window can say why it cannot work. */
+/** Blocks the program, which keeps running so that its window can show the reason. */
 export function block(title: string, reason: string): void {
   Object.assign(state, {
     status: 'blocked',

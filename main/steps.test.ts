@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { betweenCalls, breakOff, flush, type Steps, toEnd } from './steps';
 
 it('fails with a file that cannot be flushed, however the work is done', async () => {
-  // The system refuses to flush this one.
+  // The system cannot flush this file.
   const file = openSync('/dev/null', 'w');
   expect(() => toEnd(flush(file))).toThrow('EINVAL');
   await expect(betweenCalls(flush(file), () => true)).rejects.toThrow('EINVAL');

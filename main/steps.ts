@@ -1,12 +1,12 @@
 import { fsync, fsyncSync } from 'node:fs';
 
 /**
- * Long work in pieces of a few milliseconds, on the one thread that also answers the windows. A piece that hands out an
- * open file wants it flushed before the next one.
+ * Long work that runs in steps of a few milliseconds, because the same thread also answers the windows. If a step yields an
+ * open file, that file has to be flushed to the disk before the next step.
  */
 export type Steps<T> = Generator<number | undefined, T, FlushResult>;
 
-/** As the system answers: an error, or null. Nothing when the file has not been flushed. */
+/** The result of flushing a file: an error, or null. Undefined if the file has not been flushed yet. */
 type FlushResult = Error | null | undefined;
 
 const AT_ONCE_MS = 5;
@@ -17,7 +17,10 @@ export function toEnd<T>(steps: Steps<T>): T {
   return step.value;
 }
 
-/** The first pieces are done at once, on what is on file as it is asked for. Nothing when the work was broken off. */
+/**
+ * Runs long work, with pauses in which the calls of the windows are answered. The first steps run at once, so they use the
+ * data as it is at the time of the call. Resolves to undefined if `isStillRight` has stopped the work.
+ */
 export async function betweenCalls<T>(
   steps: Steps<T>,
   isStillRight: () => boolean = () => true,
@@ -29,19 +32,19 @@ export async function betweenCalls<T>(
     do {
       const { done, value } = steps.next(flushed);
       if (done) return value;
-      // A stick can take seconds for it.
+      // Flushing can take seconds on a USB stick, so this does not block the thread.
       flushed = value === undefined ? undefined : await new Promise((answer) => fsync(value, answer));
     } while (flushed === undefined && performance.now() < turnEnds);
     await new Promise(setImmediate);
   }
 }
 
-/** Closes and clears away what the work has open. */
+/** Stops the work. It then closes its files and deletes what is unfinished. */
 export function breakOff(steps: Steps<unknown> | undefined): void {
   try {
     steps?.return(undefined);
   } catch {
-    // A disk that is gone refuses even that. It stops nothing that comes next.
+    // This fails if the disk is gone. The caller still goes on.
   }
 }
 
@@ -51,10 +54,10 @@ export function* flush(file: number): Steps<void> {
   if (flushed === undefined) fsyncSync(file);
 }
 
-/** What she has asked for, and is done between the window's calls. */
+/** Work that the teacher has asked for, and that runs between the calls of the windows. */
 const underWay = new Set<Promise<unknown>>();
 
-/** Has `finishWork` wait for it. */
+/** Makes `finishWork` wait for this work. */
 export function mustFinish<T>(work: Promise<T>): Promise<T> {
   const done = () => underWay.delete(work);
   underWay.add(work);
@@ -62,7 +65,7 @@ export function mustFinish<T>(work: Promise<T>): Promise<T> {
   return work;
 }
 
-/** Before the program ends, and before other data takes the place of this. */
+/** Waits for the work that must be finished before the program ends, or before a restore replaces the data. */
 export async function finishWork(): Promise<void> {
   while (underWay.size > 0) await Promise.allSettled(underWay);
 }

@@ -18,7 +18,6 @@ export interface Folders {
   session: string;
 }
 
-/** From the first line to the last: what the program is, and how it ends. */
 export function createApp(switches: Switches, folders: Folders, windows: Windows): App {
   const folder = applicationFolder();
   const { version } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
@@ -77,7 +76,7 @@ export function createApp(switches: Switches, folders: Folders, windows: Windows
   };
 }
 
-/** The nearest folder above the running file that holds the program's own description. */
+/** Returns the nearest folder above the running file that has a `package.json`. */
 function applicationFolder(): string {
   let folder = dirname(fileURLToPath(import.meta.url));
   while (!existsSync(join(folder, 'package.json'))) folder = dirname(folder);

@@ -1,4 +1,4 @@
-/** A value on its way: its text, and the bytes that the text refers to by number. */
+/** An encoded value: its text, and the byte arrays that the text refers to by index. */
 interface Packed {
   text: string;
   parts: Uint8Array[];
@@ -10,30 +10,31 @@ interface Codec {
 }
 
 /**
- * Plain data as text, between the main process and its pages. JSON alone would turn an absent list entry into null and
- * a byte array into a record, and the result of a calculation that went wrong into null, which empties what it is for.
+ * Encodes plain data as text, for messages between the main process and its pages. JSON alone would change some values:
+ * undefined in a list would become null, and a byte array an object. NaN, the result of a wrong calculation, would become
+ * null as well and empty a grade. So the codec refuses it.
  *
- * The same function runs on both sides: the page gets its source text, so it uses nothing from outside itself.
+ * Both sides run this function. The page gets its source text, so it uses nothing from outside itself.
  */
 export function makeCodec(): Codec {
-  // The browser is slow over long messages, and over 100 MiB it cuts the connection.
+  // Longer texts are sent as bytes: the browser is slow with long messages, and closes the connection at more than 100 MiB.
   const LONGEST_TEXT = 256 * 1024;
-  // An object with this key is one of ours. Foreign ones that have it travel inside one of ours.
+  // Marks an object that the codec has made. An object in the data that has this key itself is wrapped in a marked one.
   const TAG = '$';
-  /** From here on a list that repeats itself travels in a shorter form. */
+  /** Only lists of at least this length are checked for repetitions, and then written in a shorter form. */
   const MANY = 8;
 
-  /** One letter outside ASCII, and the browser carries the whole text at twice its size. */
+  /** Escapes a character outside ASCII: a single one doubles the size of the whole text in the browser. */
   const escaped = (letter: string) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`;
 
-  /** The value itself, unless something in it needs a tag. */
+  /** Returns the value in a form that JSON can carry, which is the value itself if nothing in it needs a tag. */
   function tag(value: unknown, parts: Uint8Array[]): unknown {
     if (value === undefined) return { [TAG]: 'absent' };
     if (typeof value === 'number' && !Number.isFinite(value))
       throw new TypeError(`${value} is no number to send.`);
     if (typeof value === 'string' && value.length > LONGEST_TEXT) {
       const part = new TextEncoder().encode(value);
-      // One byte for each letter: none is outside ASCII, and none gets lost.
+      // Only for pure ASCII, where each character is one byte. UTF-8 would lose half of a surrogate pair.
       if (part.length === value.length) return { [TAG]: 'text', part: parts.push(part) - 1 };
     }
     if (typeof value !== 'object' || value === null) return value;
@@ -47,7 +48,7 @@ export function makeCodec(): Codec {
     }
     let changed = false;
     const entries = Object.entries(value).map(([key, item]) => {
-      // JSON leaves absent fields out by itself.
+      // JSON leaves out undefined fields by itself.
       const tagged = item === undefined ? item : tag(item, parts);
       changed ||= tagged !== item;
       return [key, tagged];
@@ -56,14 +57,14 @@ export function makeCodec(): Codec {
     return Object.hasOwn(value, TAG) ? { [TAG]: 'record', record } : record;
   }
 
-  /** Like records by their columns, so that each key travels once. Between them can be gaps with null. */
+  /** Writes a list of objects with the same keys as columns, to send each key only once. There may be null between them. */
   function asTable(list: readonly unknown[], parts: Uint8Array[]): object | null {
     const records = list.filter((item) => item !== null) as Record<string, unknown>[];
     const keys = Object.keys(records[0] ?? {});
     const isLike = (record: Record<string, unknown>) => {
       if (typeof record !== 'object' || Object.getPrototypeOf(record) !== Object.prototype) return false;
       const own = Object.keys(record);
-      // What is absent in one of them has to stay absent there.
+      // Objects with an undefined field do not fit: a column has a value for every object.
       return (
         own.length === keys.length && keys.every((key, at) => key === own[at] && record[key] !== undefined)
       );
@@ -78,7 +79,7 @@ export function makeCodec(): Codec {
     return { [TAG]: 'table', keys, columns, gaps: list.flatMap((item, at) => (item === null ? at : [])) };
   }
 
-  /** A list that says the same few things again and again, such as ids, says each of them once. */
+  /** Writes a list that repeats a few values, such as ids, so that each value is sent only once. */
   function asFew(list: readonly unknown[], parts: Uint8Array[]): object | null {
     const places = new Map<unknown, number>();
     for (const item of list) {

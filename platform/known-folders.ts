@@ -14,7 +14,7 @@ const USER_FOLDERS = {
   downloads: { setting: 'DOWNLOAD', inEnglish: 'Downloads' },
 };
 
-/** The desktop keeps the folder's name in the teacher's language, in a file that is written for a shell. */
+/** The desktop names these folders in the teacher's language, and lists the names in a file with shell syntax. */
 export function userFolder(
   name: keyof typeof USER_FOLDERS,
   home: string,
@@ -26,7 +26,7 @@ export function userFolder(
     const named = new RegExp(`^XDG_${setting}_DIR="(.+)"`, 'm').exec(names)?.[1];
     if (named) return named.replace(/^\$HOME/, home).replaceAll(/\\(.)/g, '$1');
   } catch {
-    // A desktop without the file has the folder under its English name.
+    // If the desktop has no such file, the folders have their English names.
   }
   return join(home, inEnglish);
 }

@@ -17,7 +17,7 @@ export const network: NetworkFacility = {
   isOnline: noWayOut,
 };
 
-/** What the program decides here goes into the rules by which every request of a page is answered. */
+/** `onRequest` and `onResponse` change `rules`, which apply to every request of every page. */
 export function createSession(rules: RequestRules): BrowsingSession {
   return {
     fetch: noWayOut,

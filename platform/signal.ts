@@ -1,10 +1,10 @@
 import type { Unsubscribe } from './types';
 
-/** Something that happens, and those who want to know. */
+/** An event and its listeners. */
 interface Signal<T> {
   on(listener: (value: T) => void): Unsubscribe;
   emit(value: T): void;
-  /** Resolves at the next value that fits. */
+  /** Resolves to the next value that `fits` accepts. */
   next(fits: (value: T) => boolean): Promise<T>;
 }
 

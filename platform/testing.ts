@@ -6,7 +6,7 @@ import { ownSwitches } from './browser/process';
 import type { PageCall, Window, WindowKind, WindowOptions } from './types';
 import { keepWindows } from './windows';
 
-/** Hands the whole wire to the page, which real bridges never do, and lets the test run code there. */
+/** A bridge script that gives the page the whole `wire`, unlike real bridges, and lets the test run code in the page. */
 const BRIDGE = `
   globalThis.wire = wire;
   const AsyncFunction = (async () => {}).constructor;
@@ -15,13 +15,13 @@ const BRIDGE = `
     wire.call('ran', { id, result });
   });`;
 
-/** Frames apart hand the page one end of a channel, as the readers of files do. */
+/** A script for isolated frames. It gives the page one end of a message channel, as the real one does, which reads files. */
 const APART = `
   const { port1, port2 } = new MessageChannel();
   globalThis.port = port1;
   parent.postMessage('ready', '*', [port2]);`;
 
-/** Real windows in a browser that nobody sees, on pages of the test's own. */
+/** Opens real windows in a headless browser. `pages` has the content of the test's own pages, by file name. */
 export async function openTestWindows(pages: Record<string, string>, switches: Record<string, string> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'orvane-windows-'));
   const pagesFolder = join(folder, 'pages');
@@ -33,7 +33,7 @@ export async function openTestWindows(pages: Record<string, string>, switches: R
     allows: (address: string) => address.startsWith('file:') || address.startsWith('data:'),
     headers: (headers: Record<string, string>) => headers,
   };
-  // There the projector has a browser of its own, on a display that somebody may be looking at.
+  // On Wayland the projector would have a browser of its own, and its window would appear on the developer's screen.
   delete process.env.WAYLAND_DISPLAY;
   const own = ownSwitches().add('headless').add('screen-info', '{1600x1000 isInternal=true}{1920x1080}');
   for (const [name, value] of Object.entries(switches)) own.add(name, value);
@@ -41,7 +41,7 @@ export async function openTestWindows(pages: Record<string, string>, switches: R
     switches: own,
     rules,
     profileFolder: () => join(folder, 'profile'),
-    // Their dialog stays open for as long as it may.
+    // The print dialog stays open until the window has closed.
     printers: () => ({
       list: async () => [],
       print: (_document, _options, gone) =>
@@ -53,7 +53,7 @@ export async function openTestWindows(pages: Record<string, string>, switches: R
 
   const results = new Map<number, (result: unknown) => void>();
   let lastRun = 0;
-  /** The test's own answers to calls. */
+  /** Answers calls from the pages. Each test can replace it with `answerCalls`. */
   let answer = async (_call: PageCall): Promise<unknown> => undefined;
   windows.answerCalls(async (call) => {
     if (call.channel !== 'ran') return answer(call);
@@ -84,7 +84,7 @@ export async function openTestWindows(pages: Record<string, string>, switches: R
   };
 }
 
-/** The running processes whose command holds each of the texts. */
+/** Returns the ids of the running processes whose command line contains all the texts. */
 export function processesNaming(...texts: string[]): number[] {
   return readdirSync('/proc')
     .filter((name) => /^\d+$/.test(name))
@@ -95,7 +95,7 @@ export function processesNaming(...texts: string[]): number[] {
     });
 }
 
-/** A process or a file can go between being listed and being looked at. Nothing comes back then. */
+/** Returns undefined if `look` throws, since a process or file can disappear after it has been listed. */
 export function unlessGone<T>(look: () => T): T | undefined {
   try {
     return look();

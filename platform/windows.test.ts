@@ -261,7 +261,7 @@ test('the projector fills the second display', async () => {
   const projector = windows.openWindow('projector', 720, fills);
   await projector.load(windows.address('index.html'));
   await expect
-    // A browser that nobody sees draws its tabs also in full screen.
+    // Not the inner size: a headless browser shows its tabs even in full screen.
     .poll(() => windows.run(projector, 'return [screenX, outerWidth, outerHeight]'))
     .toEqual([1600, 1920, 1080]);
   projector.destroy();

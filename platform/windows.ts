@@ -16,13 +16,13 @@ interface WindowsNeeds {
   rules: RequestRules;
   printers(): Printers;
   onIdleReport(report: IdleReport): void;
-  /** Our own dialogs as built: `dialog.js` and `dialog.css`. */
+  /** Returns the content of `dialog.js` or `dialog.css`, the built files of our own dialogs. */
   dialogFile(name: string): string;
 }
 
 const LAST_WORDS_MS = 5000;
 
-/** Every window of the program, and the browsers that draw them. */
+/** Manages all windows of the program, and the browsers that draw them. */
 export function keepWindows(needs: WindowsNeeds) {
   const screen = onDemand(() => startWindowBrowser(needs.profileFolder(), needs.switches));
   const { WAYLAND_DISPLAY, DISPLAY, SWAYSOCK } = process.env;
@@ -30,7 +30,7 @@ export function keepWindows(needs: WindowsNeeds) {
     WAYLAND_DISPLAY && DISPLAY
       ? onDemand(() => startWallBrowser(join(needs.profileFolder(), 'Wall'), needs.switches))
       : screen;
-  // Documents are drawn where nobody sees them; started at the first print, and kept.
+  // The browser for documents has no visible windows. It starts with the first print and then keeps running.
   const paper = onDemand(() => startPaperBrowser(join(needs.profileFolder(), 'Paper'), needs.switches));
 
   const open = new Set<HostWindow>();
@@ -52,7 +52,7 @@ export function keepWindows(needs: WindowsNeeds) {
       onDisplaysChange: displaysChanged.emit,
       page: openPage(options),
       async answer(channel, payload) {
-        // Each goes out before the next question is looked at, however long that one takes.
+        // `setImmediate` lets each answer leave before the next call is handled, which can take long.
         const answer = setImmediate().then(() =>
           answerCall({ from: options.kind, window, channel, payload }),
         );
@@ -63,7 +63,8 @@ export function keepWindows(needs: WindowsNeeds) {
     open.add(window);
     window.onClosed(() => {
       open.delete(window);
-      // Whoever asked for a window that could not open hears why, and has yet to say it.
+      // If the browser could not open the window, its caller gets an error and still has to report it. So that does not
+      // count as closing the last window, which ends the program.
       if (open.size === 0 && window.wasOpen()) allClosed.emit();
     });
     return window;
@@ -111,14 +112,15 @@ export function keepWindows(needs: WindowsNeeds) {
     answerCalls(answer: typeof answerCall) {
       answerCall = answer;
     },
-    /** The first window appears while the program still opens its database. */
+    /** Starts the browser early: the first window appears while the program still opens its database. */
     start: () => void screen.start(),
 
     onDisplaysChange: displaysChanged.on,
     async displays(): Promise<Display[]> {
-      // On Wayland itself a window that fills a display would fill the teacher's own, and on sway any window would.
+      // Without an X server, Wayland puts a window that fills a display on the teacher's own display. On sway that happens
+      // even with an X server. So there are no displays to choose from.
       if (WAYLAND_DISPLAY && (!DISPLAY || SWAYSOCK)) return [];
-      // An X server that lets nobody in is none.
+      // If the X server refuses the connection, there are no displays to choose from either.
       const [screens, hers] = await Promise.all([
         wall
           .start()
@@ -137,7 +139,7 @@ export function keepWindows(needs: WindowsNeeds) {
       }));
     },
 
-    /** What a page saves as it closes is still answered. */
+    /** Closes all browsers. Then waits for the calls that pages made while they closed, for example to save something. */
     async close(): Promise<void> {
       await Promise.all([screen.close(), wall.close(), paper.close()]);
       await Promise.race([Promise.allSettled(calls), setTimeout(LAST_WORDS_MS)]);

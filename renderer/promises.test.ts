@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { everyPromise, PROMISE_PATTERN } from '#shared/export/fields';
 
-/** What a file shows, on one line. */
+/** Returns the source of a file on one line, without comments, so that a text on the screen can be found in it. */
 const wordsOf = (file: string) =>
   readFileSync(join(import.meta.dirname, file), 'utf8')
     .replace(/\/\*.*?\*\/|^\s*\/\/[^\n]*$/gms, '')
@@ -13,7 +13,7 @@ it('promises that something stays in the program on the screens that are listed 
   const broken = everyPromise().filter(({ text, where }) => !wordsOf(`${where}.tsx`).includes(text));
   expect(broken).toEqual([]);
 
-  // The page of widgets is for developers, and only shows what such words look like.
+  // `widgets.tsx` is a page for developers. Its texts are only examples.
   const sources = readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' }).filter(
     (path) => path.endsWith('.tsx') && !/\.test\.|^widgets/.test(path),
   );

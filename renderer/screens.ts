@@ -55,7 +55,7 @@ import { YearSetup } from './year/screen';
 export interface Screen {
   label: string;
   icon: LucideIcon;
-  /** Screens of one group stand together in the sidebar. */
+  /** The sidebar shows the screens of one group together. */
   group: 'start' | 'class' | 'room' | 'home' | 'paper' | 'program';
   component: ComponentType;
 }

@@ -35,8 +35,8 @@ import './frame/frame.css';
 import './widgets.css';
 
 /**
- * Every common component in every state, in both palettes. Look here before building another one.
- * The component tests drive this page.
+ * Shows every common component in every state, in both palettes. Look here before you build another one.
+ * The tests of the common components use this page.
  */
 
 const nothing = () => {};
@@ -118,7 +118,7 @@ function Buttons() {
   );
 }
 
-/** A list of things, each with its buttons, and the forms that add one and correct one. */
+/** A list whose rows have buttons, with a form that adds a row and one that corrects it. */
 function Entries({ id }: Ids) {
   const [classes, setClasses] = useState([{ id: id('room'), name: 'Room 12' }]);
   const { draft, field, emptied } = useDraft(id('new'), { name: '' });
@@ -288,7 +288,7 @@ function Fields({ id }: Ids) {
   );
 }
 
-/** Send it as it stands: each field says what is wrong with it. */
+/** A form with faults. If it is sent unchanged, each field says what is wrong with it. */
 function Checked({ id }: Ids) {
   const [sent, setSent] = useState(0);
   const { draft, field } = useDraft(id('lesson'), {
@@ -421,7 +421,7 @@ function Choices({ id }: Ids) {
   );
 }
 
-/** Names that go from group to group. */
+/** Names that can be moved between groups. */
 function Moves() {
   const [groups, setGroups] = useState([['Ify', 'Mateo'], ['Seo-yun'], []] as string[][]);
   const moving = useMoving<number>(

@@ -2,7 +2,7 @@ import type { Payload } from '#shared/ipc/contract';
 import { addDays } from '#shared/time';
 import type { Child, Sample } from './sample';
 
-/** Her own desk: the list, the money tin and the hours of professional development. */
+/** Adds to-dos, money collections and hours of professional development. */
 export function admin(sample: Sample): void {
   const { days, daysAhead, classes, size } = sample;
   addHours(sample);
@@ -23,7 +23,7 @@ const TRIPS = [
 
 type Entry = Omit<Payload<'money:add-entry'>, 'collectionId' | 'date'>;
 
-/** Most families have paid, in every way there is. The cash goes down to the office now and then. */
+/** Adds a money collection. Most families have paid, by every method. When it is due, the teacher deposits the money. */
 function collect(
   { ask, at, random, year, days, today }: Sample,
   collection: Pick<Payload<'money:create-collection'>, 'name' | 'dueDate' | 'sectionIds'>,
@@ -83,7 +83,7 @@ function addTodos({ ask, at, days, daysAhead, today, year, classes, size }: Samp
   });
   ask('todo:sweep', { yearId });
   if (size === 'measuring') {
-    // She does what is due.
+    // The teacher completes her to-dos, but has not got to those of the last 20 days.
     for (const { id } of ask('todo:list', { yearId, asOf: addDays(today, -20), view: 'today' }).todos)
       ask('todo:complete', { todoId: id });
     return;
@@ -111,7 +111,7 @@ const COURSES: [topic: string, category: string, provider: string, hours: number
   ['', 'Self-directed', '', 75],
 ];
 
-/** They go on from year to year, as does what her license asks for. */
+/** Adds hours in every school year, but targets only once, because a target does not belong to a school year. */
 function addHours({ ask, at, days, random, year }: Sample): void {
   ask('pd:categories', {});
   const [certificate] = ask('files:search', { tag: 'pd' }).attachments;

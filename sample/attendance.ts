@@ -16,8 +16,8 @@ const REASONS: AttendanceReason[] = [
 type Mark = Payload<'attendance:mark-many'>['marks'][number];
 
 /**
- * Every register up to today. In each class one child is often late and another one away on many Mondays; of the
- * others somebody is ill, late or gone early on most days.
+ * Takes attendance on every day up to today. In each class, one child is often late and another is absent on many Mondays.
+ * On most days, somebody else is ill, late or leaves early.
  */
 export function attendance({ ask, at, random, classes, days, year, today }: Sample): void {
   for (const { id: sectionId, children } of classes) {

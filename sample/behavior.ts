@@ -7,7 +7,7 @@ type Words = Pick<Draft, 'narrative' | 'actionTaken'>;
 
 const PLACES = ['Hallway', 'Cafeteria', 'Playground', 'Room 12'];
 
-/** Each says what happened, with another child as a reference. */
+/** Each function returns the texts of an entry. `other` is the token for another child (`mentionToken`). */
 const INCIDENTS: ((other: string) => Words)[] = [
   () => ({
     narrative: 'Called out during the read-aloud, four times after a reminder.',
@@ -27,8 +27,8 @@ const KINDNESSES: ((other: string) => Words)[] = [
 ];
 
 /**
- * About two entries in a class each week. One child has many of them, so that a profile shows what a long list is, and
- * in a class to look at there are the odd ones as well.
+ * Adds two or three entries a week to each class. Many are about the same child, so that one profile has a long list. In the
+ * `looking` sample, each class also gets unusual entries.
  */
 export function behavior(sample: Sample): void {
   const { ask, at, random, classes, days, year, size } = sample;
@@ -67,7 +67,7 @@ export function behavior(sample: Sample): void {
   }
 }
 
-/** Written up late and corrected, about two children, with a name in plain words, and voided. */
+/** Adds a late and corrected entry about two children, one with a child's name typed out, and a voided one. */
 function addOddOnes({ ask, at, days, year }: Sample, child: Child, children: Child[]): void {
   const [day = '', next = day] = days.slice(-3);
   const [first, second] = children as [Child, Child];

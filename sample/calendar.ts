@@ -6,17 +6,16 @@ const SCHOOL_DAYS = 180;
 interface Holiday {
   label: string;
   from: string;
-  /** The last day of it. */
+  /** The last day of the holiday. */
   to: string;
 }
 
 export interface Calendar {
   holidays: Holiday[];
-  /** Every day with school. */
   schoolDays: string[];
 }
 
-/** The school year that begins in August of this calendar year. */
+/** Returns the calendar of the school year that begins in August of `year`. */
 export function calendarOf(year: number): Calendar {
   const holidays = holidaysFrom(year);
   const isFree = (date: string) => holidays.some(({ from, to }) => from <= date && date <= to);

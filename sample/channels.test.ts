@@ -23,7 +23,7 @@ afterAll(() => {
 const DATES = ['2026-10-14', '2026-10-13', '2026-10-21', '2027-03-01'];
 const payloadsFrom = (seed: string) => payloadMaker(db, DATES, randomFrom(seed));
 
-/** In hundredths: how much of a payload is something that nobody would enter. */
+/** How many percent of a payload's fields get a value that nobody would enter. */
 const ODD = [0, 10, 25];
 const MOMENT = 1_000_000;
 
@@ -37,14 +37,14 @@ it('every channel answers malformed payloads, unknown ids and extreme dates in a
       const { user, system } = process.cpuUsage(start);
       const said = error ? teacherFacingError(channel, error) : '';
       if (user + system > MOMENT) faults.push({ channel, payload, said: 'nothing for a second' });
-      // What a payload lacks is for the log, and so is a year that never was: no screen sends either.
+      // No screen causes errors about malformed payloads or unknown years. They are for the log, and need not be sentences.
       if (said && !/[.?!”]$|^IPC |^unknown school year/.test(said)) faults.push({ channel, payload, said });
       if (said.includes('restore from a backup')) faults.push({ channel, payload, error });
     }
   expect(faults).toEqual([]);
 });
 
-/** With another kind of thing in one field after the other, and in place of the whole. */
+/** Returns payloads of the wrong type: first as a whole, then in one field after the other. */
 const malformed = (payload: unknown): unknown[] => [
   ...[null, [payload], 'x'],
   ...Object.keys(payload ?? {}).flatMap((field) =>
@@ -90,7 +90,7 @@ describe('a closed school year', () => {
     for (const action of actions.split(' ')) {
       const channel = `${feature}:${action}` as Channel;
       let said = '';
-      // Some payloads are refused for another reason first.
+      // Tries several payloads, because some are refused for another reason first.
       for (let tries = 0; tries < 60 && !said.includes('school year is closed'); tries += 1) {
         const { error, wrote } = await tryOut(db, channel, make(channel, 0));
         expect(wrote, channel).toBe(false);

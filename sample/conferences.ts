@@ -1,7 +1,7 @@
 import type { BookedSlot } from '#shared/conferences/replies';
 import type { Child, Sample } from './sample';
 
-/** To look at: three evenings, one over, one today and one half booked. To measure: everybody, twice a year. */
+/** `looking`: three evenings (one over, one today, one half booked). `measuring`: all families, twice a year. */
 export function conferences(sample: Sample): void {
   const { size, days, daysAhead, today } = sample;
   if (size === 'looking') {
@@ -32,7 +32,7 @@ function addRound({ ask, year }: Sample, name: string, days: string[], [start, e
   return round.id;
 }
 
-/** Whoever is called first comes. */
+/** Books a conference with the guardian who is first on the child's call list. */
 function book({ ask }: Sample, roundId: string, { id: studentId }: Child, slot: BookedSlot | undefined) {
   const first = ask('family:adults', { studentId }).adults.find(({ kind }) => kind === 'guardian');
   return ask('conference:create-appointment', {
@@ -81,7 +81,7 @@ function addRoundToLookAt(sample: Sample, evenings: string[]): void {
       modality: 'phone',
       location: 'They call the office line, (555) 0100, extension 12',
     });
-    // The parents of this child come apart.
+    // The parents of this child come separately, so the second one gets another appointment.
     const adults = ask('family:adults', { studentId: both.studentId }).adults;
     const freeSlot = slots.findLast(({ appointment }) => !appointment);
     if (freeSlot)
@@ -111,7 +111,7 @@ function addRoundToLookAt(sample: Sample, evenings: string[]): void {
   });
 }
 
-/** Every family of every class, and all of them came. */
+/** Adds a round to which every family of every class came. */
 function addWholeRound(sample: Sample, name: string, days: string[]): void {
   const { ask, at, classes, random } = sample;
   const [firstDay = '', lastDay = days.at(-1) ?? firstDay] = [days[0], days.at(-1)];

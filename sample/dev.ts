@@ -3,7 +3,7 @@ import { pathToFileURL } from 'node:url';
 import { platform } from '../platform';
 import { followClock } from './clock';
 
-/** The program as `npm run dev` starts it: by the clock of its sample, and reading its page anew when it is told to. */
+/** Runs the program for `npm run dev`, with the clock of its sample. Any message from `scripts/dev.mjs` reloads the page. */
 followClock(platform, process.env.ORV_CLOCK);
 await import('../main');
 

@@ -12,7 +12,7 @@ const NEXT = [
   'Reading together in the evening, in any language, helps more than anything else.',
 ];
 
-/** What stands on the report cards of the first grading period. A few children have none yet. */
+/** Adds report card comments for the first grading period. A few children have none yet. */
 export function documents({ ask, at, random, classes, days, periods, year, size }: Sample): void {
   const [period] = periods;
   const lastDay = days.at(-1);

@@ -5,12 +5,12 @@ import type { Sample, SampleClass } from './sample';
 
 const SCHOOL_DAYS_APART = 15;
 
-/** Every three weeks an exam in the first subject of each class, brought in the day after. */
+/** Adds an exam in the first subject of each class every three weeks. The results are imported on the next school day. */
 export function examImport(sample: Sample): void {
   const { days, at, ask } = sample;
   const rooms = sample.classes.map((room) => ({
     ...room,
-    // Some have moved away since the summer.
+    // Only children who are still in the class.
     children: ask('roster:list', { sectionId: room.id }).students,
   }));
   days.forEach((givenOn, index) => {
@@ -53,7 +53,7 @@ function resultsOf({ random, year }: Sample, room: SampleClass, givenOn: string,
   };
 }
 
-/** Classes and children are said with the first file and known from then on. */
+/** Answers every question of an import. Only the first import asks about classes and children: later ones remember them. */
 function answersFor({ ask }: Sample, rooms: readonly SampleClass[], number: number) {
   return {
     classes: rooms.map(({ id }) => ({ examClassId: id, sectionId: id })),

@@ -1,7 +1,7 @@
 import { readResultsFile } from '../main/exam-import/read-file';
 import type { ResultsFile } from '../main/exam-import/results-file';
 
-/** A results file as the other program saves it, with as little said as a test or the sample needs. */
+/** Makes results files like those of the exam program. Tests and the sample only give the values that matter to them. */
 
 export interface GivenClass {
   id: string;
@@ -16,7 +16,7 @@ export interface GivenExam {
   title: string;
   givenOn?: string;
   worth?: string;
-  /** In the order of the students: points, null for one who did not sit it, or whatever else differs from a whole result. */
+  /** In the order of `students`: the points, null if absent, or the fields that differ from a complete result. */
   results: (string | null | Record<string, unknown>)[];
 }
 
@@ -72,7 +72,7 @@ function examOf(
 
 export const asBytes = (file: object): Uint8Array => new TextEncoder().encode(JSON.stringify(file));
 
-/** The same file as the program reads it. */
+/** Makes a results file and reads it as the program does. */
 export function readResults(classes: readonly GivenClass[], madeAt?: string): ResultsFile {
   const read = readResultsFile(asBytes(resultsFile(classes, madeAt)));
   if (!read.ok) throw new Error(read.refusal.sentence);

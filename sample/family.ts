@@ -2,7 +2,7 @@ import type { Payload } from '#shared/ipc/contract';
 import { addDays } from '#shared/time';
 import type { Child, Sample } from './sample';
 
-/** The people round each child, the way home, and what was said to the families so far. */
+/** Adds the adults of each child, the way home, and the contacts with the families so far. */
 export function family(sample: Sample): void {
   const { at, days, classes } = sample;
   const [firstDay = ''] = days;
@@ -35,7 +35,7 @@ const FIRST_NAMES = [
 const RELATIONSHIPS = ['mother', 'father', 'stepfather', 'grandmother'];
 const LANGUAGES = ['Spanish', 'Mandarin', 'Arabic', 'Polish'];
 
-/** Gives the adult who is called first. */
+/** Returns the id of the adult who is called first. */
 function addPeople({ ask, random, year }: Sample, child: Child, place: number): string {
   const studentId = child.id;
   const from = year.start_date;
@@ -80,7 +80,7 @@ function addPeople({ ask, random, year }: Sample, child: Child, place: number): 
 
 const SCHOOL_WEEK = [1, 2, 3, 4, 5];
 
-/** Most go home the same way every day. One in seven changes with the weekday, one with the week, and one is not known. */
+/** Most children go home the same way every day. For some it depends on the weekday or on the week, or is not known. */
 function addWayHome({ ask, random, year }: Sample, { id: studentId }: Child, place: number): void {
   const set = (pattern: Omit<Payload<'family:set-pattern'>, 'studentId' | 'yearId'>) =>
     ask('family:set-pattern', { studentId, yearId: year.id, ...pattern });
@@ -107,7 +107,7 @@ function addWayHome({ ask, random, year }: Sample, { id: studentId }: Child, pla
   }
 }
 
-/** Someone who must not come, someone who must not from next week, and two days that differ. */
+/** Adds an adult who must not pick up a child, one who must not from next week on, and two changes for today. */
 function addTroubles({ ask, at, days, today, year }: Sample, children: Child[]): void {
   const [barred, soonBarred, changed, cancelled] = [children[1], children[7], children[2], children[9]];
   if (!barred || !soonBarred || !changed || !cancelled) return;
@@ -151,7 +151,7 @@ const SUMMARIES = [
   'Helped a new child through the first week without being asked.',
 ];
 
-/** She looked the name of the book up afterwards. */
+/** Corrects one contact entry: the teacher has looked up the title of the book. */
 function addCorrection({ ask, at, today }: Sample, children: Child[]): void {
   const entries = children.flatMap(({ id }) => ask('family:contacts', { studentId: id }).entries);
   const entry = entries.find(({ summary }) => summary === SUMMARIES[0]);
@@ -181,7 +181,7 @@ function addContacts(
       }),
     );
   for (const { id } of children) {
-    // One family in six was never spoken to.
+    // For one family in six, the welcome letter is the only contact.
     if (random.chance(16)) continue;
     for (const day of random.some(days, size === 'looking' ? random.whole(1, 3) : 8))
       at(day, '15:50', () =>

@@ -5,12 +5,12 @@ import { requireBlobs, requireDb } from '../main/state';
 import { onePage, pdfFile } from './pdf';
 import type { Child, Sample } from './sample';
 
-/** What parents and the school office sent so far, as they name their files. */
+/** Adds files from parents and the school office, with the kind of names that they give them. */
 export function files({ ask, at, days, random, year, classes }: Sample): void {
   const file = (name: string, scope: AttachScope, more: Partial<Filing> = {}) =>
     at(random.pick(days), '16:20', () => {
       const bytes = name.endsWith('.bmp') ? picture() : letter(name, scope.kind);
-      // In one go, since a transaction cannot wait.
+      // The channel would answer later. But the sample is written in one transaction, which cannot wait.
       return attach(requireDb(), requireBlobs(), bytes, { name, mime: mimeForName(name) }, { scope, ...more })
         .id;
     });
@@ -50,7 +50,7 @@ export function files({ ask, at, days, random, year, classes }: Sample): void {
   }
 }
 
-/** One page with a few lines on it. */
+/** Returns a PDF of one page with a few lines of text. */
 function letter(title: string, about: string): Buffer {
   const lines = [
     title.replace(/[()\\]|\.\w+$/g, '').replace('–', '-'),
@@ -68,7 +68,7 @@ function letter(title: string, about: string): Buffer {
   );
 }
 
-/** A photo of something round and red. */
+/** Returns a bitmap of a red disc, in place of a photo. */
 function picture(): Buffer {
   const [width, height] = [160, 120];
   const head = Buffer.alloc(54);

@@ -31,7 +31,7 @@ import { subFolder } from './subfolder';
 import { support } from './support';
 import { openYear } from './year';
 
-/** In this order, so that each finds what the ones before it have made. */
+/** The order matters: a feature can use the records of those above it. */
 const FEATURES: Record<string, (sample: Sample) => void> = {
   roster,
   schedule,
@@ -58,15 +58,16 @@ const FEATURES: Record<string, (sample: Sample) => void> = {
 
 export interface SampleOptions {
   size?: Size;
-  /** How many school years there are, the last one in progress. */
+  /** The number of school years. Only the last one is still in progress. */
   years?: number;
 }
 
-/** The last August of the sample, and the morning on which a class to look at is looked at. */
+/** The last school year of the sample begins in August of this year. */
 const YEAR = 2026;
+/** Today in the `looking` sample. */
 const MORNING = '2026-10-14';
 
-/** When it is now, for whoever works with the sample. */
+/** Returns the current date and time in the sample, such as `2026-10-14T10:20`. */
 export function nowIn(size: Size = 'looking'): string {
   return `${size === 'looking' ? MORNING : calendarOf(YEAR).schoolDays.at(-1)}T10:20`;
 }
@@ -116,7 +117,7 @@ function addYear(size: Size, begins: number, now: string): string {
 
 const handlers = new Map(CHANNELS.flatMap((feature) => Object.entries(feature)));
 
-/** The door without its wait, since a transaction cannot wait, and without its envelope. */
+/** Calls a channel synchronously, because a transaction cannot wait. Returns the bare answer, or throws the error. */
 export const ask = ((channel: Channel, payload: unknown) => {
   validateIpc(channel, payload);
   const handler = handlers.get(channel) as ((payload: unknown) => unknown) | undefined;

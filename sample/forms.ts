@@ -4,7 +4,7 @@ import type { Sample } from './sample';
 
 type Draft = Pick<Payload<'forms:create'>, 'title' | 'needsSignature' | 'amountCents' | 'note'>;
 
-/** What went home to be signed, paid and read. */
+/** Adds forms that went home to be signed, paid or read. */
 export function forms(sample: Sample): void {
   const { size, days, daysAhead, today } = sample;
   if (size === 'measuring') {
@@ -29,7 +29,7 @@ const TRIP = {
   note: 'The office holds the envelope with the late ones.\nThe association pays for three children. Do not chase them.',
 };
 
-/** To every class. So many of a hundred bring it back, a few in each class need not. */
+/** Sends a form to every class. About `percent` of the children return it. In the `looking` sample, two need not. */
 function send(sample: Sample, sentDate: string, dueDate: string, draft: Draft, percent: number): string {
   const { ask, at, random, classes, days, year, today } = sample;
   const { id: formId } = at(sentDate, '07:50', () =>
@@ -56,7 +56,7 @@ function send(sample: Sample, sentDate: string, dueDate: string, draft: Draft, p
   return formId;
 }
 
-/** One that turned out to concern nobody, and one that was taken back. */
+/** Adds a form that no child needs to return after all, and one that was voided. */
 function nobodysForm(sample: Sample): void {
   const { ask, days, today } = sample;
   const sent = days.at(-9) ?? today;

@@ -42,10 +42,10 @@ const TOPICS: Record<string, string[]> = {
 };
 
 const SCHOOL_DAYS_APART = 4;
-/** Which category comes when. */
+/** The categories of successive assignments, as indexes of `CATEGORIES`. */
 const PATTERN = [0, 1, 0, 0, 2];
 
-/** A column in every subject each few days, scored by how well each child does. */
+/** Adds an assignment to every subject every four school days. A child who does well in one subject does well in all. */
 export function gradebook(sample: Sample): void {
   for (const room of sample.classes) {
     const ability = room.children.map(() => 0.6 + sample.random.next() * 0.38);
@@ -90,7 +90,7 @@ function fillSubject(
         pointsPossible: category.points * 100,
       }),
     );
-    // What was set in the last days is not handed in yet.
+    // The newest assignments are not handed in yet, so they have no scores.
     if (index + 3 >= days.length) return;
     const scores = children.map(({ id: studentId }, child) => {
       const cell = { assignmentId, studentId };

@@ -1,7 +1,7 @@
 import { weekIndex } from '#shared/groups/jobs';
 import type { Child, Sample, SampleClass } from './sample';
 
-/** Who works with whom, who is called on, and who does which job. */
+/** Adds groups, rounds of the student picker, and class jobs. */
 export function groups(sample: Sample): void {
   const [firstDay = ''] = sample.days;
   for (const room of sample.classes) {
@@ -52,7 +52,7 @@ function addGroupings({ ask, at, random, days, size, year }: Sample, room: Sampl
       const { set } = ask('groups:generate', {
         ...{ yearId: year.id, sectionId, date, mode: 'random', groupSize: 4 },
       });
-      // The program's own dealing is never the same twice.
+      // Deals the children out again: the program's own groups are random, and the sample has to be the same each time.
       const here = shuffled(
         random,
         set.groups.flatMap(({ members }) => members.map(({ id }) => id)),
@@ -65,7 +65,7 @@ function addGroupings({ ask, at, random, days, size, year }: Sample, room: Sampl
     });
 }
 
-/** Each round goes on where the last one ended, so nobody is called twice before the others. */
+/** Each round continues where the last one ended, so that no child is called twice before all others had a turn. */
 function addPickerRounds(
   { ask, at, random, days, size, year }: Sample,
   { id: sectionId, children }: SampleClass,
@@ -108,7 +108,7 @@ function handOutJobs({ ask, at, random, days, year }: Sample, { id: sectionId, c
     });
 }
 
-/** In an order of chance that is the same for every sample: it goes by the class list, never by the ids. */
+/** Shuffles ids, in the same way for every sample. The ids are random, so it goes by the order of the class list. */
 function shuffled(random: Sample['random'], ids: string[], children: Child[]): string[] {
   const place = new Map(children.map(({ id }) => [id, random.next()]));
   return ids.toSorted((a, b) => (place.get(a) ?? 0) - (place.get(b) ?? 0));

@@ -6,7 +6,7 @@ import { setClock } from './clock';
 import { fillWithSample, nowIn } from './fill';
 import type { Size } from './sample';
 
-/** Sets the program up in its data folder, as a first run would, and puts the sample there. No window opens. Answers when it is there. */
+/** Sets up the program in its data folder, without a window, and adds the sample. Then prints the current time in it. */
 
 const size = process.argv[2] as Size | undefined;
 const now = nowIn(size);

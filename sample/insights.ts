@@ -4,7 +4,7 @@ import type { Sample, SampleClass } from './sample';
 
 const FRIDAY = 5;
 
-/** The teacher looks at what moved every Friday, and answers some of it. */
+/** Opens the insights on the last Fridays and today. Then dismisses one, snoozes one, and makes to-dos from two. */
 export function insights(sample: Sample): void {
   const { at, ask, classes, days, year, today, size } = sample;
   const fridays = days.filter((day) => weekdayOf(day) === FRIDAY);
@@ -32,7 +32,7 @@ export function insights(sample: Sample): void {
   }
 }
 
-/** In October one child’s scores in the first subject keep falling, and another one has stopped handing in. */
+/** Makes the scores of one child fall steadily in the first subject, and lets another miss the newest assignments. */
 function addTroubles({ ask, periods, today }: Sample, { subjects, children }: SampleClass): void {
   const [falling, stopped] = [children[8], children[15]];
   if (!falling || !stopped) return;

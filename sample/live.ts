@@ -1,6 +1,6 @@
 import type { Sample, SampleClass } from './sample';
 
-/** The times and stations of each class, and the rotations it has done; today's is under way. */
+/** Adds timers, stations and past rotations to each class, and a rotation that is under way today. */
 export function live(sample: Sample): void {
   for (const room of sample.classes) {
     setUp(sample, room);

@@ -1,12 +1,12 @@
 import type { Sample } from './sample';
 
-/** A class is interrupted every other day, and every other week the whole school loses some time. */
+/** Interrupts each class about every other day. Every two weeks, the whole school loses some time. */
 export function lostTime(sample: Sample): void {
   const { ask, random, classes, days, year, size } = sample;
   const { categories } = ask('losttime:categories', {});
   const oneOf = (...names: string[]) => random.pick(categories.filter(({ name }) => names.includes(name))).id;
 
-  // Today's are still to come.
+  // Leaves out today, whose interruptions are still to come.
   for (const [index, day] of days.slice(0, -1).entries()) {
     for (const { id: sectionId } of classes) {
       if (!random.chance(50)) continue;
@@ -37,7 +37,7 @@ function interrupt(
   at(day, end, () => ask('live:end-interruption', { interruptionId: interruption.id, categoryId }));
 }
 
-/** A category that is no more, one with a long name, a long note, an entry taken back, and a clock stopped at once. */
+/** Adds an inactive category, one with a long name, a long note, a voided entry, and an interruption that ended at once. */
 function addOddOnes(sample: Sample): void {
   const { ask, at, classes, days, year } = sample;
   const [day = ''] = days.slice(-8);

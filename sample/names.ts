@@ -1,4 +1,4 @@
-/** Long and short, accented, in other scripts, and some that are equal. First name, last name, goes by. */
+/** First name, last name, preferred name. Some are long, short, accented or in other scripts, and two are equal. */
 export const NAMES: readonly (readonly [first: string, last: string, goesBy?: string])[] = [
   ['Ana María', 'Álvarez Quiñones', 'Ana'],
   ['Jonah', 'Berg'],
@@ -30,7 +30,7 @@ export const NAMES: readonly (readonly [first: string, last: string, goesBy?: st
   ['Łukasz', 'Wiśniewski'],
 ];
 
-/** A longer list of children, each first name with ever another last name. */
+/** Makes a longer list: whenever the first names begin again, they get other last names. */
 export function manyNames(count: number): (typeof NAMES)[number][] {
   return Array.from({ length: count }, (_, child) => {
     const round = Math.floor(child / NAMES.length);

@@ -20,13 +20,13 @@ import { setClock } from './clock';
 import { fillWithSample, nowIn, type SampleOptions } from './fill';
 
 const KEY = new Uint8Array(32).fill(7);
-/** What a sample is made of: when any of it changes, the sample is made anew. */
+/** The folders with the code that makes a sample. When it changes, a new sample is made. */
 const SOURCES = ['db', 'main', 'sample', 'shared'];
 const KEPT = 'node_modules/.cache/sample';
 
 /**
- * A database of its own with the sample in it, encrypted, in a folder that `close` removes. Until then the clock of
- * this process stands in the sample, too.
+ * Opens a copy of the sample, encrypted and in a temporary folder, as the program's database. Also sets the clock of this
+ * process to the time in the sample. `close` deletes the copy and sets the clock right again.
  */
 export function openSample(options: SampleOptions = {}): { db: Db; close: () => void } {
   const folder = mkdtempSync(join(tmpdir(), 'orvane-sample-'));
@@ -48,7 +48,7 @@ function openIn(folder: string): Db {
   return db;
 }
 
-/** Six full classes take seconds to make, so they are made once and copied. */
+/** Returns the folder of a finished sample. Making six full classes takes seconds, so it is made once and then copied. */
 function keptSample({ size = 'looking', years = 1 }: SampleOptions): string {
   const made = sourcesDigest();
   const kept = join(KEPT, `${made}-${size}-${years}`);
@@ -63,7 +63,7 @@ function keptSample({ size = 'looking', years = 1 }: SampleOptions): string {
   migrate(db, loadMigrations('db/migrations'));
   fillWithSample({ size, years });
   db.close();
-  // Somebody else may have been faster.
+  // Another process may have finished the same sample first.
   if (existsSync(kept)) rmSync(making, { recursive: true });
   else renameSync(making, kept);
   return kept;

@@ -11,7 +11,7 @@ import { frameFor } from '../renderer/live/frames';
 import { ask, openSample } from '.';
 import { paperParams, TEMPLATES } from './testing/papers';
 
-/** What leaves the program about a whole class with everything on file. */
+/** Checks what papers, CSV files and the projector show about the children of a class that has records of every kind. */
 
 const { db, close } = openSample();
 afterAll(close);
@@ -21,7 +21,7 @@ const listed = db
   .pluck()
   .all() as string[];
 
-/** Names that stand nowhere else, so that each can be found again. */
+/** Gives each child unique names, so that `childrenIn` can find them in any text. */
 beforeAll(() => {
   db.exec(
     `UPDATE student SET first_name = 'First#' || rowid || '#', last_name = 'Last#' || rowid || '#',
@@ -36,7 +36,7 @@ const childrenIn = (text: string) => new Set([...text.matchAll(/#(\d+)#/g)].map(
 it.each(TEMPLATES)('%s holds nothing that stays here, and no other child', (templateId) => {
   const requests = listed.map((studentId) => paperParams(db, studentId));
   const [first, second] = provenDocuments(db, templateId, requests.slice(0, 2)).map(contentOf);
-  // The official record of an incident names all who were in it, and the teacher confirms that before it prints.
+  // Skips papers about a class, and incident records: these name all involved, and the teacher confirms that first.
   if (first === second || matrixRow(templateId)?.printConfirmation) return;
   for (const paper of provenDocuments(db, templateId, requests).map(contentOf))
     expect(childrenIn(paper).size, paper).toBe(1);

@@ -1,4 +1,4 @@
-/** A PDF file of these objects, the first of them its catalog. Text and raw bytes are both given as Latin-1 text. */
+/** Makes a PDF file of these objects, of which the first is the catalog. Text and raw bytes are both Latin-1 strings. */
 export function pdfFile(objects: readonly string[], trailer = ''): Buffer {
   let file = '%PDF-1.5\n';
   const places = objects.map((object, index) => {
@@ -12,7 +12,7 @@ export function pdfFile(objects: readonly string[], trailer = ''): Buffer {
   return Buffer.from(file, 'latin1');
 }
 
-/** One sheet of paper that draws this, with what it uses. */
+/** Returns the objects of a PDF with one page. `used` are objects for `resources`, numbered from 5. */
 export const onePage = (drawing: string, resources: string, ...used: string[]) => [
   '<< /Type /Catalog /Pages 2 0 R >>',
   '<< /Type /Pages /Kids [3 0 R] /Count 1 >>',

@@ -5,7 +5,7 @@ import { requireDb } from '../main/state';
 import { kitPrintRecorder } from '../main/subfolder/kit-prints';
 import type { Sample } from './sample';
 
-/** Papers that lie with somebody: in the office, in the binder, by the door, with two families. */
+/** Records papers as printed for others: emergency rosters, kits for substitutes, support cards and conference slips. */
 export function print({ ask, at, classes, days, today, year }: Sample): void {
   const printed = (templateId: TemplateId, params: DocumentParams) =>
     buildPrintPayload(templateId, { yearId: year.id, ...params }).whenPrinted?.();

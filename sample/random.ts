@@ -1,13 +1,13 @@
-/** Chance that falls the same way every time. */
+/** Random choices that are always the same for the same seed. */
 export interface Random {
-  /** From 0 up to, but not, 1. */
+  /** Returns a number from 0 up to, but not including, 1. */
   next(): number;
-  /** A whole number, both ends included. */
+  /** Returns a whole number. Both `from` and `to` are possible. */
   whole(from: number, to: number): number;
-  /** True so many times in a hundred. */
+  /** Returns true in about `percent` of 100 calls. */
   chance(percent: number): boolean;
   pick<T>(list: readonly T[]): T;
-  /** So many different ones, in the order of the list. */
+  /** Returns `count` different items, in the order of the list. */
   some<T>(list: readonly T[], count: number): T[];
 }
 

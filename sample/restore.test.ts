@@ -50,9 +50,9 @@ it('a whole year comes back on another computer with the passphrase alone, row b
     passphrase: PASSPHRASE,
     confirmed: true,
   });
-  // The stick itself is not taken over.
+  // The other computer does not back up to the stick. It only learns the folder's name.
   expect(outcome).toMatchObject({ status: 'ready', inheritedBackupFolder: stick });
-  // It leaves a mark in its place, so that she is asked for another one.
+  // The setting is now null instead of the stick, so that the teacher is asked for another folder.
   requireDb().prepare("DELETE FROM app_setting WHERE key = 'backup.folder'").run();
   const after = everything();
   for (const [table, rows] of before.rows)

@@ -34,7 +34,7 @@ function importList(
     first_name,
     last_name,
     preferred_name,
-    // The third child of a class has their birthday tomorrow.
+    // The third child of a class has a birthday tomorrow.
     date_of_birth:
       child === 2 ? `${born}${addDays(today, 1).slice(4)}` : addDays(`${born}-09-01`, random.whole(0, 364)),
     school_id: String(random.whole(100_000, 999_999)),
@@ -89,7 +89,7 @@ function addNote({ ask, at, random, year }: Sample, { id }: Child, day: string):
   );
 }
 
-/** One child came two weeks late, and one has moved away. */
+/** Adds a child who moves away after three weeks. */
 function addMoves({ ask, at, days, year, classes }: Sample): void {
   const [room] = classes;
   if (!room) return;
@@ -102,7 +102,7 @@ function addMoves({ ask, at, days, year, classes }: Sample): void {
   );
 }
 
-/** The office sent one child a second time, under the name on the passport. It took a week to notice. */
+/** Adds a second record of one child, under the name on the passport. After a week, the teacher merges the two. */
 function addDuplicate({ ask, at, days, year, classes }: Sample, children: Child[]): void {
   const [room] = classes;
   const child = children[5];

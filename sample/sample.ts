@@ -4,10 +4,10 @@ import type { GradingPeriod, SchoolYear, Subject } from '#shared/year/replies';
 import type { Calendar } from './calendar';
 import type { Random } from './random';
 
-/** `looking`: one class of 28, in October. `measuring`: six classes of 35, on the last day of the year. */
+/** `looking`: one class of 28, in October. `measuring`, for benchmarks: six classes of 35, on the last day of the year. */
 export type Size = 'looking' | 'measuring';
 
-/** Asks a channel as a screen would, and gets its answer at once. A refusal is thrown. */
+/** Calls a channel as a screen would, but returns the answer at once. If the call is refused, throws the error. */
 export type Ask = <C extends Channel>(channel: C, payload?: Payload<C>) => Reply<C>;
 
 export interface Child {
@@ -23,19 +23,19 @@ export interface SampleClass {
   children: Child[];
 }
 
-/** What each feature gets to add its records to. */
+/** Passed to the function of each feature, which adds the feature's records. */
 export interface Sample extends Pick<Calendar, 'holidays'> {
   size: Size;
   ask: Ask;
-  /** Does this at another moment than this morning: what it writes is stamped then. */
+  /** Runs `work` with the clock at this date and time, which its records then have as their time stamp. */
   at<T>(date: string, time: string, work: () => T): T;
-  /** The feature's own: what one feature draws changes nothing for another. */
+  /** Each feature has its own. So if one of them draws more numbers, the others still get the same ones. */
   random: Random;
   year: SchoolYear;
   periods: GradingPeriod[];
-  /** The days with school so far, today the last of them. */
+  /** The school days so far. The last one is today. */
   days: string[];
-  /** The days with school that are still to come. */
+  /** The school days after today. */
   daysAhead: string[];
   today: string;
   classes: SampleClass[];

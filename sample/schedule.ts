@@ -16,7 +16,7 @@ const AFTERNOON: Lesson[] = [
 ];
 const SPECIALS = ['Art', 'Music', 'PE', 'Library', 'PE', 'Spanish'];
 
-/** A six-day rotation with a regular and a short day, the holidays, and what happens in the course of the year. */
+/** Adds a six-day rotation, a regular and a short day, the holidays, and the events of the whole year. */
 export function schedule({ ask, at, year, classes, days, daysAhead, holidays }: Sample): void {
   const yearId = year.id;
   at(`${year.start_date.slice(0, 4)}-08-18`, '10:30', () => {
@@ -63,7 +63,7 @@ export function schedule({ ask, at, year, classes, days, daysAhead, holidays }: 
   });
 }
 
-/** A lesson in a subject is each class's own; everything else is the whole day's. */
+/** A lesson in a subject becomes one block for each class. Anything else is a single block for all classes. */
 function blocksOf([startTime, endTime, label, location]: Lesson, classes: SampleClass[]) {
   const block = { startTime, endTime, label, ...(location && { location }) };
   const own = classes.flatMap(({ id, subjects }) => {

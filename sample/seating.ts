@@ -1,7 +1,7 @@
 import type { ItemKind } from '#shared/seating/kinds';
 import type { Sample, SampleClass } from './sample';
 
-/** The rooms of a class, what some children need of their seat, and how everybody has sat so far. */
+/** Adds two room layouts to each class, the seating needs of some children, and all seating charts so far. */
 export function seating(sample: Sample): void {
   const { ask, at, days, size } = sample;
   const [firstDay = ''] = days;
@@ -18,7 +18,7 @@ export function seating(sample: Sample): void {
   }
 }
 
-/** Where the desks begin, from left to right. */
+/** The grid columns in which the desks of a row begin. */
 const COLUMNS = { desk: [1, 3, 5, 7, 9, 11, 13], pair: [1, 4, 7, 10, 13] };
 
 function furnish(
@@ -56,7 +56,7 @@ function noteNeeds({ ask, random }: Sample, { id: sectionId, children }: SampleC
   });
 }
 
-/** Everybody but one has a seat. Of the rules this breaks, she keeps all but the first. */
+/** Makes a seating chart. One child has no seat. The teacher accepts all broken seating rules but the first. */
 function drawUp(
   { ask, random, year }: Sample,
   { id: sectionId, children }: SampleClass,
@@ -69,7 +69,7 @@ function drawUp(
   const places = children.map((child) => ({ child, place: random.next() }));
   const inTurn = places.sort((a, b) => a.place - b.place).map(({ child }) => child.id);
 
-  // Two who talk each other out of every task share a desk, or there would be nothing to see.
+  // Seats two children side by side who must be kept apart. Otherwise the chart might show no broken rule.
   const apart = ask('groups:constraints', { sectionId }).constraints.find(
     ({ kind }) => kind === 'keep-apart',
   );

@@ -34,7 +34,7 @@ Science: the film about seeds, and the sheet that goes with it. Copies are in th
 
 If there is time left: silent ball. They will tell you the rules, and the rules they tell you are wrong.`;
 
-/** What somebody needs to know who takes over the class tomorrow. */
+/** Adds what a substitute needs to know: procedures, phone numbers, and the plans for today and the next school day. */
 export function subFolder({ ask, at, classes, days, daysAhead, today, year }: Sample): void {
   const yearId = year.id;
   at(days[3] ?? today, '16:10', () => {

@@ -1,6 +1,6 @@
 import type { Sample } from './sample';
 
-/** One child in seven has a plan: the first kinds in every class, so that each can be looked at. */
+/** Gives four children of every class a support plan, each of another kind. */
 export function support(sample: Sample): void {
   const { ask, at, random, classes, days, year } = sample;
   const [firstDay = ''] = days;

@@ -3,7 +3,10 @@ import { createInterface } from 'node:readline';
 
 const SILENCE_MS = 2000;
 
-/** What somebody types unseen at the terminal, or the first line of standard input; nothing when nobody is there. */
+/**
+ * Returns what is typed at the terminal, without showing it. Without a terminal, returns the first line of standard input,
+ * or an empty text if none arrives.
+ */
 export async function askPassword(question) {
   if (!process.stdin.isTTY) return firstLine();
   process.stdout.write(question);

@@ -1,6 +1,6 @@
-// `npm run bench`: runs bench/*.bench.ts and prints one table, each figure beside its yardstick from the same run.
+// `npm run bench` runs bench/*.bench.ts and prints one table. Next to each figure is a yardstick from the same run.
 // `npm run bench -- roster` runs only the files whose name contains "roster".
-// `npm run bench -- --real-time` lets the hour of use take its hour.
+// `npm run bench -- --real-time` runs the benchmark of an hour of use (hour.bench.ts) in real time, not as fast as possible.
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';

@@ -7,7 +7,7 @@ import { build } from 'esbuild';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-/** Page name in dist/pages, and where its .html and .tsx stand. */
+/** The names of the pages in dist/pages, with the path of their .html and .tsx files. */
 const PAGES = {
   index: 'renderer/index',
   print: 'renderer/print/print',
@@ -27,10 +27,16 @@ const browser = {
   assetNames: '[name]',
 };
 
-/** Has the browser compile a whole file while it reads it, beside other work, and not piece by piece as the page draws. */
+/**
+ * Makes the browser compile the whole file while it loads, in parallel to other work. Otherwise it compiles one function
+ * after the other while it draws the page.
+ */
 const COMPILE_AT_ONCE = '//# allFunctionsCalledOnLoad\n';
 
-/** What pages share stands in files of its own. Each page names them, so that they are all read side by side. */
+/**
+ * Builds pages. Code that several pages share goes into files of its own. Each page names these files, so that the browser
+ * loads all of them at the same time.
+ */
 async function buildPages(pages, outdir) {
   const entryPoints = Object.entries(pages).map(([name, path]) => ({ in: `${path}.tsx`, out: name }));
   const { metafile } = await build({
@@ -43,7 +49,7 @@ async function buildPages(pages, outdir) {
   });
   for (const [path, { entryPoint, imports, inputs }] of Object.entries(metafile.outputs)) {
     const file = join(root, path);
-    // What a page imports later is an entry point as well.
+    // Not every entry point is a page: a module that a page imports later is one too.
     if (entryPoints.some((page) => page.in === entryPoint)) {
       const shared = imports
         .filter(({ kind }) => kind === 'import-statement')
@@ -56,7 +62,10 @@ async function buildPages(pages, outdir) {
   }
 }
 
-/** The library for PDF files asks for its decoder of JPEG 2000 by a name that it puts together, which no bundler follows. */
+/**
+ * The PDF library imports its decoder for JPEG 2000 by a name that it puts together at run time, which no bundler can
+ * follow. This inserts the fixed name.
+ */
 const jpeg2000InPdf = {
   name: 'jpeg-2000-in-pdf',
   setup: ({ onLoad }) =>
@@ -69,14 +78,15 @@ const jpeg2000InPdf = {
 };
 
 export async function buildProgram() {
-  // Built beside the last one and then put in its place, so that a program that runs meanwhile misses no file.
+  // Builds into a new folder, which then replaces the old one. So a program that is running meanwhile never misses a file.
   const dist = join(root, `dist-${process.pid}`);
   const began = new Date();
   mkdirSync(join(dist, 'pages'), { recursive: true });
   await Promise.all([
     build({
       ...node,
-      // In a file of its own the bootstrap runs before the packages load, which could keep a way to the network.
+      // The bootstrap has a file of its own, so that it runs before any package loads. Otherwise a package could keep a
+      // function that reaches the network.
       entryPoints: {
         main: 'main/index.ts',
         bootstrap: 'main/bootstrap.ts',
@@ -88,7 +98,7 @@ export async function buildProgram() {
       keepNames: true,
       sourcemap: true,
     }),
-    // Apart, so that nothing of it is in the program.
+    // A build of its own, so that the program contains nothing of it.
     build({ ...node, entryPoints: { home: 'sample/home.ts' }, outdir: join(dist, 'testing') }),
     build({
       ...browser,
@@ -118,7 +128,7 @@ export async function buildProgram() {
     buildPages(PAGES, join(dist, 'pages')),
     buildPages({ widgets: 'renderer/widgets' }, join(dist, 'widgets')),
   ]);
-  // What is saved from now on is newer than this.
+  // Dates the build back to its start: files that are saved during the build count as newer.
   utimesSync(dist, began, began);
   const current = join(root, 'dist');
   const last = `${dist}-last`;

@@ -9,8 +9,8 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { promisify } from 'node:util';
 
 /**
- * Answers the environment for programs in the session and how to end it, or nothing when the password does not open the
- * key store that is there. Without a password the key store stays locked.
+ * Returns the environment for programs in the session, and a function that ends the session. Returns undefined if the
+ * password does not open the existing key store. Without a password the key store stays locked.
  */
 export async function startDesktopSession(password, { env = process.env, display = false } = {}) {
   const helpers = [];
@@ -18,8 +18,8 @@ export async function startDesktopSession(password, { env = process.env, display
   const ownRuntime = env.XDG_RUNTIME_DIR ? undefined : mkdtempSync(join(tmpdir(), 'orvane-session-'));
   if (ownRuntime) sessionEnv.XDG_RUNTIME_DIR = ownRuntime;
 
-  // Whatever ends this process takes its helpers along. Ctrl+C in the terminal is not for them: the program still needs
-  // them to put its things away.
+  // The helpers end with this process, even if it is killed. They do not get Ctrl+C from the terminal, because the program
+  // still needs them while it quits.
   const help = (command, args, stdio) => {
     const tied = ['--pdeathsig', 'TERM', command, ...args];
     const helper = spawn('setpriv', tied, { env: sessionEnv, stdio, detached: true });
@@ -38,7 +38,7 @@ export async function startDesktopSession(password, { env = process.env, display
   const bus = help('dbus-daemon', ['--session', '--nofork', '--print-address'], ['ignore', 'pipe', 'ignore']);
   sessionEnv.DBUS_SESSION_BUS_ADDRESS = String((await once(bus.stdout, 'data'))[0]).trim();
 
-  // The password goes in on standard input: never in an argument or a variable, which others can read.
+  // The password is sent to standard input, because other users can read arguments and variables.
   const unlock = password === undefined ? [] : ['--unlock'];
   const keyring = help(
     'gnome-keyring-daemon',
@@ -62,7 +62,7 @@ export async function startDesktopSession(password, { env = process.env, display
 
 const SECRETS = 'org.freedesktop.secrets';
 
-/** Only the bus is asked until the key store is there: a question to the store itself would start a second one. */
+/** Asks only the bus whether the key store has started: a call to the key store itself would start a second one. */
 async function keyStoreStarts(env) {
   for (let patience = 400; patience > 0; patience -= 1) {
     const bus = ['org.freedesktop.DBus', '/', 'org.freedesktop.DBus.NameHasOwner'];

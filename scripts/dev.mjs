@@ -1,5 +1,5 @@
-// `npm run dev` opens Orvane in its sample year, on data of its own that goes when it quits. A change under renderer/
-// shows at once, any other starts the program again, and one under sample/ makes the sample anew as well.
+// `npm run dev` opens Orvane in its sample year. It uses its own data, which is deleted when it quits. A change in renderer/
+// shows at once, and any other change restarts the program. A change in sample/ also creates the sample year again.
 import { spawn } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
@@ -14,7 +14,7 @@ import { hasDisplay, prepareMachine } from './machine.mjs';
 import { makeSampleHome } from './sample-home.mjs';
 
 const SOURCES = ['bridge', 'db', 'main', 'platform', 'renderer', 'sample', 'shared'];
-/** An editor writes several files at a stroke. */
+/** Editors write several files at once, so this waits for the others. */
 const STROKE_MS = 100;
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
@@ -67,7 +67,7 @@ async function takeOver() {
   try {
     await buildProgram();
   } catch {
-    // The bundler has said what is wrong.
+    // The bundler has already printed the error.
     return;
   }
   if (changed.every((source) => source === 'renderer')) {

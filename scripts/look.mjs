@@ -1,10 +1,11 @@
-// `npm run look -- roster` takes a picture of a screen in the sample year and prints where it lies.
-// `npm run look -- roster "Open Ana" Academics --dark --size 1024x700` presses what has these names first.
-// `npm run look -- gradebook "Subject=Science" "Save as PDF"` chooses in a field; a saved document gives its pages, too.
-// `--every` in place of the last two takes four: both palettes, in the smallest window and in a large one.
-// `npm run look -- all` goes through every screen; `--empty` does it before anything is entered.
-// What an accessibility checker finds on a screen stands below its pictures.
-// `npm run look -- --paper grade-summary child=Emma` gives the pages of a document.
+// `npm run look -- roster` takes a picture of a screen in the sample year and prints its path.
+// `npm run look -- roster "Open Ana" Academics --dark --size 1024x700` first presses the controls with these names.
+// `npm run look -- gradebook "Subject=Science" "Save as PDF"` chooses a value in a field. If a step saves a document, there
+// are pictures of its pages, too.
+// `--every`, instead of `--dark` and `--size`, takes four pictures: light and dark, in the smallest window and a large one.
+// `npm run look -- all` takes pictures of every screen, and `--empty` does so without any data.
+// Below the pictures of a screen, it prints the faults that an accessibility checker has found there.
+// `npm run look -- --paper grade-summary child=Emma` takes pictures of the pages of a document.
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { buildProgram } from './build.mjs';

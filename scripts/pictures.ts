@@ -8,7 +8,7 @@ import type { Payload, Reply } from '#shared/ipc/contract';
 import { type Program, startProgram } from '../e2e/harness';
 import { accessibilityFaults } from '../renderer/testing/accessibility';
 
-/** `npm run look`: pictures of the program in its sample year. `scripts/look.mjs` says how to ask for them. */
+/** Takes pictures of the program in its sample year, for `npm run look`. See `scripts/look.mjs` for the options. */
 
 interface View {
   size: string;
@@ -62,7 +62,7 @@ async function drawScreens([screen = 'roster', ...steps]: string[]): Promise<str
   return pictures;
 }
 
-/** First run, without its screens. */
+/** Starts the program without any data. Completes first run by calls, not on its screens. */
 async function startEmpty(): Promise<Program> {
   const program = await startProgram();
   await ask(program, 'firstrun:create', { passphrase: 'a window seat by the radiator' });
@@ -78,7 +78,7 @@ async function show(page: Page, { dark, size }: View): Promise<void> {
   await settled(page);
 }
 
-/** Presses what has this name, or fills in a field for `Name=text`. A document that this saves becomes pictures, too. */
+/** Presses what has this name, or fills in a field for `Name=text`. If that saves a document, returns pictures of it. */
 async function take(page: Page, step: string): Promise<string[]> {
   const [, field, text = ''] = /^([^=]+)=(.*)$/s.exec(step) ?? [];
   const asked = program.asked.length;
@@ -107,7 +107,7 @@ async function take(page: Page, step: string): Promise<string[]> {
   return toPictures(pdf, fileName(step));
 }
 
-/** Where the next document goes that a press saves. */
+/** The path for the next document that a step saves. */
 let offered: string | undefined;
 
 async function nothingCalled(page: Page, name: string): Promise<never> {
@@ -121,7 +121,7 @@ async function nothingCalled(page: Page, name: string): Promise<never> {
   throw new Error(`Nothing can be pressed that is called “${name}”. There are: ${names.join(', ')}\n${path}`);
 }
 
-/** Of the first class, its first child and subject, today; `name=value` asks for something else. */
+/** Draws a document for the first class, with its first child and its first subject. `name=value` chooses something else. */
 async function drawPaper(templateId: string, wanted: string[]): Promise<string[]> {
   const { active } = await ask(program, 'year:list');
   const yearId = active?.id ?? '';
@@ -174,7 +174,7 @@ async function ask<C extends Channel>(program: Program, channel: C, payload?: Pa
   return reply.data as Reply<C>;
 }
 
-/** Its fonts are here, and nothing has changed on it for a moment, or it shows a clock that runs. */
+/** Waits for the fonts, and until nothing has changed for 250 ms. Gives up after 2 seconds: a clock may be running. */
 async function settled(page: Page): Promise<void> {
   await page.evaluate(async () => {
     await document.fonts.ready;

@@ -1,6 +1,6 @@
 /**
- * The base of every error whose message is a finished sentence for the teacher.
- * Logs name the class and never the sentence, because sentences name children.
+ * The base class of all errors whose message is a complete sentence for the teacher. The log names only the class, because
+ * the sentence can name a child.
  */
 export class Refusal extends Error {
   constructor(message: string) {

@@ -6,9 +6,9 @@ import { type Db, sql } from '../db/sql';
 import { type ListedStudent, listStudents } from '../roster';
 import { MoneyError } from './error';
 
-/** Money that is collected from the families of one or more classes: the same amount for each child. */
+/** A collection asks the families of one or more classes for money: the same amount for each child. */
 
-/** Those still on file that meet a condition, the latest due first. */
+/** Returns the collections that meet an SQL condition and were not removed. The latest due date comes first. */
 function findCollections(db: Db, condition: string, value: string): Collection[] {
   const collections = sql<Omit<Collection, 'sectionIds'>>(
     db,
@@ -48,7 +48,7 @@ const inItsClasses = ({ sectionIds }: Collection, days: string[]) => ({
   days: JSON.stringify(days),
 });
 
-/** Who is charged: everybody in its classes on the day it is due, unless another is asked for. */
+/** Returns the children to charge: everybody who is in the collection's classes on `date`. */
 export const collectionRoster = (
   db: Db,
   collection: Collection,
@@ -56,8 +56,8 @@ export const collectionRoster = (
 ): ListedStudent[] => listStudents(db, IN_ITS_CLASSES, inItsClasses(collection, [date]));
 
 /**
- * Whose money can be recorded: also who came later, and everybody with a line that counts, whether they are still on the
- * roster or not.
+ * Returns the children whose money can be recorded. These are the children in the collection's classes on `asOf`, or else on
+ * the due date or today. Every child with an entry that is not voided is included as well, even one who has left.
  */
 export function collectionChildren(
   db: Db,

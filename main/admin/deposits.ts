@@ -10,7 +10,10 @@ import { assertYearOpen } from '../db/year';
 import { collectionChildren, requireCollection } from './collections';
 import { collectionEntries } from './ledger';
 
-/** Envelopes with cash and checks for the school office. What lies in one is counted once and never changes. */
+/**
+ * A deposit is an envelope with cash and checks for the school office. Its contents never change, and no other deposit
+ * counts them again.
+ */
 
 export function pendingDeposit(db: Db, collectionId: string): PendingDeposit {
   const collection = requireCollection(db, collectionId);
@@ -34,7 +37,7 @@ export function pendingDeposit(db: Db, collectionId: string): PendingDeposit {
   };
 }
 
-/** Null when nothing is waiting. */
+/** Returns null if no cash or check is waiting to be deposited. */
 export function markDeposited(
   db: Db,
   { collectionId, depositedOn, note }: Payload<'money:mark-deposited'>,
@@ -83,7 +86,7 @@ function findDeposits(db: Db, condition: string, value: string): Deposit[] {
   return deposits.map((deposit) => ({ ...deposit, items: ownedBy(items, deposit.id) }));
 }
 
-/** From every collection, the latest first. */
+/** Returns the deposits from all collections, the latest first. */
 export const listDeposits = (db: Db, yearId: string): Deposit[] => findDeposits(db, 'year_id = ?', yearId);
 
 export const readDeposit = (db: Db, depositId: string): Deposit | undefined =>

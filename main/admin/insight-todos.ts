@@ -5,7 +5,7 @@ import { seenBefore } from '../insights';
 import { TodoError } from './error';
 import { createTodo, findTodos } from './todos';
 
-/** Items that the teacher made of an insight. Nothing else ever makes one. */
+/** To-dos that the teacher made from an insight. The program never makes one by itself. */
 
 const PREFIX = 'insight:';
 
@@ -26,8 +26,8 @@ export const todoForInsight = (db: Db, occurrenceKey: string): TodoInsightState 
   todosForInsights(db, [occurrenceKey]).get(occurrenceKey) ?? { completed: [] };
 
 /**
- * What became of each of these insights on the list, also of what was left of it when time took its oldest day. Those
- * that never came there are left out.
+ * Returns the to-dos that were made from each insight, and leaves out insights without any. When the oldest day of an
+ * insight falls out of its period, the insight gets a new key. To-dos that were made under the old key count, too.
  */
 export function todosForInsights(db: Db, occurrenceKeys: string[]): Map<string, TodoInsightState> {
   const listed = sql<{ key: string; todoId: string }>(

@@ -10,7 +10,7 @@ import { displayNamesInYear, resolveCanonical, rowsByChild } from '../roster';
 import { collectionChildren, requireCollection } from './collections';
 import { MoneyError } from './error';
 
-/** What happened to each child's money. Entries are written and voided, never edited and never deleted. */
+/** The money entries of each child. An entry can be voided, but is never edited or deleted. */
 
 const COLUMNS = `id, student_id AS studentId, kind, amount_cents AS amountCents, effect_cents AS effectCents,
   entry_date AS date, method, check_number AS checkNumber, reason, corrects_entry_id AS correctsEntryId,
@@ -18,7 +18,7 @@ const COLUMNS = `id, student_id AS studentId, kind, amount_cents AS amountCents,
 
 const OLDEST_FIRST = 'ORDER BY entry_date, created_at, rowid';
 
-/** The ledgers of these children, each with what stands under records that were merged into theirs. */
+/** Returns the ledgers of these children. Each one includes the entries of records that were merged into the child's. */
 const ledgersOf = (db: Db, collectionId: string, studentIds: string[]): ((id: string) => LedgerEntry[]) =>
   rowsByChild<LedgerEntry>(
     db,
@@ -31,7 +31,7 @@ const ledgersOf = (db: Db, collectionId: string, studentIds: string[]): ((id: st
 export const ledgerFor = (db: Db, collectionId: string, studentId: string): LedgerEntry[] =>
   ledgersOf(db, collectionId, [studentId])(studentId);
 
-/** Of every child, also of those who are in none of its classes any more. */
+/** Returns the entries of all children, also of those who are no longer in the collection's classes. */
 export const collectionEntries = (db: Db, collectionId: string): LedgerEntry[] =>
   sql<LedgerEntry>(db, `SELECT ${COLUMNS} FROM money_entry WHERE collection_id = ? ${OLDEST_FIRST}`).all(
     collectionId,
@@ -72,7 +72,7 @@ export const collectionTotals = (db: Db, collectionId: string, asOf?: string): M
 export const outstandingIn = (db: Db, collectionId: string, asOf?: string): StudentStanding[] =>
   standings(db, collectionId, asOf).filter(({ balanceCents }) => balanceCents > 0);
 
-/** The one place where an entry is written, and its effect worked out. */
+/** Writes an entry, with its effect on what the family owes. All entries are written here. */
 export function writeEntry(db: Db, entry: Payload<'money:add-entry'>): string {
   const { collectionId, studentId, kind, amountCents, date } = entry;
   const id = randomUUID();

@@ -46,7 +46,7 @@ const collect = (more: Partial<Payload<'money:create-collection'>> = {}) =>
     ...{ sectionIds: [room.sectionId, room.sectionId], ...more },
   });
 
-/** A ledger to write into: the amount, the kind, and whatever else it takes. */
+/** Returns functions that write to the ledger of one child. Amounts are in cents. */
 function ledgerOf(studentId: string, collectionId = collect().id) {
   type More = Partial<Payload<'money:add-entry'>>;
   const add = (kind: MoneyKind, amountCents: number, more: More = {}) =>
@@ -221,7 +221,7 @@ it('says on its record which of two children of one name has paid, also when the
   expect(second).toBe(first);
 });
 
-/** What each thing does to what is owed, in the words of the sheet on the fridge. */
+/** How each kind of entry changes what the family owes. Written out here, not taken from the code under test. */
 const EFFECT = { charge: 1, payment: -1, adjustment: 1, waiver: -1, refund: 1 };
 
 it.each(['a', 'b'])('owes what its lines say, whatever happened to them (%s)', (seed) => {
@@ -229,7 +229,7 @@ it.each(['a', 'b'])('owes what its lines say, whatever happened to them (%s)', (
   const { collectionId, deposit } = ledgerOf(ana);
   const records = [...room.studentIds];
   const everyEntry = () => collectionEntries(db, collectionId);
-  /** Our own book: whose each line is, and what it does. */
+  /** The test's own record of all entries that are not voided: the child, and the effect on what the family owes. */
   const lines = new Map<string, { child: string; cents: number; kind: MoneyKind }>();
   const write = ({ id, studentId: child, kind, amountCents }: LedgerEntry) =>
     lines.set(id, { child, kind, cents: EFFECT[kind] * amountCents });
@@ -260,7 +260,7 @@ it.each(['a', 'b'])('owes what its lines say, whatever happened to them (%s)', (
     try {
       act();
     } catch (refusal) {
-      // Nothing may have changed then.
+      // A refused step must not change anything. The checks below show it.
       if (!(refusal instanceof MoneyError)) throw refusal;
     }
     if (step % 50 === 0) {
@@ -277,7 +277,7 @@ it.each(['a', 'b'])('owes what its lines say, whatever happened to them (%s)', (
     expect(standings).toHaveLength(records.length);
   }
 
-  // All cash and checks that were not handed back are in an envelope or on their way into the next one.
+  // All cash and checks, less what was refunded before the deposit, are in a deposit or wait for the next one.
   const sent = listDeposits(db, room.yearId);
   const inEnvelope = new Set(sent.flatMap(({ items }) => items.map(({ entryId }) => entryId)));
   const sum = (amounts: number[]) => amounts.reduce((total, amount) => total + amount, 0);

@@ -9,7 +9,7 @@ import { collectionRoster, requireCollection } from './collections';
 import { MoneyError } from './error';
 import { writeEntry } from './ledger';
 
-/** Every child gets an opening charge at once. A collection without its charges would be one too many. */
+/** Creates a collection and charges every child, in one transaction. So there is never a collection without its charges. */
 export function createCollection(db: Db, draft: Payload<'money:create-collection'>): Collection {
   const { yearId, dueDate, amountCents, formId = null } = draft;
   assertYearOpen(db, yearId);
@@ -37,7 +37,10 @@ export function createCollection(db: Db, draft: Payload<'money:create-collection
   });
 }
 
-/** Charges everybody who has no charge that counts. Whose charge had been voided is named: it may have been on purpose. */
+/**
+ * Charges every child without a charge that counts. `again` has the names of those whose earlier charge was voided, since
+ * that may have been on purpose.
+ */
 export function chargeStudents(
   db: Db,
   collectionId: string,

@@ -14,12 +14,12 @@ import { MoneyError } from './error';
 import { standingsAndTotals } from './ledger';
 import { listEntries, rangeOf, summary } from './pd';
 
-/** What the three papers of this desk are made of. */
+/** The data of three printed pages: a collection, a deposit, and the log of professional development. */
 
 const labelled = <Name extends string>(name: Name, cents: number) =>
   ({ [`${name}Cents`]: cents, [`${name}Label`]: formatCents(cents) }) as Labelled<Name>;
 
-/** Each child by both names, in the order of the lines. */
+/** Returns the name in class (`ID-GN`) and the legal name (`ID-LN`) of the child on each line. */
 function namesOf(db: Db, yearId: string, lines: { studentId: string }[]) {
   const ids = lines.map(({ studentId }) => studentId);
   const students = studentNames(db, ids);
@@ -67,7 +67,7 @@ export function collectionData(
   };
 }
 
-/** Only what the envelope was recorded with, so that a reprint shows the same years later. */
+/** Uses only what was stored with the deposit, so that a reprint years later shows the same payments. */
 export function depositData(db: Db, depositId: string): DocumentData<'deposit-record'> {
   const deposit = readDeposit(db, depositId);
   if (!deposit) throw new MoneyError('That deposit record no longer exists.');

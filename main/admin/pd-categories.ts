@@ -6,11 +6,11 @@ import { type Db, inTransaction, sql } from '../db/sql';
 import { hasSetting, writeSetting } from '../settings';
 import { PdError } from './error';
 
-/** The names under which hours are logged. */
+/** The categories of professional development, such as "Workshop". */
 
 const SEEDED = 'pd.categoriesSeeded';
 
-/** Once in the life of the database: a default that the teacher did not want stays away. */
+/** Adds the default categories only once per database. So a default that the teacher did not want does not come back. */
 export function seedCategoriesOnce(db: Db): void {
   if (hasSetting(db, SEEDED)) return;
   inTransaction(db, () => {

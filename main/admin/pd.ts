@@ -8,20 +8,20 @@ import { type Db, sql } from '../db/sql';
 import { listYears } from '../db/year';
 import { PdError } from './error';
 
-/** The teacher's hours of professional development. They are hers and belong to no school year. */
+/** The teacher's own hours of professional development. They do not belong to any school year. */
 
 const COLUMNS = `id, entry_date AS date, hours_hundredths AS hoursHundredths, category, provider, topic, note,
   attachment_id AS attachmentId, voided_at AS voidedAt`;
 
 const ALL_TIME: DateRange = { from: '0000-01-01', to: '9999-12-31' };
 
-/** Both ends or none. */
+/** Returns a range only if both dates are given. */
 export const rangeOf = ({ from, to }: Partial<DateRange>): DateRange | undefined =>
   from && to ? { from, to } : undefined;
 
 const isAmount = (hundredths: number) => Number.isSafeInteger(hundredths) && hundredths > 0;
 
-/** The newest first. */
+/** Sorted from newest to oldest. */
 export const listEntries = (db: Db, range: DateRange = ALL_TIME): PdEntry[] =>
   sql<PdEntry>(
     db,
@@ -29,7 +29,7 @@ export const listEntries = (db: Db, range: DateRange = ALL_TIME): PdEntry[] =>
      ORDER BY entry_date DESC, rowid DESC`,
   ).all(range);
 
-/** Whether it was removed or not. */
+/** Also finds entries that were removed. */
 function requireEntry(db: Db, entryId: string): PdEntry {
   const entry = sql<PdEntry>(db, `SELECT ${COLUMNS} FROM pd_entry WHERE id = ?`).get(entryId);
   if (!entry) throw new PdError('That entry no longer exists.');
@@ -64,7 +64,7 @@ export function voidEntry(db: Db, entryId: string, reason: string): void {
   voidRow(db, 'pd_entry', entryId, reason);
 }
 
-/** Null takes the link away. The file stays in the cabinet. */
+/** Null removes the link to the certificate. The file itself stays in the file cabinet. */
 export function attachCertificate(db: Db, entryId: string, attachmentId: string | null): PdEntry {
   requireEntry(db, entryId);
   sql(db, 'UPDATE pd_entry SET attachment_id = ?, updated_at = ? WHERE id = ?').run(
@@ -75,7 +75,7 @@ export function attachCertificate(db: Db, entryId: string, attachmentId: string 
   return requireEntry(db, entryId);
 }
 
-/** The first to end first. */
+/** Sorted by end date. */
 export const listWindows = (db: Db): PdWindow[] =>
   sql<PdWindow>(
     db,
@@ -102,7 +102,7 @@ export function removeWindow(db: Db, windowId: string): void {
   sql(db, 'DELETE FROM pd_window WHERE id = ?').run(windowId);
 }
 
-/** A range narrows the total and the categories. Years and windows have dates of their own. */
+/** `range` limits only the total and the categories. School years and windows have dates of their own. */
 export function summary(db: Db, range: DateRange = ALL_TIME): PdSummary {
   const entries = listEntries(db);
   return {

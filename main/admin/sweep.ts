@@ -8,12 +8,12 @@ import { aliasSetsFor, STILL_HERE } from '../roster';
 import { readSetting } from '../settings';
 import { createTodo } from './todos';
 
-/** Makes to-dos of the dates that were entered on other screens. It only reads what is there. */
+/** Makes to-dos from dates that were entered on other screens, and changes nothing there. */
 
 interface GeneratedItem {
   source: GeneratedSource;
   sourceKey: string;
-  /** Other keys under which the same thing may be on the list already. */
+  /** Other source keys that an existing to-do for the same thing may have. */
   formerKeys?: string[];
   title: string;
   dueDate: string;
@@ -41,7 +41,7 @@ const contactFollowUps: Generator = (db, yearId) =>
     .all(yearId)
     .map(({ id, isConference, ...about }) => ({
       ...itemOf(isConference ? 'conference' : 'contact', id),
-      // What it was about may have been corrected since.
+      // The topics of the contact decide the source of its to-do. They may have been corrected since the to-do was made.
       formerKeys: [`contact:${id}`, `conference:${id}`],
       ...about,
     }));
@@ -59,23 +59,25 @@ const behaviorFollowUps: Generator = (db, yearId) => {
   );
   return rows.map(({ entryId, ...about }) => ({
     ...itemOf('behavior', `${entryId}:${about.studentId}`),
-    // The item may have been made before this record and another of the child became one.
+    // The to-do may be from before two records of the child were merged. Its key then has the id of the other record.
     formerKeys: recordsOf.get(about.studentId)?.map((id) => `behavior:${entryId}:${id}`),
     ...about,
   }));
 };
 
-/** The items that a source has on the list, in whatever state, and when each fell due. */
+/** Returns the keys and due dates of all to-dos from a source, also of done and removed ones. */
 const listedFrom = (db: Db, source: GeneratedSource) =>
   sql<{ key: string; dueDate: string }>(
     db,
     'SELECT source_key AS key, due_date AS dueDate FROM todo WHERE source = ?',
   ).all(source);
 
-/** A review that moves by less than this is the same one. Some plans are reviewed every two weeks. */
+/**
+ * A review that moves by fewer days is still the same one. Some plans are reviewed every two weeks, so this cannot be more.
+ */
 const SAME_REVIEW_DAYS = 14;
 
-/** A plan is reviewed again and again, so the date belongs to the key. */
+/** The key includes the date, because a plan is reviewed again and again, each time with a new to-do. */
 const supportDates: Generator = (db, yearId) => {
   const lead = Math.round(7 * leadTimes(db).supportLeadWeeks);
   const listed = listedFrom(db, 'support');
@@ -124,8 +126,8 @@ const deadlineEvents = named(
 );
 
 /**
- * A year whose dates are moved after the summer ends its periods once more, so the last day belongs to the key. After a
- * smaller correction the item that is there still counts.
+ * The key includes the last day of the period. If the teacher gives a year new dates after the summer, its periods end once
+ * more and need new to-dos. After a smaller correction, the existing to-do still counts.
  */
 const gradingPeriodEnds: Generator = (db, yearId) => {
   const lead = Math.round(leadTimes(db).gradesDueLeadDays);
@@ -141,7 +143,10 @@ const gradingPeriodEnds: Generator = (db, yearId) => {
 
 const TEN_YEARS = 3650;
 
-/** How long before a date its item falls due. A setting that no calendar could hold counts as not set. */
+/**
+ * Returns how long before a date its to-do is due. Ignores a setting of more than ten years: it could lead to an invalid
+ * date.
+ */
 export function leadTimes(db: Db): Record<keyof typeof DEFAULT_LEAD_TIMES, number> {
   const setting = (name: keyof typeof DEFAULT_LEAD_TIMES, most: number) => {
     const value = readSetting(db, `todo.${name}`);
@@ -162,10 +167,7 @@ const GENERATORS = [
   gradingPeriodEnds,
 ];
 
-/**
- * One item for each date, ever: one that is done keeps its key here, so that it does not come back. Only a removed
- * item makes room for a new one.
- */
+/** Makes one to-do for each date, and no second one when that is done. Only a to-do that was removed is made again. */
 export function sweep(db: Db, yearId: string): SweepResult {
   assertYearOpen(db, yearId);
   return inTransaction(db, () => {

@@ -166,7 +166,7 @@ describe('the sweep', () => {
     listTodos(db, { yearId, asOf: '2026-01-01' }).map(({ title, dueDate }) => `${dueDate} ${title}`);
   const of = (more: object) => ({ year_id: yearId, ...more });
 
-  /** Ana and Benny in one incident; only they are followed up. */
+  /** An incident with all four children. Only Ana and Benny have a follow-up date. */
   function incident() {
     const entry = {
       kind: 'incident',
@@ -222,7 +222,7 @@ describe('the sweep', () => {
       '2027-02-01 Support plan review coming up',
     ]);
     expect(swept()).toBe(0);
-    // What the call was about is corrected.
+    // Corrects the topics of both calls.
     db.exec("UPDATE contact_entry_topic SET topic = iif(topic = 'conference', 'academic', 'conference')");
     expect(swept()).toBe(0);
   });
@@ -267,7 +267,7 @@ describe('the sweep', () => {
     swept();
     const [reminder] = listTodos(db, { yearId, asOf: TODAY });
     completeTodo(db, reminder?.id ?? '');
-    // As it was stored before the date belonged to the key.
+    // The key as it was stored before it included the date.
     db.exec(`UPDATE todo SET source_key = 'support:${designationId}:review' WHERE source = 'support'`);
     expect(swept()).toBe(0);
     updateDesignation(db, designationId, { reviewDate: '2026-11-06' });

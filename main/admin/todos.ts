@@ -10,7 +10,7 @@ import { assertYearOpen } from '../db/year';
 import { displayNamesInYear, resolveCanonical, STILL_HERE } from '../roster';
 import { TodoError } from './error';
 
-/** The teacher's own list. A done item stays as history; a removed one is never shown again. */
+/** The teacher's to-do list. A done to-do is kept as history. A removed one is never shown again. */
 
 const COLUMNS = `id, title, due_date AS dueDate, priority, done_at AS doneAt, source, source_key AS sourceKey,
   student_id AS studentId, section_id AS sectionId, recurrence`;
@@ -19,15 +19,16 @@ type Row = Omit<Todo, 'priority'> & { priority: 0 | 1 };
 
 const todoOf = (row: Row): Todo => ({ ...row, priority: row.priority === 1 });
 
-/** Those still on file that meet a condition. */
+/** Returns the to-dos that meet an SQL condition and were not removed. */
 export const findTodos = (db: Db, condition: string, values: object): Todo[] =>
   sql<Row>(db, `SELECT ${COLUMNS} FROM todo WHERE voided_at IS NULL AND ${condition}`)
     .all(values)
     .map(todoOf);
 
 /**
- * What is done with a child in class waits until they are back, once they have left. What she has promised their family
- * stays: the records that the new school asks for are sent after the last day.
+ * The condition for an open to-do. Once a child has left, to-dos about work with that child in class are hidden until the
+ * child is back. What the teacher promised the family stays: the records for a new school, for example, are sent after the
+ * last day.
  */
 const OPEN = `done_at IS NULL
   AND (source NOT IN ('behavior', 'insight', 'support') OR student_id IS NULL OR ${STILL_HERE})`;
@@ -51,7 +52,7 @@ export function listTodos(db: Db, { yearId, asOf, view = 'all', studentId }: Pay
   );
 }
 
-/** The children that these items are about. */
+/** Returns the names of the children that these to-dos are about. */
 export function namesFor(db: Db, yearId: string, todos: readonly Todo[]): { id: string; name: string }[] {
   const ids = [...new Set(todos.flatMap(({ studentId }) => studentId ?? []))];
   if (ids.length === 0) return [];
@@ -70,7 +71,7 @@ export function overdueCount(db: Db, { yearId, asOf }: Payload<'todo:overdue-cou
 
 type NewTodo = Payload<'todo:create'> & { source?: TodoSource; sourceKey?: string | null };
 
-/** At most one open item comes from one thing: a second press answers the first item. */
+/** If an open to-do with the same source key exists, returns that one: the teacher may have pressed the button twice. */
 export function createTodo(db: Db, draft: NewTodo): Todo {
   const { yearId, dueDate, priority = false, source = 'manual', studentId, sectionId, recurrence } = draft;
   assertYearOpen(db, yearId);
@@ -99,7 +100,7 @@ export function createTodo(db: Db, draft: NewTodo): Todo {
   return readTodo(db, id) as Todo;
 }
 
-/** The condition is that of the unique index: a key is taken while an open item holds it. */
+/** Uses the same condition as the unique index: only an open to-do blocks its source key. */
 const openTodoForSourceKey = (db: Db, key: string): Todo | undefined =>
   findTodos(db, 'source_key = :key AND done_at IS NULL', { key })[0];
 
@@ -109,7 +110,7 @@ interface Stored {
   isRemoved: boolean;
 }
 
-/** In whatever state it is. */
+/** Also finds to-dos that are done or removed. */
 function requireTodo(db: Db, id: string): Stored {
   const row = sql<Row & { yearId: string; voidedAt: string | null }>(
     db,
@@ -142,7 +143,10 @@ const markDone = (db: Db, id: string, doneAt: string | null) =>
     now: nowIso(),
   });
 
-/** The next item of a series is made here and nowhere else, so a series goes on only as the teacher does. */
+/**
+ * Makes the next to-do of a series, too. That happens only here, so a series goes on only when the teacher completes a
+ * to-do.
+ */
 export function completeTodo(db: Db, id: string, at = nowIso()): CompletionResult {
   const { todo, yearId, isRemoved } = requireTodo(db, id);
   if (isRemoved) throw new TodoError('That todo no longer exists.');
@@ -160,7 +164,7 @@ export function completeTodo(db: Db, id: string, at = nowIso()): CompletionResul
   });
 }
 
-/** An item that was put back and is done again has its next one already: a second would come back for ever, too. */
+/** If a to-do was reopened and is completed again, the next one exists already. Another one would start a second series. */
 function nextInSeries(db: Db, draft: NewTodo): Todo | null {
   const [there] = findTodos(
     db,
@@ -177,7 +181,7 @@ export function reopenTodo(db: Db, id: string): Todo | undefined {
   return readTodo(db, id);
 }
 
-/** What it came from is free again: as long as the date stands there, the next sweep makes a new item of it. */
+/** If the to-do came from a date on another screen that is still there, the next sweep makes a new one. */
 export function voidTodo(db: Db, id: string, reason: string): void {
   requireTodo(db, id);
   if (!reason.trim()) throw new TodoError('Removing a todo needs a reason.');

@@ -60,7 +60,7 @@ describe('making a backup', () => {
   afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
   it('publishes one archive that describes all it carries, and leaves nothing beside it', () => {
-    // A backup was killed here an hour and more ago.
+    // The work folder of a backup that was killed more than an hour ago.
     mkdirSync(join(request.destinationDir, `.orvbak-work-ab12-${Date.UTC(2026, 8, 16, 22)}`), {
       recursive: true,
     });

@@ -41,9 +41,9 @@ import {
 export interface BackupRequest {
   sourcePath: string;
   blobDir: string;
-  /** Containers that the archive must carry. */
+  /** Containers of attachments. If one is missing, no backup is written. */
   blobIds: readonly string[];
-  /** Containers of removed files: carried as long as they are still on disk. */
+  /** Containers of removed files. The archive includes those that are still on disk. */
   optionalBlobIds?: readonly string[];
   destinationDir: string;
   key: Uint8Array;
@@ -59,11 +59,14 @@ export interface PublishedBackup {
   bytes: number;
   manifest: BackupManifest;
   absentOptionalBlobs: string[];
-  /** Carried as they are. An older archive may hold them whole. */
+  /** Damaged files, which the archive holds as they are. An older archive may hold them undamaged. */
   damagedBlobs: string[];
 }
 
-/** What an archive carries, without its description. The data is read from the archive again, and tested again. */
+/**
+ * An archive that has passed all checks. `entries` are its files without the manifest. `contents` reads a file from the
+ * archive again, and checks its hash again.
+ */
 export interface VerifiedArchive {
   manifest: BackupManifest;
   entries: { path: string; contents: Pieces }[];
@@ -75,7 +78,7 @@ export interface ArchiveListing {
   createdAt: Date;
   schemaVersion: number;
   bytes: number;
-  /** Tells which recovery passphrase opens the archive. Nothing when its manifest cannot be read. */
+  /** Identifies the recovery passphrase that opens the archive. Absent if its manifest cannot be read. */
   slotBSalt?: string;
 }
 
@@ -90,16 +93,22 @@ export class BlobsMissing extends BackupFailed {
 }
 
 const WORK_FOLDER = /^\.orvbak-work-[0-9a-f]{4}-(\d+)$/;
-/** By then no backup is still being written, not even by another computer into a folder that both use. */
+/**
+ * After an hour, no running backup uses a work folder any more, not even one of another computer that shares the backup
+ * folder.
+ */
 const LEFT_BEHIND_MS = 60 * 60 * 1000;
 
 /**
- * Writes one archive and returns once it stands under its final name, verified. Until then everything happens
- * in a work folder beside it, so that whatever stops the run, no half archive is ever in the list.
+ * Writes one archive, and returns when it is verified and has its final name. Until then all files are in a work folder next
+ * to it. So a backup that is stopped never leaves half an archive in the list.
  */
 export const createBackup = (request: BackupRequest) => toEnd(createBackupInSteps(request));
 
-/** The data and the files that were asked for are those of the first step. */
+/**
+ * The archive holds the database as it is at the first step, and the attachments that `request` names. Later changes are not
+ * in it.
+ */
 export function* createBackupInSteps(request: BackupRequest): Steps<PublishedBackup> {
   const { destinationDir, now = new Date(), randomSuffix = randomBytes(2).toString('hex') } = request;
   makeFolder(destinationDir);
@@ -113,7 +122,7 @@ export function* createBackupInSteps(request: BackupRequest): Steps<PublishedBac
   }
 }
 
-/** What a backup that was killed left there can be as large as all that follow. */
+/** Deletes the work folders of backups that were killed. Each can be as large as an archive. */
 function sweepWorkFolders(folder: string, now: Date): void {
   for (const name of readdirSync(folder)) {
     const startedAt = WORK_FOLDER.exec(name)?.[1];
@@ -175,7 +184,7 @@ function* collectBlobs({ blobDir, blobIds, optionalBlobIds = [], key }: BackupRe
     else (required.has(id) ? missing : absentOptionalBlobs).push(id);
   }
   if (missing.length > 0) throw new BlobsMissing(missing);
-  // Before they are read, which takes its time.
+  // Checks the total size before the files are read, because reading them takes long.
   within4GB(containers.reduce((sum, { path }) => sum + statSync(path).size, 0));
   const damagedBlobs: string[] = [];
   const blobs: (SealedFile & ManifestFile)[] = [];
@@ -186,7 +195,7 @@ function* collectBlobs({ blobDir, blobIds, optionalBlobIds = [], key }: BackupRe
   return { blobs, absentOptionalBlobs, damagedBlobs };
 }
 
-/** Read once now for its description, and once more when the archive is written: no attachment stays in memory. */
+/** Reads a file for its hash and size. `writeZip` reads it once more, so that no attachment stays in memory. */
 function* sealedFile(path: string, file: string): Steps<SealedFile & ManifestFile> {
   let crc = 0;
   const described = yield* digestInSteps(
@@ -217,7 +226,7 @@ function* verifyArchiveInSteps(source: Source): Steps<VerifiedArchive> {
   return { manifest, entries: found.map((file) => ({ path: file.path, contents: () => asVerified(file) })) };
 }
 
-/** A stick can be changed between the two readings. */
+/** Reads a file of the archive and checks its hash again: on a stick, it can have changed since the archive was verified. */
 function* asVerified({ path, sha256, contents }: ManifestFile & { contents: Pieces }): Generator<Uint8Array> {
   const hash = createHash('sha256');
   for (const piece of contents()) {
@@ -232,7 +241,7 @@ export function verifyArchiveFile(path: string): VerifiedArchive {
   return verifyArchive(onDisk(path));
 }
 
-/** Reads the archive's directory and manifest only: a folder can hold a dozen archives of hundreds of megabytes. */
+/** Reads only the archive's directory and manifest, because a folder can hold a dozen archives of hundreds of megabytes. */
 export function peekSlotBSalt(path: string): string | undefined {
   try {
     return parseManifest(readZipEntryFromFile(path, MANIFEST_FILENAME)).slotB.salt;
@@ -241,7 +250,7 @@ export function peekSlotBSalt(path: string): string | undefined {
   }
 }
 
-/** The archives of a folder, newest first, recognised by name alone. */
+/** Returns the archives of a folder, newest first. Recognises them by their names alone. */
 export function listArchives(folder: string): ArchiveListing[] {
   if (!existsSync(folder)) return [];
   return readdirSync(folder)
@@ -255,7 +264,7 @@ export function listArchives(folder: string): ArchiveListing[] {
       return [{ listing, mtimeMs }];
     })
     .sort(
-      // The name holds whole seconds, and two backups can share one.
+      // The time in the name has whole seconds, so two backups can have the same.
       (a, b) => b.listing.createdAt.getTime() - a.listing.createdAt.getTime() || b.mtimeMs - a.mtimeMs,
     )
     .map(({ listing }) => listing);

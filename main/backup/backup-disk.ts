@@ -3,7 +3,10 @@ import { diskFault } from '../disk-faults';
 import { forTheLog } from '../ipc/door';
 import type { Steps } from '../steps';
 
-/** Tells a failing disk under the backup folder from damaged class data: whoever restores for the former loses work. */
+/**
+ * Distinguishes damaged class data from a failing disk under the backup folder. Damaged data has to be restored. If only the
+ * backup disk fails, a restore would lose the teacher's latest work.
+ */
 
 class BackupDiskFails extends Refusal {
   constructor() {
@@ -13,11 +16,17 @@ class BackupDiskFails extends Refusal {
   }
 }
 
-/** What the engine says of a damaged page. Its rows can break any rule. */
+/**
+ * Whether SQLite reports damaged data. Constraint errors count as well, because the rows of a damaged page can break any
+ * constraint.
+ */
 export const isDamage = (error: unknown): boolean =>
   error instanceof Error && 'code' in error && /^SQLITE_(CORRUPT|NOTADB|CONSTRAINT)/.test(String(error.code));
 
-/** Reads what was written just now. Whatever is wrong with it has come about on that disk. */
+/**
+ * Runs steps that read what has just been written to the backup folder. If the data is wrong, the disk of that folder is to
+ * blame.
+ */
 export function* readBack<T>(steps: Steps<T>): Steps<T> {
   try {
     return yield* steps;

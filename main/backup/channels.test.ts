@@ -73,7 +73,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** Until the test has finished, or the disk is free again. */
+/** Makes `renameSync` throw until the test ends, or until the returned function is called. */
 function refuseMoves(isRefused: (from: fs.PathLike, to: fs.PathLike) => boolean): () => void {
   const { renameSync } = fs;
   const rename = vi.spyOn(fs, 'renameSync').mockImplementation((from, to) => {
@@ -195,7 +195,7 @@ describe('what was wrong with the last backup', () => {
     backUp();
     expect(appStatus().backupTrouble).toBeNull();
 
-    // She has cleared it out herself, and says so.
+    // The teacher has deleted the backups herself, and confirms it: she chooses the folder once more.
     for (const { path } of listArchives(backups)) rmSync(path);
     backUp();
     changeSetting('backup.folder', backups);
@@ -310,7 +310,7 @@ it('keeps today’s work when the wrong backup is restored, also beside a newer 
   cpSync(tuesday, join(backups, 'Orvane-20270101-000000Z-schema032-0000.orvbak'));
   vi.setSystemTime(new Date('2026-09-15T14:10'));
   addChild('Since then');
-  // The daily backups stop at it, and it may be what she wants back.
+  // A missing attachment makes the daily backups fail, and may be why the teacher restores.
   rmSync(requireBlobs().pathFor(requireBlobs().liveBlobIds()[0] ?? ''));
   await restore(undefined, monday);
   expect(appStatus().backupTrouble).toMatch('No backups are made at the moment');
@@ -330,7 +330,7 @@ it('keeps today’s work when the wrong backup is restored, also beside a newer 
   await restore(undefined, join(fallback, inFallback?.filename ?? ''));
   expect(children()).toEqual(['Ana', 'Tuesday', 'No folder']);
 
-  // A folder that cannot be read keeps nobody from restoring.
+  // A restore works even if the backup folder cannot be read. Here it is a file.
   changeSetting('backup.folder', monday);
   await restore(undefined, monday);
   expect(children()).toEqual(['Ana']);
@@ -435,7 +435,7 @@ describe('a new recovery passphrase', () => {
     });
     expect(await change(`${NEW} two`, `${NEW} three`)).toMatchObject({ oldPassphraseBackups: 2 });
 
-    // A new laptop has written none of them.
+    // A new laptop has not written any of these backups itself.
     turnOn(join(folder, 'new laptop'));
     await restore(PASSPHRASE, hers);
     changeSetting('backup.folder', backups);
@@ -546,7 +546,7 @@ describe('restoring', () => {
       blockedTitle: 'Your data is restored, but this computer cannot store the key',
     });
     expect(readdirSync(requirePaths().dataDir).sort()).toEqual(['blobs', 'pellwick.sqlite3']);
-    // The key is in memory now, but still nowhere else.
+    // Now the key is in memory, so no passphrase is needed. The computer still cannot store it.
     expect(await restore(undefined, archivePath)).toMatchObject({ keyPersisted: false, status: 'blocked' });
   });
 

@@ -39,13 +39,13 @@ it('makes a backup on every day that the program is open, though the computer sl
   vi.advanceTimersByTime(5000);
   await backedUpOn('2026-09-14');
 
-  // The lid is closed, and no timer runs.
+  // While the lid is closed, no timer runs.
   vi.setSystemTime(new Date('2026-09-15T08:00'));
   wake();
   vi.advanceTimersByTime(60_000);
   await backedUpOn('2026-09-15', '2026-09-14');
 
-  // A computer that does not say when it wakes. The stick is plugged in later.
+  // This time no event tells that the computer wakes, and the stick is plugged in only after the first check.
   vi.setSystemTime(new Date('2026-09-16T08:00'));
   writeSetting(requireDb(), 'backup.folder', '/proc/not there');
   vi.advanceTimersByTime(3_600_000);

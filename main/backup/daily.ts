@@ -3,15 +3,15 @@ import { forTheLog } from '../ipc/door';
 import { state } from '../state';
 import { isBackedUpToday, runBackupBetweenCalls } from './run';
 
-/** The first screen gets its answers before a backup begins. */
+/** Lets the first screen load its data before a backup begins. */
 const AFTER_START_MS = 2000;
-/** A stick takes its time to come back. */
+/** After the computer wakes, a stick takes a while to be available again. */
 const AFTER_WAKING_MS = 60 * 1000;
 const NOW_AND_THEN_MS = 60 * 60 * 1000;
 
 /**
- * One backup on each day that the program is open, whoever makes it. Timers stand still while a laptop sleeps, so the
- * date is looked at and no hours are counted. What went wrong is tried again at the next look.
+ * Makes one backup on each day that the program is open. One that the teacher asked for counts as well. Compares dates and
+ * does not count hours, because timers stand still while a laptop sleeps. If a backup fails, the next check tries again.
  */
 export function backUpDaily(power: Pick<PowerEvents, 'on'>): void {
   setTimeout(() => look('launch backup failed (routine backups never block work):'), AFTER_START_MS);

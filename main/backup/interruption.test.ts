@@ -18,7 +18,7 @@ import { inspectArchive } from './restore';
 import { children, letters, moveIn, setUp, turnOff, turnOn } from './testing/computer';
 import { stopAtEveryStep } from './testing/stopped';
 
-/** The program is killed at every step of what it does to the teacher's data, and started again. */
+/** Kills the program at every step of an operation that changes the teacher's data, and starts it again. */
 
 const HERS = 'copper window garden blanket';
 const OTHERS = 'another four words entirely';
@@ -28,7 +28,8 @@ let folder: string;
 beforeAll(async () => {
   for (const method of ['log', 'warn'] as const) vi.spyOn(console, method).mockReturnValue();
   folder = mkdtempSync(join(tmpdir(), 'orvane-stopped-'));
-  // Another computer's archive, and a computer in use with three backups of one day: only the last is to stay.
+  // Sets up an archive of another computer, and a computer in use with three backups of one day. Only the last of these
+  // should stay.
   await setUp(join(folder, 'other'), OTHERS, 'Ben');
   await backupChannels['backup:now']();
   await setUp(join(folder, 'hers'), HERS, 'Ana');
@@ -51,7 +52,7 @@ afterAll(() => {
 const OPERATIONS = {
   backup: () => backupChannels['backup:now'](),
   'passphrase change': () => {
-    // The backup that follows is the one above.
+    // Without a backup folder, no backup follows the change. The operation above tests that backup already.
     forgetBackupFolder(requireDb());
     return backupChannels['settings:change-passphrase']({
       currentPassphrase: HERS,
@@ -112,7 +113,9 @@ it('a file whose filing or destruction was cut short is on file and on the disk,
   expect([...found].sort()).toEqual(['a.txt,letter.txt', 'letter.txt']);
 });
 
-/** The key behind a recovery passphrase. Slow on purpose, so each wrapped key is opened once. */
+/**
+ * Returns the key that a recovery passphrase opens. This is slow on purpose, so it is done only once for each wrapped key.
+ */
 const opened = new Map<string, Promise<Uint8Array>>();
 function openByCard(slotB: SlotBObject): Promise<Uint8Array> {
   const known = opened.get(slotB.salt) ?? tryCards(slotB);
@@ -122,7 +125,10 @@ function openByCard(slotB: SlotBObject): Promise<Uint8Array> {
 const tryCards = (slotB: SlotBObject) =>
   Promise.any([HERS, `${HERS} anew`, OTHERS].map((passphrase) => unwrapMasterKey(slotB, passphrase)));
 
-/** Answers whose data is there, having proven that it is all there and can be saved from a dead computer. */
+/**
+ * Starts the program again, and checks that the data is complete and that its backups can be restored with the recovery card
+ * alone. Returns the name of the child in the data.
+ */
 async function startAgain(computer: string): Promise<string> {
   const paths = turnOn(computer);
   unlock();
@@ -155,7 +161,10 @@ async function startAgain(computer: string): Promise<string> {
   return child ?? 'nobody';
 }
 
-/** What was on the computer before the restore still opens, with the key file that lies beside it. */
+/**
+ * Opens the data from before the restore, with the key file that was moved to the same folder. Returns the name of its
+ * child.
+ */
 function inSafetyCopy({ dataDir }: AppPaths): string | undefined {
   const [copy = ''] = readdirSync(join(dataDir, 'safety-copies')).reverse();
   turnOff();

@@ -4,12 +4,16 @@ import { deleteRetrying, writeFileAtomic } from '../disk';
 import type { ArchiveListing } from './archive';
 
 /**
- * Which archives this installation wrote. Only those are ever deleted. The list is a file of its own, because
- * the database travels inside every archive and would tell a restored computer that it wrote another one's.
+ * Records which archives this installation wrote. Only those are ever deleted. The record is a file and not in the database,
+ * because every archive contains the database: after a restore, a computer would take another computer's archives for its
+ * own.
  */
 
 export const LEDGER_FILENAME = 'backups-written.json';
-/** Those of ours that were promised to the teacher. Older ones stand in this list alone. */
+/**
+ * Lists the archives of this installation that are kept for good, because the teacher was promised them. Earlier versions
+ * removed these from the ledger, so some are only in this list.
+ */
 const KEPT_FILENAME = 'backups-kept.json';
 export const LEDGER_VERSION = 1;
 
@@ -19,18 +23,30 @@ export function ledgerPath(dataDir: string, filename = LEDGER_FILENAME): string 
   return join(dataDir, filename);
 }
 
-/** The path and not the name: a copy elsewhere has the same name and is not ours. */
+/**
+ * Identifies an archive by its path. The name is not enough: a copy in another folder has the same name, and was not written
+ * by Orvane.
+ */
 export function archiveKey(path: string, platform: string = process.platform): string {
   return platform === 'win32' ? win32.resolve(path).toLowerCase() : posix.resolve(path);
 }
 
-/** What a full disk would not take, by its path. It counts as long as the program runs, and until the disk takes it. */
+/**
+ * Lists that could not be written, such as on a full disk, by the path of their file. They count instead of the file until
+ * it can be written.
+ */
 const unwritten = new Map<string, Ledger>();
 
-/** A ledger that cannot be read proves nothing is ours, so nothing is deleted. */
+/**
+ * Returns an empty ledger if the file cannot be read. Then no archive counts as written by this installation, so none is
+ * deleted.
+ */
 export const readLedger = (dataDir: string): Ledger => readList(ledgerPath(dataDir)) ?? new Set();
 
-/** A list that cannot be read may have named every archive there is. It is written anew, so that later ones can go. */
+/**
+ * If the list cannot be read, it may have named any archive. So all archives so far are kept, and the list is written anew.
+ * Only later archives can be deleted then.
+ */
 function readKept(dataDir: string): Ledger {
   const path = ledgerPath(dataDir, KEPT_FILENAME);
   const kept = readList(path);
@@ -54,7 +70,7 @@ function readList(path: string): Ledger | undefined {
   }
 }
 
-/** Answers whether it is on the disk by now. It counts in any case. */
+/** Returns false if the list could not be written to the disk. Until the program ends, the new list counts in any case. */
 export function writeLedger(dataDir: string, ledger: Ledger, filename?: string): boolean {
   const path = ledgerPath(dataDir, filename);
   const content = { v: LEDGER_VERSION, paths: [...ledger].sort() };
@@ -69,7 +85,7 @@ export function writeLedger(dataDir: string, ledger: Ledger, filename?: string):
   }
 }
 
-/** Tries again what the disk would not take. */
+/** Tries again to write the lists that the disk did not take. */
 export function writeWhatWaits(dataDir: string): void {
   for (const filename of [KEPT_FILENAME, LEDGER_FILENAME]) {
     const ledger = unwritten.get(ledgerPath(dataDir, filename));
@@ -77,23 +93,31 @@ export function writeWhatWaits(dataDir: string): void {
   }
 }
 
-/** Every archive that this installation wrote into a folder and did not remove. */
+/**
+ * Returns every archive that this installation wrote into the folder and has not deleted, whether it is still there or not.
+ */
 export function writtenInto(dataDir: string, folder: string): string[] {
   const ours = new Set([...readLedger(dataDir), ...readKept(dataDir)]);
   return [...ours].filter((path) => posix.dirname(path) === archiveKey(folder));
 }
 
-/** What may be thinned: all that this installation wrote, but for what it promised. */
+/** Returns the archives that may be deleted: all that this installation wrote, except those that are kept for good. */
 export const readThinned = (dataDir: string): Ledger =>
   withoutRemoved(readLedger(dataDir), [...readKept(dataDir)]);
 
-/** For an archive that she was told she can go back to. Another computer's stays in any case. */
+/**
+ * Protects an archive that the teacher was told she can go back to. An archive of another computer needs no protection: it
+ * is never deleted.
+ */
 export function keepForGood(dataDir: string, path: string): void {
   if (!readLedger(dataDir).has(archiveKey(path))) return;
   writeLedger(dataDir, recordWritten(readKept(dataDir), path), KEPT_FILENAME);
 }
 
-/** For a new installation: what stands in the backup folder may be all that is left of the old one's data. */
+/**
+ * Makes a new installation forget all earlier archives, so that it never deletes them. They may be all that is left of the
+ * old data.
+ */
 export function disownAll(dataDir: string): void {
   for (const path of [ledgerPath(dataDir), ledgerPath(dataDir, KEPT_FILENAME)]) {
     deleteRetrying(path);
@@ -114,7 +138,10 @@ export function partitionByProvenance(
   return { ours: archives.filter(isOurs), notOurs: archives.filter((archive) => !isOurs(archive)) };
 }
 
-/** What else is gone may be on a stick that comes back, and a line too many does no harm. */
+/**
+ * Returns the ledger without the given archives, such as those that Orvane has deleted. An archive that has only disappeared
+ * keeps its entry: it may be on a stick that comes back, and an entry too many does no harm.
+ */
 export function withoutRemoved(ledger: Ledger, removed: readonly string[]): Ledger {
   const keys = new Set(removed.map((path) => archiveKey(path)));
   return new Set([...ledger].filter((key) => !keys.has(key)));

@@ -4,10 +4,10 @@ import { canonicalJson } from '../keys/canonical-json';
 import { type SlotBObject, validateSlotBObject } from '../keys/slot-b';
 import { type Steps, toEnd } from '../steps';
 
-/** An archive's name says when it was made and at which schema; its manifest describes every other entry. */
+/** The name of an archive contains its time and its schema version. Its manifest describes every other file in it. */
 
 export const ARCHIVE_PREFIX = 'Orvane-';
-/** Archives from before the program had its present name are read like any other. */
+/** The second prefix is from before the program got its present name. Such archives can still be read. */
 export const ACCEPTED_ARCHIVE_PREFIXES = [ARCHIVE_PREFIX, 'Pellwick-'];
 export const MANIFEST_FILENAME = 'manifest.json';
 export const SNAPSHOT_FILENAME = 'db.sqlite3enc';
@@ -74,12 +74,15 @@ export function parseArchiveFilename(filename: string): ArchiveNameParts | undef
   return createdAt && { createdAt, schemaVersion: Number(schema), suffix };
 }
 
-/** The instant in UTC, cut to whole seconds. */
+/** Returns the time in UTC, without fractions of a second. */
 export function formatCreatedAt(instant: Date): string {
   return `${instant.toISOString().slice(0, 19)}Z`;
 }
 
-/** Nothing for a 30 February or an hour 24, which the platform would carry over into the next day. */
+/**
+ * Returns undefined for a date such as February 30 or for an hour 24. `Date` would accept them as a time on the next day or
+ * later.
+ */
 function realInstant(text: string): Date | undefined {
   const instant = new Date(text);
   return !Number.isNaN(instant.getTime()) && formatCreatedAt(instant) === text ? instant : undefined;
@@ -95,7 +98,7 @@ export function sortManifestFiles(files: readonly ManifestFile[]): ManifestFile[
   return files.toSorted((a, b) => compareManifestPaths(a.path, b.path));
 }
 
-/** Validates first, so that no writer can store what its own readers refuse. */
+/** Validates the manifest first, so that no archive is written that cannot be read again. */
 export function serializeManifest(manifest: BackupManifest): Uint8Array {
   validateManifest(manifest);
   return Buffer.from(canonicalJson(manifest, MANIFEST_KEYS), 'utf8');
@@ -189,7 +192,7 @@ function extraKeys(value: object, known: readonly string[]): string {
 
 // ── The closure between manifest and archive ──
 
-/** What the manifest says of a file's data, which comes in any number of pieces. */
+/** Returns the hash and size of a file, as the manifest has them. */
 export const digest = (pieces: Iterable<Uint8Array>) => toEnd(digestInSteps(pieces));
 
 export function* digestInSteps(pieces: Iterable<Uint8Array>): Steps<Omit<ManifestFile, 'path'>> {
@@ -203,7 +206,10 @@ export function* digestInSteps(pieces: Iterable<Uint8Array>): Steps<Omit<Manifes
   return { sha256: hash.digest('hex'), bytes };
 }
 
-/** Every listed file is there as described, and nothing else is: a removed file and a smuggled one both show. */
+/**
+ * Checks that the archive has exactly the files that the manifest lists, with the same content. So a removed file is found,
+ * and an added one as well.
+ */
 export function checkClosure(manifest: BackupManifest, found: readonly ManifestFile[]): ClosureReport {
   const listed = new Set(manifest.files.map((file) => file.path));
   const inArchive = new Map(found.map((file) => [file.path, file]));

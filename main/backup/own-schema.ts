@@ -5,8 +5,9 @@ import type { Db } from '../db/sql';
 import { type SchemaObject, schemaObjects } from './snapshot';
 
 /**
- * The first table, index or trigger that this data has and its version never had, or that it lacks. A trigger of
- * somebody else's would run with everything the teacher saves from then on.
+ * Compares the database with what the migrations create for its version. Returns the first table, index, view or trigger
+ * that was added, changed or removed. A trigger that somebody else added would run with everything that the teacher saves
+ * from then on.
  */
 export function foreignSchemaObject(db: Db, migrations: readonly Migration[]): string | undefined {
   const found = schemaObjects(db).map(described);

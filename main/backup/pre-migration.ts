@@ -11,8 +11,8 @@ import { recordAndPrune } from './settle';
 import { assertNotUnplugged, earlierOnesAway } from './unplugged';
 
 /**
- * Before each step of a schema upgrade. The one backup whose failure blocks work: without it there is no way back. Before
- * a restore there is one as well, which blocks nothing.
+ * Makes a backup before each step of a schema upgrade. Without it there is no way back, so the upgrade stops if this backup
+ * fails. A restore also makes such a backup first, but goes on if it fails.
  */
 
 export const FALLBACK_BADGE = 'fallback backup — move it when your backup folder returns';
@@ -45,12 +45,12 @@ interface PreMigrationDependencies<Written extends { filename: string }> {
   primaryDir: string | null;
   fallbackDir: string;
   write(folder: string): Written;
-  /** Thins the folder after the archive is published. */
+  /** Deletes older archives, after the new one is published. */
   settle?(folder: string, written: Written): void;
   report?(badge: string): void;
 }
 
-/** Never returns without having written an archive. */
+/** Writes an archive to the backup folder or, if that fails, to the fallback folder. Throws if both fail. */
 export function runPreMigrationBackup<Written extends { filename: string }>(
   { primaryDir, fallbackDir, write, settle, report }: PreMigrationDependencies<Written>,
   toVersion: number,
@@ -84,7 +84,7 @@ export function runPreMigrationBackup<Written extends { filename: string }>(
   return { ok: true, via: 'fallback', ...written, badge: FALLBACK_BADGE };
 }
 
-/** Runs while the connection that is being migrated stands idle between two steps. */
+/** During an upgrade, this runs between two steps, while the connection that is being migrated is idle. */
 export function preMigrationBackup(
   masterKey: Uint8Array,
   toVersion: number,
@@ -117,7 +117,7 @@ export function preMigrationBackup(
       fallbackDir: fallbackBackupDir,
       write,
       settle: (folder, written) => {
-        // An older archive may still hold what is missing in this one, as it may hold whole what is damaged.
+        // Missing files are treated like damaged ones: no archive is deleted, because an older one may still hold them.
         const damagedBlobs = [...written.damagedBlobs, ...written.absentOptionalBlobs];
         recordAndPrune(dataDir, folder, { ...written, damagedBlobs });
       },
@@ -129,13 +129,15 @@ export function preMigrationBackup(
   return outcome;
 }
 
-/** An archive holds 4 GB. The rest is for the database. */
+/** An archive can hold 4 GB. The remaining 1 GB is for the database. */
 const ROOM_FOR_ATTACHMENTS = 3 * 1024 ** 3;
 
 /**
- * Every attachment, or restoring this archive would lose them all. When there are more than it can hold, the
- * newest: neither these nor a missing file may stop an upgrade for good, so none is demanded. The attachment
- * store opens only after the upgrade, so the table is asked directly.
+ * Returns all attachments, because a restore of this archive would lose any that it lacks. If they do not fit into an
+ * archive, returns the newest. The archive is written even if some do not fit or are missing: neither may block the upgrade
+ * for good.
+ *
+ * Reads the table directly, because the attachment store opens only after the upgrade.
  */
 function attachmentsOf({ dbPath, blobDir }: AppPaths, key: Uint8Array): string[] {
   const db = openDatabase(dbPath, { key, mustExist: true });

@@ -29,8 +29,8 @@ import {
 import { ArchiveRejected } from './zip';
 
 /**
- * Putting the data of an archive in the place of what is here. Everything that can fail on the archive fails
- * before anything of the live data moves.
+ * Replaces the live data with the data of an archive. Whatever can be wrong with the archive is found before any live data
+ * is moved.
  */
 
 export interface RestorePreview {
@@ -65,12 +65,12 @@ const updateToRestore = (what: string) =>
     `This backup was made by a newer version of Orvane (${what}). Update the app to restore it.`,
   );
 
-/** Opens and checks an archive without touching the live data. With a passphrase and a key, the key counts. */
+/** Opens and checks an archive without touching the live data. If both `key` and `passphrase` are given, uses `key`. */
 export async function inspectArchive(options: {
   archivePath: string;
-  /** Where there is room to open it: a stick can be full or write-protected. */
+  /** The archive's database is unpacked in this folder, because a stick can be full or write-protected. */
   dataDir: string;
-  /** Those that this program knows. */
+  /** All migrations of this version of the program. */
   migrations: readonly Migration[];
   key?: Uint8Array;
   passphrase?: string;
@@ -119,7 +119,7 @@ async function keyFromPassphrase(manifest: BackupManifest, passphrase?: string):
   return unwrapMasterKey(manifest.slotB, passphrase);
 }
 
-/** Opens a copy of the snapshot, and leaves nothing of it. */
+/** Checks the database of the archive in a temporary copy, which it deletes afterwards. */
 function probeSnapshot(
   { manifest, entries }: VerifiedArchive,
   { key, migrations, folder }: { key: Uint8Array; migrations: readonly Migration[]; folder: string },
@@ -164,7 +164,7 @@ function countLiveRows(db: Db): Pick<RestorePreview, 'students' | 'schoolYears'>
       schoolYears: countRows(db, 'school_year WHERE voided_at IS NULL'),
     };
   } catch {
-    // Older archives have no removed school years.
+    // In older archives, `school_year` has no column `voided_at`.
     return { students: null, schoolYears: null };
   }
 }
@@ -179,7 +179,7 @@ export interface StagedRestore {
   /** Attachments that were damaged in the archive already. They are restored as they are. */
   damagedBlobs: string[];
   verifiedRows: VerifiedRows;
-  /** The backup folder that the data named. It is not used here. */
+  /** The backup folder from the settings in the archive. It is not used on this computer. */
   inheritedBackupFolder: string | null;
 }
 
@@ -190,11 +190,11 @@ interface RestoreOptions {
   paths: AppPaths;
 }
 
-/** Writes the whole archive beside the live data and checks it there. */
+/** Writes the whole archive to a staging folder next to the live data, and checks it there. */
 export function stageRestore({ archive, key, appSchemaVersion, paths }: RestoreOptions): StagedRestore {
   const stagingDir = stagingDirOf(paths);
   const staged = stagedPaths(paths);
-  // What an earlier attempt left is never used: two archives must not mix.
+  // Deletes what an earlier attempt left, because files of two archives must not mix.
   deleteRetrying(stagingDir);
   const damagedBlobs: string[] = [];
   try {
@@ -219,7 +219,7 @@ export function stageRestore({ archive, key, appSchemaVersion, paths }: RestoreO
   }
 }
 
-/** The counts are of every row, removed ones included, so that they work for the archives of every version. */
+/** Counts all rows, also removed ones, because the tables of older archives do not all mark removed rows. */
 export function verifyStagedDatabase(path: string, key: Uint8Array, appSchemaVersion: number): VerifiedRows {
   const db = openDatabase(path, { key, mustExist: true });
   try {
@@ -246,7 +246,7 @@ export function verifyStagedDatabase(path: string, key: Uint8Array, appSchemaVer
   }
 }
 
-/** Of a page that the engine cannot read at all it says so by failing. */
+/** Returns "ok" or what is wrong. If SQLite cannot read a page at all, it throws instead of returning a result. */
 function integrityOf(db: Db): unknown {
   try {
     return db.pragma('integrity_check', { simple: true });
@@ -255,7 +255,10 @@ function integrityOf(db: Db): unknown {
   }
 }
 
-/** The teacher chooses one for this computer. Done before the data is live, so that no crash brings it into use. */
+/**
+ * Removes the backup folder from the restored settings, because the teacher chooses one for this computer. Done before the
+ * data is live, so that a crash cannot bring the old folder into use.
+ */
 function dropBackupFolder(path: string, key: Uint8Array): string | null {
   const db = openDatabase(path, { key, mustExist: true, journalMode: 'DELETE' });
   try {
@@ -272,8 +275,8 @@ interface RestoreResult extends StagedRestore {
 }
 
 /**
- * The whole restore. The live database stays open until all is ready for the swap: then the caller closes it, and opens
- * it again afterwards.
+ * Runs the whole restore. The live database stays open until everything is ready for the swap. Then `closeLiveData` has to
+ * close it. The caller opens it again afterwards.
  */
 export function performRestore(
   options: RestoreOptions & SafeCommit,

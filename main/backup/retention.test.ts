@@ -22,7 +22,7 @@ import {
   pruneArchives,
 } from './retention';
 
-/** An archive of a local day and time in 2026. Its name says when it was made. */
+/** Returns an archive that was made at this local date and time in 2026. `when` is also its file name. */
 function archive(when: string, slotBSalt: string | undefined = 'now'): ArchiveListing {
   const createdAt = new Date(`2026-${when.includes('T') ? when : `${when}T12:00`}`);
   return { filename: when, path: `/backups/${when}`, createdAt, schemaVersion: 30, bytes: 1, slotBSalt };
@@ -44,7 +44,7 @@ describe('retention keeps', () => {
   });
 
   it('no weekly archive for a week that the days already reach into', () => {
-    // The days run from Wednesday the 11th to Tuesday the 17th.
+    // The last seven days are Wednesday the 11th to Tuesday the 17th.
     expect(kept(days('02', 2, 17))).toEqual(
       ['17', '16', '15', '14', '13', '12', '11', '08'].map((day) => `02-${day}`),
     );

@@ -6,8 +6,8 @@ import type { ArchiveListing } from './archive';
 import { archiveKey, type Ledger } from './ledger';
 
 /**
- * Which archives stay: one for each of the last days, one for each of the weeks before them, and for every
- * earlier passphrase the last archive that its recovery card still opens.
+ * Decides which archives stay: one for each of the last days, one for each of the weeks before them, and for every earlier
+ * passphrase the newest archive that its recovery card opens.
  */
 
 export const DAILY_BUCKETS = 7;
@@ -24,7 +24,7 @@ export interface PruneOutcome {
   refused: string[];
 }
 
-/** What the earlier recovery cards still open. */
+/** The archives that only earlier recovery cards open. */
 export interface OldCardWorld {
   onHand: number;
   passphrases: number;
@@ -38,7 +38,8 @@ export function planRetention(
   currentSalt?: string,
 ): RetentionPlan {
   const newestFirst = archives.toSorted((a, b) => b.createdAt.getTime() - a.createdAt.getTime());
-  // The clock was wrong when one was dated later than now, or is wrong today. It stays, and takes no other's place.
+  // If an archive is dated in the future, the clock was wrong then, or is wrong now. Such an archive stays, and does not
+  // count as the one of its day or week.
   const sorted = newestFirst.filter(({ createdAt }) => createdAt <= now);
   const days = newestPerBucket(sorted, DAILY_BUCKETS, (archive) => localDayKey(archive.createdAt));
   const weeksOfThoseDays = new Set(
@@ -60,7 +61,10 @@ export function planRetention(
   return { keep: newestFirst.filter((archive) => !prune.includes(archive)), prune };
 }
 
-/** The first few buckets met, each with the file name of its newest archive. */
+/**
+ * Returns the file name of the newest archive of each bucket, such as a day or a week, for the `limit` newest buckets that
+ * have one. `sorted` begins with the newest archive.
+ */
 function newestPerBucket(
   sorted: readonly ArchiveListing[],
   limit: number,
@@ -78,7 +82,7 @@ export function localDayKey(instant: Date): string {
   return toLocalIso(instant).slice(0, 10);
 }
 
-/** A week belongs to the year of its Thursday. */
+/** An ISO week belongs to the year of its Thursday. */
 export function isoWeekKey(instant: Date): string {
   const thursday = addDays(weekStart(localDayKey(instant)), 3);
   const year = thursday.slice(0, 4);
@@ -86,7 +90,10 @@ export function isoWeekKey(instant: Date): string {
   return `${year}-W${String(week).padStart(2, '0')}`;
 }
 
-/** The newest archive of every earlier passphrase, until its horizon: one is all that a card needs. */
+/**
+ * Returns the archives that are kept for earlier recovery cards, with the date until which each is kept. A card needs only
+ * one archive, so this is the newest of each earlier passphrase.
+ */
 export function keptForTheirCard(
   archives: readonly ArchiveListing[],
   currentSalt: string,
@@ -104,14 +111,14 @@ export function keptForTheirCard(
   );
 }
 
-/** The end of a local day, so that nobody is told to discard a card on a day its archive still exists. */
+/** Returns the end of a local day. So the teacher is never told to discard a card on a day when its archive still exists. */
 export function oldPassphraseHorizon(createdAt: Date): Date {
   const horizon = new Date(createdAt.getTime() + OLD_PASSPHRASE_KEEP_DAYS * 24 * 60 * 60 * 1000);
   horizon.setHours(23, 59, 59, 999);
   return horizon;
 }
 
-/** An archive that cannot describe itself is never taken for an earlier passphrase's. */
+/** Leaves out an archive whose manifest cannot be read: its passphrase is unknown. */
 function withEarlierPassphrase(archives: readonly ArchiveListing[], currentSalt: string) {
   return archives.filter(
     (archive): archive is ArchiveListing & { slotBSalt: string } =>
@@ -120,8 +127,8 @@ function withEarlierPassphrase(archives: readonly ArchiveListing[], currentSalt:
 }
 
 /**
- * The only place that deletes a backup archive, and it never deletes one that this installation did not write.
- * An archive that the system will not let go is left for the next run: it must not stop the others.
+ * Only this function deletes archives, and never one that is missing in `ledger`: this installation did not write that one.
+ * If the system refuses to delete an archive, the others are still deleted, and the next run tries again.
  */
 export function pruneArchives(plan: RetentionPlan, ledger: Ledger): PruneOutcome {
   const outcome: PruneOutcome = { deleted: [], refused: [] };
@@ -151,7 +158,9 @@ export function oldPassphraseWorld(archives: readonly ArchiveListing[], currentS
   };
 }
 
-/** Counts what is on hand, and never tells the teacher to discard the card now. */
+/**
+ * Tells the teacher how many backups the old card opens, and until when to keep it. Never tells her to discard the card now.
+ */
 export function oldCardGuidance(
   { onHand, passphrases, keepUntil }: OldCardWorld,
   newOneOpensAll = true,

@@ -14,14 +14,14 @@ import { planRetention, pruneArchives } from './retention';
 export interface Settled {
   pruned: string[];
   notOurs: number;
-  /** False while this computer's own disk does not take the record. */
+  /** False if this computer's own disk does not take the record of the archive. */
   recorded: boolean;
 }
 
 /**
- * What follows every archive that was published: it is recorded as ours before anything else looks at the
- * folder, and only then is the folder thinned, among our own archives alone. Whatever goes wrong here, the archive is
- * there and whole.
+ * Called after each archive is published. First records that this installation wrote the archive. Only then lists the folder
+ * and deletes old archives, and only those of this installation. Never throws, because the new archive is complete in any
+ * case.
  */
 export function recordAndPrune(dataDir: string, folder: string, written: PublishedBackup): Settled {
   const ledger = recordWritten(readLedger(dataDir), written.path);

@@ -15,10 +15,10 @@ import { type Steps, toEnd } from '../steps';
 import { blameBackupDisk, isDamage, readBack } from './backup-disk';
 
 /**
- * A complete, encrypted copy of the database at one instant. It is made by attaching a second keyed file and
- * filling it from the schema's own statements: the engine's backup and export calls bypass the pinned cipher
- * settings. After a restore the schema comes from an outside file, so names are quoted and every statement is
- * prepared by itself.
+ * Makes a complete, encrypted copy of the database at one moment. Attaches a second encrypted file and fills it with the
+ * statements from the schema, because SQLite's own backup and export functions bypass our cipher settings.
+ *
+ * After a restore, the schema comes from an outside file. So names are quoted, and each statement is prepared separately.
  */
 
 export interface SchemaObject {
@@ -62,7 +62,7 @@ export function readRegistry(db: Db, schemaVersion: number, schema = 'main'): Sc
   };
 }
 
-/** All but the engine's own tables and what it makes by itself, which has no statement. */
+/** Leaves out SQLite's own tables, and the indexes that SQLite creates itself, which have no statement. */
 export function schemaObjects(db: Db, schema = 'main'): SchemaObject[] {
   const rows = db
     .prepare(
@@ -73,7 +73,7 @@ export function schemaObjects(db: Db, schema = 'main'): SchemaObject[] {
   return rows.filter(({ kind, name }) => kind !== 'table' || !name.startsWith('sqlite_'));
 }
 
-/** Parents first, since foreign keys are enforced while the rows are copied. */
+/** Sorts each table after the tables that its foreign keys refer to. The rows are copied in this order. */
 export function sortTablesByDependency(tables: readonly SchemaObject[]): SchemaObject[] {
   const byName = new Map(tables.map((table) => [table.name.toLowerCase(), table]));
   const sorted: SchemaObject[] = [];
@@ -91,7 +91,7 @@ export function sortTablesByDependency(tables: readonly SchemaObject[]): SchemaO
   return sorted;
 }
 
-/** The gate against a schema change that adds something the copy would not carry. */
+/** Throws if a schema change has added something that the copy would leave out. */
 export function assertRegistryComplete(db: Db, registry: SchemaRegistry, schema = 'main'): void {
   const { tables, indexes, views, triggers } = registry;
   const known = new Set(
@@ -108,14 +108,17 @@ export function assertRegistryComplete(db: Db, registry: SchemaRegistry, schema 
 const CREATE_NAME =
   /^(\s*CREATE\s+(?:UNIQUE\s+)?(?:TEMP\s+|TEMPORARY\s+)?(?:TABLE|INDEX|VIEW|TRIGGER)\s+(?:IF\s+NOT\s+EXISTS\s+)?)(?=(["'`]?)[A-Za-z_][A-Za-z0-9_]*\2)/i;
 
-/** The statement with its object named inside this schema. What an index or trigger is on resolves there too. */
+/**
+ * Puts the schema before the name of the new object. SQLite then looks in the same schema for the table of an index or
+ * trigger.
+ */
 export function qualifyForSchema(createStatement: string, schema: string): string {
   return createStatement.replace(CREATE_NAME, (start) => `${start}${schema}.`);
 }
 
 export const buildSnapshot = (options: SnapshotOptions) => toEnd(buildSnapshotInSteps(options));
 
-/** What it shows is the data at its first step. */
+/** The copy holds the data as it is at the first step. Later changes are not in it. */
 export function* buildSnapshotInSteps({ sourcePath, tempPath, key }: SnapshotOptions): Steps<SnapshotResult> {
   removeTemp(tempPath);
   if (!existsSync(sourcePath)) throw new Error(`snapshot source database does not exist: ${sourcePath}`);
@@ -126,25 +129,24 @@ export function* buildSnapshotInSteps({ sourcePath, tempPath, key }: SnapshotOpt
     return result;
   } catch (error) {
     removeTemp(tempPath);
-    // The engine reads in both files, and does not say which one is damaged.
+    // SQLite does not say which of the two files is damaged. If the live data is whole, the copy is damaged.
     if (isDamage(error) && (yield* isWholeInSteps(sourcePath, key))) blameBackupDisk(error);
     throw error;
   }
 }
 
 function* copyDatabase(sourcePath: string, tempPath: string, key: Uint8Array): Steps<SnapshotResult> {
-  // An attached file inherits how the connection was opened, so it must be allowed to create files.
+  // This connection must be allowed to create files: the attached file does not exist yet, and inherits the setting.
   const db = new Database(sourcePath);
   try {
     applyPinnedPragmas(db, key);
     return yield* copyThrough(db, tempPath, key);
   } finally {
-    // Rolls back and detaches.
+    // Also rolls back an open transaction and detaches the copy.
     db.close();
   }
 }
 
-/** The rows that are copied at once. */
 const ROWS_AT_ONCE = 500;
 
 function* copyThrough(db: Db, tempPath: string, key: Uint8Array): Steps<SnapshotResult> {
@@ -154,15 +156,16 @@ function* copyThrough(db: Db, tempPath: string, key: Uint8Array): Steps<Snapshot
   assertRegistryComplete(db, registry);
 
   run(`ATTACH DATABASE '${tempPath.replaceAll("'", "''")}' AS ${SNAP} KEY "${rawKeyLiteral(key)}"`);
-  // Room for the pages that are still being filled, but not for so many that writing the last ones takes long.
+  // A cache of 8 MB has room for the pages that are still being filled. With a larger one, writing the last pages would take
+  // long.
   db.pragma(`${SNAP}.cache_size = -8192`);
-  // The archive that it becomes a part of is flushed.
+  // The copy itself is not flushed to the disk, but the archive that it becomes part of is.
   db.pragma(`${SNAP}.synchronous = OFF`);
-  // It only reads the live data, so what she saves meanwhile does not wait for its end. The first look fixes what all
-  // the others see.
+  // The transaction only reads the live data, so the teacher can save meanwhile. All its reads see the data as it is at the
+  // first one.
   run('BEGIN');
   setUserVersion(db, userVersion(db), SNAP);
-  // A row can refer to one that comes with the next rows. The end of the transaction refuses what is left.
+  // A row can refer to a row that is copied later. So foreign keys are checked only at the end of the transaction.
   db.pragma('defer_foreign_keys = ON');
   for (const table of registry.tables) run(qualifyForSchema(table.sql, SNAP));
   let rows = 0;
@@ -172,7 +175,8 @@ function* copyThrough(db: Db, tempPath: string, key: Uint8Array): Steps<Snapshot
       `SELECT max(rowid) AS last FROM
        (SELECT rowid FROM main.${table} WHERE rowid > ? ORDER BY rowid LIMIT ${ROWS_AT_ONCE})`,
     );
-    // In the order they were written, which is the last word in several sorted lists.
+    // Copies the rows in the order in which they were written. Several lists use this order for rows that are otherwise
+    // equal.
     const copy = db.prepare(
       `INSERT INTO ${SNAP}.${table} SELECT * FROM main.${table} WHERE rowid > ? AND rowid <= ? ORDER BY rowid`,
     );
@@ -184,7 +188,7 @@ function* copyThrough(db: Db, tempPath: string, key: Uint8Array): Steps<Snapshot
       yield;
     }
   }
-  // Triggers come last: none may act on the rows that are being preserved.
+  // Triggers are created last, so that none changes the copied rows.
   for (const { sql } of [...registry.indexes, ...registry.views, ...registry.triggers]) {
     run(qualifyForSchema(sql, SNAP));
     yield;
@@ -203,7 +207,7 @@ function* assertIntegrityInSteps(path: string, key: Uint8Array, expectedVersion:
     const version = userVersion(db);
     if (version !== expectedVersion)
       throw new Error(`snapshot user_version is ${version}, expected ${expectedVersion}`);
-    // Each row has passed them on its way into this file.
+    // Every row has already passed the check constraints when it was copied into this file.
     db.pragma('ignore_check_constraints = ON');
     yield* assertTablesWhole(db);
   } finally {
@@ -221,7 +225,7 @@ function* assertTablesWhole(db: Db): Steps<void> {
   }
 }
 
-/** Whether the live data has no fault that could have stopped its copy. */
+/** Returns false if the live data has damage that could have stopped the copy. */
 function* isWholeInSteps(path: string, key: Uint8Array): Steps<boolean> {
   try {
     const db = openDatabase(path, { key, mustExist: true });

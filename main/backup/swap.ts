@@ -6,16 +6,22 @@ import { type AppPaths, buildAppPaths } from '../paths';
 import { requirePaths } from '../state';
 
 /**
- * Puts staged data in the place of the live data, which goes to a safety copy. That takes several renames and
- * no file system does them as one, so a note is written before the first: a program that was stopped in the
- * middle finishes the move at its next start, before anything is opened.
+ * Replaces the live data with the staged data, and moves the old data to a safety copy. This takes several renames, which no
+ * file system does as one. So a note is written before the first. If the program is stopped in the middle, its next start
+ * finds the note and finishes the move before it opens anything.
  */
 
-/** The key file is staged only when it changes. The old one goes with the old data: nothing else opens it. */
+/**
+ * The key file is staged only if it changes. Then the old key file moves to the safety copy with the old data, which no
+ * other key file opens.
+ */
 const PARTS = ['dbPath', 'blobDir', 'configPath'] as const;
 
 export interface SafeCommit {
-  /** Only for data whose key this computer does not have yet. It comes into force together with the data. */
+  /**
+   * The key file for the restored data, if this computer does not have that key yet. It replaces the old key file together
+   * with the data.
+   */
   newConfig?: KeyConfig;
   now?: Date;
 }
@@ -24,12 +30,12 @@ export function stagingDirOf({ dataDir }: AppPaths): string {
   return join(dataDir, 'restore-staging');
 }
 
-/** Where the data of an archive is tried out. */
+/** The folder where the database of an archive is unpacked and checked. */
 export function probeDirOf({ dataDir }: Pick<AppPaths, 'dataDir'>): string {
   return join(dataDir, 'restore-probe');
 }
 
-/** The staged data lies as the live data will. */
+/** The staging folder has the same layout as the data folder. */
 export function stagedPaths(paths: AppPaths): AppPaths {
   return buildAppPaths(stagingDirOf(paths));
 }
@@ -42,7 +48,7 @@ function notePath(paths: AppPaths): string {
   return join(stagingDirOf(paths), 'commit.json');
 }
 
-/** Answers where the data that was here went, or null when there was none. */
+/** Returns the folder of the safety copy, or null if there was no live data. */
 export function commitRestore(
   paths: AppPaths,
   { newConfig, now = new Date() }: SafeCommit = {},
@@ -55,7 +61,7 @@ export function commitRestore(
   try {
     swap(paths, safetyCopy, done);
   } catch (error) {
-    // Should even this fail, the note is still there, and the move is finished instead.
+    // If `undo` fails as well, the note is still there. Then the next start finishes the move.
     undo(done);
     deleteRetrying(notePath(paths));
     tidyAway(stagingDirOf(paths));
@@ -66,8 +72,8 @@ export function commitRestore(
 }
 
 /**
- * Called at every start, before the key file is read. Mostly there is nothing to do. What was killed before it moved
- * anything leaves a copy as large as all attachments.
+ * Called at every start, before the key file is read. Also deletes what a restore left that was stopped before it moved
+ * anything: this can be as large as all attachments.
  */
 export function finishInterruptedRestore(paths: AppPaths = requirePaths()): void {
   tidyAway(probeDirOf(paths));
@@ -81,7 +87,7 @@ export function finishInterruptedRestore(paths: AppPaths = requirePaths()): void
   tidyAway(stagingDirOf(paths));
 }
 
-/** Sets data aside that no key on this computer opens, before a new installation begins in its place. */
+/** Moves data that no key on this computer opens to a safety copy, before a new installation takes its place. */
 export function moveLiveDataAside(paths: AppPaths = requirePaths()): void {
   if (!hasLiveData(paths)) return;
   const safetyCopy = newSafetyCopy(paths, new Date());
@@ -93,7 +99,7 @@ interface Move {
   to: string;
 }
 
-/** Does what is still to be done, wherever an earlier run stopped: what left the staging folder is in place already. */
+/** Also continues a move that was stopped: a part that is no longer in the staging folder is in place already. */
 function swap(paths: AppPaths, safetyCopy: string | null, done: Move[]): void {
   const staged = stagedPaths(paths);
   for (const part of PARTS) {
@@ -104,7 +110,7 @@ function swap(paths: AppPaths, safetyCopy: string | null, done: Move[]): void {
   syncFolder(paths.dataDir);
 }
 
-/** The side files go with the database: what they hold would be written into the one that takes its place. */
+/** Moves the side files of the database as well. Otherwise SQLite would write their content into the new database. */
 function setAside(part: (typeof PARTS)[number], paths: AppPaths, safetyCopy: string, done: Move[]): void {
   mkdirSync(safetyCopy, { recursive: true, mode: 0o700 });
   const to = buildAppPaths(safetyCopy)[part];
@@ -128,7 +134,7 @@ export function hasLiveData({ dbPath, blobDir }: AppPaths): boolean {
   return existsSync(dbPath) || existsSync(blobDir);
 }
 
-/** A folder of its own, even for two restores within one second: an earlier copy is never written over. */
+/** Returns a folder that does not exist yet, even for two restores within one second. So no earlier copy is overwritten. */
 function newSafetyCopy(paths: AppPaths, now: Date): string {
   const stamp = now.toISOString().slice(0, 19).replace(/[T:]/g, '');
   const first = join(safetyCopiesDir(paths), `before-restore-${stamp}Z`);

@@ -12,15 +12,16 @@ import { BlobsMissing } from './archive';
 import { isDamage } from './backup-disk';
 
 /**
- * What was wrong with the last backup, until one goes well: most are made while nobody looks, and the one at quit has
- * no window left to tell. A file of its own, since the database travels in every archive. It names no child.
+ * Stores what was wrong with the last backup, until a backup succeeds. Most backups are made while nobody watches, and at
+ * quit no window is left to show an error. The record is a file and not in the database, because every archive contains the
+ * database. It names no child.
  */
 
 const FILENAME = 'backup-trouble.json';
 const MOST_NAMED = 3;
 
 export function keepTrouble(trouble: BackupTrouble | null): void {
-  // A full disk is a frequent trouble, and takes no file that says so.
+  // Also kept in memory: a full disk often makes a backup fail, and then this file cannot be written either.
   state.backupTrouble = trouble;
   const path = state.paths && join(state.paths.dataDir, FILENAME);
   if (!path) return;
@@ -37,7 +38,7 @@ export function troubleOf(error: unknown): BackupTrouble {
 }
 
 function reasonOf(error: unknown): string {
-  // The engine's own words are in the log.
+  // SQLite's own message is in the log.
   if (isDamage(error))
     return 'The file that holds your class data is damaged in one place, so no whole backup can be made of it. Keep the backups that you have, and restore the newest one.';
   if (isDiskFull(error))
@@ -48,7 +49,10 @@ function reasonOf(error: unknown): string {
     : (error as Error).message;
 }
 
-/** Since the start, or what the last run of the program left. */
+/**
+ * Returns what was wrong with the last backup since the start. If there was none yet, returns what the last run of the
+ * program stored.
+ */
 export function lastTrouble(): BackupTrouble | null {
   const { paths, backupTrouble: sinceStart } = state;
   if (sinceStart !== undefined || !paths) return sinceStart ?? null;
@@ -59,7 +63,10 @@ export function lastTrouble(): BackupTrouble | null {
   }
 }
 
-/** She has said where her backups are, so what is not there is no longer missed. */
+/**
+ * Called when the teacher chooses a backup folder. From then on, earlier backups that are not in it are no longer reported
+ * as missing.
+ */
 export function backupFolderChosen(): void {
   const { away, ...rest } = lastTrouble() ?? {};
   if (away) keepTrouble(Object.keys(rest).length > 0 ? rest : null);
@@ -69,7 +76,7 @@ export function backupFolderChosen(): void {
 const NO_FOLDER =
   'No backups are made at the moment: a restore does not bring the backup folder back into use. Choose a folder, and they go on.';
 
-/** Finished sentences for the screen, or nothing when all is well. */
+/** Returns sentences for the screen, or null if all is well. */
 export function backupTrouble(): string | null {
   const { db, blobs } = state;
   if (!db || !blobs) return null;

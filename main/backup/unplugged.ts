@@ -4,7 +4,10 @@ import { BackupFailed } from './archive';
 import { writtenInto } from './ledger';
 import { lastTrouble } from './trouble';
 
-/** A stick that is not plugged in would come back as a new folder of the same name on the computer’s own disk. */
+/**
+ * Throws if the folder held backups and is gone, such as when its stick is not plugged in. Otherwise the backup would create
+ * a new folder of the same name on the computer's own disk.
+ */
 export function assertNotUnplugged(dataDir: string, folder: string): void {
   if (existsSync(folder) || writtenInto(dataDir, folder).length === 0) return;
   throw new BackupFailed(
@@ -13,8 +16,9 @@ export function assertNotUnplugged(dataDir: string, folder: string): void {
 }
 
 /**
- * The earlier backups of this folder, when none of them is in it: the place of a stick can stay behind as an empty folder.
- * What was written there meanwhile does not make up for them. A new stick in that place is none of this.
+ * Returns the earlier backups of this folder if all of them are gone. Then a stick may be unplugged whose folder is still
+ * there, but empty. Backups that were written into that folder meanwhile do not count. If another disk is mounted there,
+ * such as a new stick, returns none.
  */
 export function earlierOnesAway(dataDir: string, folder: string): string[] {
   const earlier = lastTrouble()?.away ?? writtenInto(dataDir, folder);

@@ -24,7 +24,10 @@ const entry = (path: string, data: string | Uint8Array = path): ArchiveEntry => 
 const contents = (archive: Uint8Array) =>
   unzip(archive).map(({ path, data }) => [path, Buffer.from(data).toString('latin1')]);
 
-/** The same archive with some bytes of its first directory record, or of its first entry, replaced. */
+/**
+ * Returns a copy of the archive with some bytes replaced. `offset` is counted from `where`: the first directory record, the
+ * first entry or the end record.
+ */
 function changed(
   archive: Buffer,
   where: 'directory' | 'entry' | 'end',

@@ -4,8 +4,8 @@ import { Refusal } from '#shared/refusal';
 import { inPieces, readPieces } from '../disk';
 
 /**
- * A backup archive is a ZIP file in a narrow dialect: no ZIP64, no folders, no links, no times. The reader is
- * no general unzip: every rule is applied before a name could become a path, and one violation refuses it all.
+ * Writes and reads backup archives: ZIP files without ZIP64, folders, links or times. The reader is not made for other ZIP
+ * files. It checks every rule before a name can be used as a path, and refuses the whole archive at the first violation.
  */
 
 export interface ArchiveEntry {
@@ -13,10 +13,13 @@ export interface ArchiveEntry {
   data: Uint8Array;
 }
 
-/** Data that may be larger than the memory: read anew each time, in pieces that hold only until the next one. */
+/**
+ * Data that may be larger than the memory. Each call reads it anew, in pieces. A piece is valid only until the next one is
+ * read.
+ */
 export type Pieces = () => Iterable<Uint8Array>;
 
-/** A file of ciphertext. It never shrinks, so it is stored as it is. */
+/** An encrypted file. Compression would not make it smaller, so it is stored as it is. */
 export interface SealedFile {
   path: string;
   bytes: number;
@@ -64,7 +67,7 @@ export function assertSafeEntryPath(name: string): void {
 
 // ── Writing ──
 
-/** The archive, in parts that follow one another. Each holds only until the next one is asked for. */
+/** Yields the archive in pieces. A piece is valid only until the next one is requested. */
 export function* writeZip(entries: readonly (ArchiveEntry | SealedFile)[]): Generator<Uint8Array> {
   for (const { path } of entries) assertSafeEntryPath(path);
   const folded = new Set<string>();
@@ -110,7 +113,7 @@ export function* writeZip(entries: readonly (ArchiveEntry | SealedFile)[]): Gene
   yield end;
 }
 
-/** The size is that of the data, the bytes are what it takes in the archive. */
+/** `size` is the length of the data itself, and `bytes` its length in the archive. */
 function packed(data: Uint8Array) {
   const deflated = deflateRawSync(data, { level: 9 });
   const shrinks = deflated.length < data.length;
@@ -154,7 +157,7 @@ function u32(value: number): Buffer {
   return bytes;
 }
 
-/** Of data that follows on what gave the first checksum. */
+/** Returns the checksum of data. If the data comes in pieces, `before` is the result for the pieces before this one. */
 export function crcOf(data: Uint8Array, before = 0): number {
   let crc = before;
   for (const piece of inPieces(data)) crc = crc32(piece, crc);
@@ -166,7 +169,7 @@ export function crcOf(data: Uint8Array, before = 0): number {
 /** Where an archive's bytes come from: memory, or a file of which only the needed parts are read. */
 export interface Source {
   size: number;
-  /** As many of these bytes as the archive has. */
+  /** Reads fewer bytes if the archive ends before. */
   read(offset: number, length: number): Iterable<Uint8Array>;
 }
 
@@ -175,7 +178,7 @@ export const onDisk = (path: string): Source => ({
   read: (offset, length) => readPieces(path, offset, length),
 });
 
-/** Small data at once. Each piece is overwritten by the next one, so they are copied. */
+/** Only for small data. Copies each piece, because the next one overwrites it. */
 export const joined = (pieces: Iterable<Uint8Array>): Buffer =>
   Buffer.concat(Array.from(pieces, (piece) => Buffer.from(piece)));
 
@@ -197,8 +200,8 @@ interface CentralRecord {
 }
 
 /**
- * The entries of an archive in their order. The data of each has to be read before the next one is asked for: the last
- * tests stand at its end.
+ * Yields the entries of an archive in order. Read all contents of an entry before you request the next one: its length and
+ * checksum are checked only at the end.
  */
 export function* readZip(source: Source): Generator<{ path: string; contents: Pieces }> {
   const end = readEndRecord(source);
@@ -221,10 +224,10 @@ export function* readZip(source: Source): Generator<{ path: string; contents: Pi
   }
 }
 
-/** The description of 65,535 files is smaller. */
+/** Even the manifest of an archive with 65,535 files, the most possible, is smaller. */
 const MOST_AT_ONCE = 16 * MIB;
 
-/** One entry, by reading only the directory and that entry. For listing archives, never for restoring from them. */
+/** Reads only the directory and this entry, and does not check the others. Use it to list archives, never to restore one. */
 export function readZipEntryFromFile(path: string, entryName: string): Uint8Array {
   const source = onDisk(path);
   const end = readEndRecord(source);
@@ -242,10 +245,10 @@ export function readZipEntryFromFile(path: string, entryName: string): Uint8Arra
 
 const PAST_THE_END = 'archive central directory runs past the end of the file';
 
-/** With the longest name that is let through: 255 characters of three bytes. */
+/** A name can have up to 255 characters, of up to three bytes each. */
 const LONGEST_RECORD = CENTRAL_BYTES + 3 * 255;
 
-/** No more than its records can fill, whatever size it claims. */
+/** Reads no more than the records can fill, whatever size the archive claims for its directory. */
 const readDirectory = (source: Source, { directoryOffset, entryCount }: ReturnType<typeof readEndRecord>) =>
   bytesOf(source, directoryOffset, entryCount * LONGEST_RECORD, 'central directory');
 
@@ -271,7 +274,7 @@ function findEocd(tail: Buffer): number {
   return at;
 }
 
-/** Reads a record only once the one before it has passed every test. */
+/** A generator, so that a record is read only after the one before has passed all checks. */
 function* centralRecords(directory: Buffer, count: number): Generator<CentralRecord> {
   let at = 0;
   for (let index = 0; index < count; index += 1) {
@@ -297,7 +300,10 @@ function assertPlainFile({ name, unixMode }: CentralRecord): void {
   assertSafeEntryPath(name);
 }
 
-/** Small entries can each declare a huge size. What a backup holds hardly shrinks, so their sum has a bound. */
+/**
+ * Limits the sum of all sizes, because each small entry of a forged archive can claim to unpack to a huge file. The files of
+ * a backup hardly shrink, so a real archive stays below the limit.
+ */
 function assertPlausible(declaredBytes: number, { size }: Source): void {
   if (declaredBytes > 2 * size + 64 * MIB)
     throw new ArchiveRejected('archive declares far more data than it can hold');

@@ -29,7 +29,10 @@ const FIXED = {
   chunkNonces: [6, 7, 8].map((value) => Buffer.alloc(12, value)),
 };
 
-/** Made by another program from the description of the format. Attachments in this form are on teachers' disks. */
+/**
+ * This container was made by another program, from the description of the format. Teachers have attachments in this format
+ * on their disks.
+ */
 const STORED = Buffer.from(
   'T1ZCMgIDAwMDAwMDAwMDAwMDAwMDAAAAAgAAAAMAAACLBAQEBAQEBAQEBAQEBAQEBAUFBQUFBQUFBQUFBT/msulAz73AWrxzM8bn+qIB4DJadpfN5Mt9ORYD57IZf+h5tjWLSgMIm+sW7m0a52MB27rTy9qiNdgFdjQD+vFOU/GeQlY+SgTSskQiCWW0oWU80vxyrT90TUq1kWxdP0OzGlXWvsGABPiOcUWiNIyum1DWcIl9aEXCYJ3MQy/FNmwiJIEa7Ewu+qYGBgYGBgYGBgYGBga6c0KOodFISG+9QUSSvzC2oGUHBwcHBwcHBwcHBwfCnLflGNq3BNKb9ZfzCmB5JsYICAgICAgICAgICAhbrXoephw8eiVD9+QwagNHzQ==',
   'base64',

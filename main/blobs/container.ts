@@ -3,13 +3,14 @@ import { canonicalJson } from '../keys/canonical-json';
 import { type Steps, toEnd } from '../steps';
 
 /**
- * One attachment, sealed together with its own description. Nothing readable in a container tells what the
- * file is or whose it is. The layout never changes:
+ * A container is one attachment, encrypted together with its metadata. Nothing that can be read without the key tells what
+ * the file is or whose it is. The layout never changes:
  *
  *   magic 4 · version 1 · blobId 16 · chunkSize 4 · totalChunks 4 · encMetaLen 4 · hkdfSalt 16   (the header)
  *   metadata nonce 12 · sealed metadata · chunks, each nonce 12 · ciphertext · tag 16
  *
- * Every tag covers the header and the block's own place, so no part can be edited, moved, dropped or borrowed.
+ * Every tag authenticates the header and the position of its block. So no part can be changed, moved, left out or taken from
+ * another container.
  */
 
 export const BLOB_MAGIC = 'OVB2';
@@ -45,7 +46,7 @@ export interface BlobMetadata {
   sha256: string;
 }
 
-/** Fixed in place of random values, to make a container that can be compared byte for byte. */
+/** Fixed values instead of random ones, to make a container that can be compared byte for byte. */
 export interface BlobOverrides {
   chunkSize?: number;
   blobId?: Uint8Array;
@@ -54,7 +55,7 @@ export interface BlobOverrides {
   chunkNonces?: readonly Uint8Array[];
 }
 
-/** What a container says of its file. */
+/** Returns the metadata that a container stores about its file. */
 export function* describeInSteps(
   plaintext: Uint8Array,
   { name, mime }: Pick<BlobMetadata, 'name' | 'mime'>,
@@ -67,7 +68,7 @@ export function* describeInSteps(
   return { name, mime, size: plaintext.length, sha256: hash.digest('hex') };
 }
 
-/** The container in parts, one after another. Each is sealed only when it is asked for. */
+/** Yields the container in pieces. Each is encrypted only when it is requested. */
 export function* encodeBlob(
   masterKey: Uint8Array,
   plaintext: Uint8Array,
@@ -117,8 +118,8 @@ export function decodeBlob(
 }
 
 /**
- * Opens a container block by block, wherever it lies, in the memory of one block. No chunk is opened before the length
- * is settled.
+ * Decrypts a container block by block, so that only one block has to be in memory. `read` returns a part of the container,
+ * and `take` receives each decrypted piece. The container's length is checked before the first piece is decrypted.
  */
 export function* openContainer(
   masterKey: Uint8Array,
@@ -274,7 +275,7 @@ export function expectedTotalLength(header: BlobHeader, size: number): number {
   return chunkOffset(header, size, expectedChunkCount(size, header.chunkSize));
 }
 
-/** Where a chunk starts in its container; for the number after the last, where the container ends. */
+/** Returns where a chunk starts in the container. For the index after the last chunk, returns where the container ends. */
 export function chunkOffset(header: BlobHeader, size: number, index: number): number {
   const plainBefore = Math.min(index * header.chunkSize, size);
   return HEADER_BYTES + NONCE_BYTES + header.encMetaLen + index * FRAME_BYTES + plainBefore;
@@ -287,7 +288,7 @@ function seal(key: Uint8Array, nonce: Uint8Array, aad: Uint8Array, plain: Uint8A
   return Buffer.concat([cipher.update(plain), cipher.final(), cipher.getAuthTag()]);
 }
 
-/** The plain bytes, or nothing when the tag does not fit. */
+/** Returns undefined if the tag does not match: the data was changed or the key is wrong. */
 function open(key: Uint8Array, nonce: Uint8Array, aad: Uint8Array, sealed: Uint8Array): Buffer | undefined {
   const bodyLength = sealed.length - TAG_BYTES;
   if (bodyLength < 0) return undefined;

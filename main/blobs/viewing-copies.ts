@@ -4,7 +4,10 @@ import { dirname, join } from 'node:path';
 import { tidyAway, writeInSteps } from '../disk';
 import type { Steps } from '../steps';
 
-/** The desktop's folder in memory for as long as she is logged in, if it has one. Each data folder has a place there. */
+/**
+ * Returns a folder that the desktop keeps in memory while the teacher is logged in, or undefined if there is none. Each data
+ * folder has one of its own.
+ */
 export function folderInMemory(dataDir: string): string | undefined {
   const session = process.env.XDG_RUNTIME_DIR;
   const ofDataDir = createHash('sha256').update(dataDir).digest('hex').slice(0, 16);
@@ -12,8 +15,9 @@ export function folderInMemory(dataDir: string): string | undefined {
 }
 
 /**
- * The decrypted copies that outside viewers are given. They lie in memory, so that neither a laptop that is stolen
- * asleep nor the free space of its disk shows them; on the disk only when the memory has no room.
+ * Makes the decrypted copies that outside viewers open. They are kept in memory, so that nobody finds them on the disk of a
+ * laptop that was stolen while it slept, or later in the free space of the disk. They go to the disk only if the memory has
+ * no room.
  */
 export class ViewingCopies {
   readonly folders: readonly string[];
@@ -26,7 +30,7 @@ export class ViewingCopies {
     this.folders = inMemory ? [inMemory, onDisk] : [onDisk];
   }
 
-  /** The extension picks the viewer. */
+  /** The copy needs the extension, because the computer chooses the viewer by it. */
   *make(blobId: string, extension: string, data: readonly Uint8Array[]): Steps<string> {
     const name = `${randomUUID()}${extension}`;
     if (this.inMemory) {
@@ -50,7 +54,8 @@ export class ViewingCopies {
           data.reduce((sum, { length }) => sum + length, 0),
         );
       yield* writeInSteps(path, data);
-      // It is wiped at quit. A viewer that cannot save into it asks for another place, and no work is lost.
+      // The copy is read-only, because it is deleted at quit. So a viewer asks for another place to save changes, and no
+      // work is lost.
       chmodSync(path, 0o400);
       return path;
     } catch (error) {
@@ -59,18 +64,18 @@ export class ViewingCopies {
     }
   }
 
-  /** Those made since the program started. */
+  /** Returns the copies of a file that were made since the program started. */
   of(blobId: string): readonly string[] {
     return this.made.get(blobId) ?? [];
   }
 
-  /** What a viewer still holds open must stop neither a launch nor the end. */
+  /** Never throws: a copy that a viewer holds open must not stop the program from starting or ending. */
   wipe(): void {
     for (const folder of this.folders) tidyAway(folder, 'blobs');
   }
 }
 
-/** The whole desktop session lives in that memory, and keeps half of what is left. */
+/** The whole desktop session needs this memory, so a copy may take only half of what is free. */
 function assertRoom(folder: string, bytes: number): void {
   const { bavail, bsize } = statfsSync(folder);
   if (bytes > (bavail * bsize) / 2) throw new Error('it is too full');

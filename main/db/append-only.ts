@@ -4,12 +4,12 @@ interface AppendOnlyTable {
   table: string;
   /** The trigger that refuses an update. */
   trigger: string;
-  /** What a merge of two student records may still write. */
+  /** The columns that a merge of two student records may still change. */
   mergeWritableColumns: string[];
   rationale: string;
 }
 
-/** Tables whose content is evidence: an edit adds a version or a correcting entry. */
+/** The rows of these tables are evidence and are never edited. A change adds a new version or a correcting entry. */
 export const APPEND_ONLY_TABLES: AppendOnlyTable[] = [
   {
     table: 'behavior_text',
@@ -45,8 +45,8 @@ export class AppendOnlyFreezeBroken extends Error {
 }
 
 /**
- * A trigger can only name the columns it freezes, so a column added later would be open to rewriting from its
- * first day. This compares each trigger with the table as it is now.
+ * Throws if a column of an append-only table can be overwritten. A trigger names the columns that it protects, so it would
+ * not protect a column that is added later. This compares each trigger with the table as it is now.
  */
 export function assertAppendOnlyFrozen(db: Db, tables: AppendOnlyTable[] = APPEND_ONLY_TABLES): void {
   const problems = tables.flatMap((declared) => freezeProblems(db, declared));

@@ -23,7 +23,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
-/** Writes a database as another program, or another key, would have left it. */
+/** Writes a database as another program would, or with another key. */
 function written(...pragmas: string[]): void {
   const db = new Database(path);
   for (const pragma of pragmas) db.pragma(pragma);

@@ -7,7 +7,7 @@ export interface Migration {
   version: number;
   name: string;
   sql: string;
-  /** Where the review of a file that destroys or rewrites rows is recorded. */
+  /** The reference of the review, for a migration that deletes or rewrites rows. */
   destructiveReviewedRef?: string;
 }
 
@@ -30,11 +30,11 @@ const DESTRUCTIVE = [
   /\bDELETE\s+FROM\b/i,
   /\bUPDATE\s+\S+\s+SET\b/i,
 ];
-// The semicolon tells transaction control from the BEGIN of a trigger's body.
+// The semicolon is needed: a BEGIN without one starts the body of a trigger.
 const TRANSACTION_CONTROL =
   /^\s*(BEGIN(\s+(TRANSACTION|DEFERRED|IMMEDIATE|EXCLUSIVE))?|(COMMIT|ROLLBACK)(\s+TRANSACTION)?)\s*;/im;
 
-/** A file that destroys or rewrites stored rows runs only after somebody has reviewed it. */
+/** Thrown for a migration that deletes or rewrites stored rows and has not been reviewed. */
 export class BlockingReviewRequired extends Error {
   override name = 'BlockingReviewRequired';
 
@@ -52,7 +52,7 @@ export function parseMigrationFilename(fileName: string): { version: number; nam
   return version && name ? { version: Number(version), name } : undefined;
 }
 
-/** The schema files of a folder, oldest first. A malformed set is refused whole. */
+/** Reads the migrations of a folder, oldest first. Throws if any of them is malformed. */
 export function loadMigrations(folder: string): Migration[] {
   if (!existsSync(folder)) return [];
   const migrations = readdirSync(folder)
@@ -85,7 +85,7 @@ export function findDestructiveStatements(text: string): string[] {
   return DESTRUCTIVE.filter((rule) => rule.test(statements)).map((rule) => rule.source);
 }
 
-/** Brings the schema up to date. Each file and its version number land together or not at all. */
+/** Brings the schema up to date. Each migration and its version number are saved together or not at all. */
 export function migrate(db: Db, migrations: Migration[], options: MigrateOptions = {}): MigrationRun {
   const from = userVersion(db);
   const highest = migrations.at(-1)?.version ?? 0;

@@ -13,7 +13,7 @@ it('reads the world after a change that never happens', () => {
   expect(withPendingChange(db, remove, () => children().length)).toBe(3);
   expect(children()).toEqual(before);
 
-  // Inside a writer's own transaction only the preview is undone.
+  // Inside another transaction, only the preview is undone.
   inTransaction(db, () => {
     remove();
     expect(withPendingChange(db, () => db.exec('DELETE FROM student'), children)).toEqual([]);

@@ -1,8 +1,9 @@
 import { type Db, inTransaction } from './sql';
 
 /**
- * What the database would say after a change, without the change. `apply` is the writer the real change uses, so
- * that preview and change cannot disagree; it may touch nothing but rows. `read` returns finished data.
+ * Makes a change, reads the result, and undoes the change. `apply` has to be the function that makes the real change, so
+ * that preview and change cannot differ. It may change nothing but rows. `read` has to return plain data, because the change
+ * is undone afterwards.
  */
 export function withPendingChange<T>(
   db: Db,

@@ -1,20 +1,20 @@
 import { nowIso } from '#shared/time';
 import { type Db, sql } from './sql';
 
-/** A row that was read together with those of many others, and names whose it is. */
+/** A row from a query for many owners, such as students. `owner` is the id of the one that the row belongs to. */
 export type Owned<Row> = Row & { owner: string };
 
 export function ownedBy<Row>(rows: readonly Owned<Row>[], ...ids: (string | null | undefined)[]): Row[] {
   return rows.filter(({ owner }) => ids.includes(owner)).map(({ owner: _, ...row }) => row as Row);
 }
 
-/** A record after a correction: what is absent stays, null clears, a value replaces. */
+/** Returns the record with the changes. An absent field stays as it is, and null clears it. */
 export function withChanges<Row extends object>(stored: Row, changes: NoInfer<Partial<Row>>): Row {
   const named = Object.entries(changes).filter(([, value]) => value !== undefined);
   return { ...stored, ...Object.fromEntries(named) };
 }
 
-/** The tables whose rows are taken off with a reason, and stay. */
+/** The tables whose rows are removed with a reason, but stay in the database. */
 type Removable =
   | 'accommodation'
   | 'adult'
@@ -40,7 +40,9 @@ type Removable =
   | 'support_designation'
   | 'todo';
 
-/** Takes a row out of every list and keeps it on file. One that is out already keeps its first time and reason. */
+/**
+ * Removes a row from all lists, but keeps it in the database. If the row was removed before, the first time and reason stay.
+ */
 export function voidRow(db: Db, table: Removable, id: string, reason: string): void {
   sql(
     db,

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import type { Db } from './sql';
 import { classroom, testDatabase } from './testing';
 
-/** One row with the columns that matter; what a table insists on besides is filled in. */
+/** Inserts a row. Required columns that `row` does not name are filled in. */
 function insert(db: Db, table: string, row: Record<string, string | number | null>): void {
   const columns = db.pragma(`table_info("${table}")`) as {
     name: string;

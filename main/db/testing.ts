@@ -22,7 +22,7 @@ export function testDatabase(): Db {
   const path = join(folder, 'test.sqlite3');
   copyFileSync(template(), path);
   const db = openDatabase(path, { key: TEST_KEY });
-  // Only a power cut could tell the difference, and no test has one.
+  // Nothing has to be flushed to the disk: that only matters in a power cut, and no test has one.
   db.pragma('synchronous = OFF');
   onTestFinished(() => {
     db.close();
@@ -33,14 +33,14 @@ export function testDatabase(): Db {
 
 let templatePath: string | undefined;
 
-/** One migrated file that every test copies, made anew whenever a schema file changes. */
+/** Returns a migrated database file, which every test copies. After a change to a migration, a new file is made. */
 function template(): string {
   if (templatePath) return templatePath;
   const migrations = loadMigrations(MIGRATIONS_FOLDER);
   const schema = createHash('sha256').update(JSON.stringify(migrations)).digest('hex').slice(0, 16);
   const path = join(tmpdir(), `orvane-template-${process.getuid?.() ?? 'user'}-${schema}.sqlite3`);
   if (!existsSync(path)) {
-    // Test files run side by side: each builds its own and renames it into place.
+    // Test files run in parallel, so each builds its own file and then renames it.
     const building = `${path}.${randomUUID()}`;
     const db = openDatabase(building, { key: TEST_KEY, journalMode: 'DELETE' });
     migrate(db, migrations);
@@ -53,7 +53,7 @@ function template(): string {
 
 type Row = Record<string, string | number | null>;
 
-/** A row that no store writes, stamped before the school year. Gives its id. */
+/** Inserts a row directly, with times before the school year. Returns its id. */
 export function insertRow(db: Db, table: string, given: Row): string {
   const now = '2026-08-20T08:00:00';
   const row = { id: randomUUID(), created_at: now, updated_at: now, ...given };

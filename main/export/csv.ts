@@ -10,7 +10,7 @@ interface CsvRequest {
   savePath?: string;
 }
 
-/** Answers a finished export for a preview, or saves it where the page or the teacher says. */
+/** Returns an export as a preview, or saves it at `savePath` or where the teacher chooses. */
 export async function deliverCsv(
   csv: string,
   { destination, savePath }: CsvRequest,

@@ -180,7 +180,7 @@ describe('filing', () => {
     blobs.sweepOrphans();
     expect(containers()).toHaveLength(3);
 
-    // Another table that names files has to be known there, or its files go at the next start.
+    // If another table refers to files, `releaseUnfiled` has to know it. Otherwise the next start deletes those files.
     const naming = db.prepare(
       `SELECT sqlite_master.name FROM sqlite_master JOIN pragma_foreign_key_list(sqlite_master.name) AS key
        WHERE sqlite_master.type = 'table' AND key."table" = 'blob' ORDER BY 1`,
@@ -209,7 +209,7 @@ describe('choosing files', () => {
     for (const name of names) writeFileSync(join(folder, name), name);
     chosen(...names);
     const filed = choose();
-    // The dialog has been answered.
+    // Waits until the file dialog has been answered.
     await openFiles.mock.results[0]?.value;
     await finishWork();
     expect(namesFor(ana).sort()).toEqual(names);
@@ -334,7 +334,7 @@ describe('removing and destroying', () => {
       db.prepare('SELECT * FROM blob').all(),
     ];
     const before = record();
-    // What stands at the path cannot be deleted, as when a viewer holds it.
+    // Simulates a file that cannot be deleted, such as when a viewer holds it open.
     vi.spyOn(blobs, 'destroy').mockReturnValue({ wasPresent: true, absent: false });
     for (const attachmentId of [live.id, gone])
       expect(() => files['files:destroy']({ attachmentId, reason: 'x' })).toThrow(

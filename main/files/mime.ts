@@ -24,7 +24,7 @@ const TYPES = new Map([
   ['mp4', 'video/mp4'],
 ]);
 
-/** A label for the file. What may be done with it is decided from its name alone. */
+/** The type is only a label. What may be done with a file is decided from its name alone. */
 export function mimeForName(name: string): string {
   const extension = /\.([a-z0-9]+)$/i.exec(name)?.[1]?.toLowerCase() ?? '';
   return TYPES.get(extension) ?? 'application/octet-stream';

@@ -13,13 +13,13 @@ export const VIEWER_CACHE_NOTE =
   'Orvane decrypts a copy into a temporary folder so your computer can open it, and wipes that folder when you close the app. The program that opens it may keep its own copy in its recent files or its cache — that part is outside this app.';
 
 export interface OpenOptions {
-  /** The teacher accepted the warning. */
+  /** The teacher has accepted the warning. */
   confirmed?: boolean;
-  /** She has been told what becomes of the copy. */
+  /** The teacher has already read what happens to the decrypted copy. */
   noteShown?: boolean;
 }
 
-/** Decides from the name; only then is anything decrypted. */
+/** Decides from the name whether the file may be opened. Only then is it decrypted. */
 async function prepareOpen(
   blobs: BlobStore,
   { name, blobId }: Attachment,
@@ -31,12 +31,17 @@ async function prepareOpen(
   return { ...decision, path, ...(noteShown ? {} : { cacheNote: VIEWER_CACHE_NOTE }) };
 }
 
-/** One that is destroyed meanwhile leaves no copy, and is not shown. */
+/**
+ * Runs steps that read a file. If the file is destroyed meanwhile, stops them and throws. No copy of the file is left then.
+ */
 async function whileThere<T>(blobs: BlobStore, blobId: string, steps: Steps<T>): Promise<T> {
   return (await betweenCalls(steps, () => blobs.isPresent(blobId)).catch(lost)) ?? lost();
 }
 
-/** Shows a file in the program that the computer has for it. A refusal is an answer, which the screen puts beside the file. */
+/**
+ * Opens a file in the program that the computer has for it. A refusal is returned and not thrown, because the screen shows
+ * it next to the file.
+ */
 export async function openAttachment(
   db: Db,
   blobs: BlobStore,
@@ -61,17 +66,17 @@ export async function openAttachment(
   return { ...prepared, opened: true };
 }
 
-/** The whole file, for the program's own preview of documents and pictures. */
+/** Returns the whole file for the preview inside Orvane. */
 export async function previewBytes(db: Db, blobs: BlobStore, attachmentId: string): Promise<FilePreview> {
   const { blobId, previewable, contentClass } = requireFile(db, blobs, attachmentId);
   if (!previewable) throw new FilesError('That kind of file has no in-app preview.');
-  // "letter.exe.pdf" is both.
+  // A name such as "letter.exe.pdf" is previewable and active at once.
   if (contentClass === 'active')
     throw new FilesError('That kind of file cannot be opened from inside the app.');
   return whileThere(blobs, blobId, previewInSteps(blobs, blobId));
 }
 
-/** In base64, three bytes are four letters: pieces of a multiple of three can be joined. */
+/** Must be a multiple of three. Base64 turns three bytes into four characters, so the texts of such pieces can be joined. */
 const PIECE_BYTES = 3 * 256 * 1024;
 
 function* previewInSteps(blobs: BlobStore, blobId: string): Steps<FilePreview> {
@@ -91,7 +96,10 @@ function requireFile(db: Db, blobs: BlobStore, attachmentId: string): Attachment
   return file;
 }
 
-/** What is wrong with a container is told in words for the log. What the disk says, such as that it is full, stays. */
+/**
+ * Throws the error for a file that cannot be read. An error of the system, such as a full disk, is passed on. Any other
+ * error means a missing or damaged container: the details go to the log, and the teacher reads `FILE_LOST`.
+ */
 function lost(error?: unknown): never {
   if (error instanceof Error && 'code' in error) throw error;
   if (error) console.error(`[blobs] ${(error as Error).message}`);

@@ -16,8 +16,8 @@ import { aliasSetFor, displayNamesInYear, namesInYear } from '../roster';
 import { normalisedTags } from './tags';
 
 /*
- * Reading the cabinet. The database knows where a file is filed, and nothing of what it is: its name, type and size are
- * read from the first bytes of its container. A container that is missing or damaged never empties a list.
+ * Reads the lists of filed documents. The database knows where a file is filed, but not its name, type and size: these are
+ * read from the first bytes of its container. A list still shows a file whose container is missing or damaged.
  */
 
 const COLUMNS = `attachment.id, blob_id AS blobId, source, template_id AS templateId, note,
@@ -26,7 +26,7 @@ const NEWEST_FIRST = 'ORDER BY attachment.created_at DESC, attachment.rowid DESC
 
 type FiledRow = Pick<Attachment, 'id' | 'blobId' | 'source' | 'templateId' | 'note' | 'createdAt'>;
 
-/** Nothing for a file that was removed. */
+/** Returns undefined for a removed file. */
 export function readAttachment(db: Db, blobs: BlobStore, attachmentId: string): Attachment | undefined {
   const rows = sql<FiledRow>(db, `SELECT ${COLUMNS} FROM attachment WHERE id = ? AND voided_at IS NULL`).all(
     attachmentId,
@@ -41,7 +41,9 @@ export function listForStudent(db: Db, blobs: BlobStore, studentId: string): Att
 const EVERY_FILE = -1;
 const MOST_FOUND = 500;
 
-/** What is filed under a class or a year itself does not include what is filed under its children. */
+/**
+ * A search for a class or a year finds what is filed under the class or year itself, not what is filed under its children.
+ */
 const ASKED_FOR = `voided_at IS NULL
   AND (:source IS NULL OR source = :source)
   AND (:tag IS NULL OR id IN (SELECT attachment_id FROM attachment_tag WHERE tag = :tag))
@@ -80,14 +82,14 @@ export function search(db: Db, blobs: BlobStore, query: Query): Attachment[] {
   );
 }
 
-/** How many files the same search without a text and a limit finds. */
+/** Counts the files that the search would find without its text and its own limit. Does not count beyond `MOST_FOUND`. */
 export const countFound = (db: Db, query: Query): number =>
   sql<{ count: number }>(
     db,
     `SELECT count(*) AS count FROM (SELECT 1 FROM attachment WHERE ${ASKED_FOR} LIMIT :limit)`,
   ).get(valuesOf(db, query, MOST_FOUND))?.count ?? 0;
 
-/** Destroyed files too, the last removed first. */
+/** Includes destroyed files. Sorted by the time of removal, newest first. */
 export function listRemoved(db: Db, blobs: BlobStore): RemovedAttachment[] {
   const rows = sql<{
     id: string;
@@ -118,7 +120,7 @@ export function listRemoved(db: Db, blobs: BlobStore): RemovedAttachment[] {
   }));
 }
 
-/** The tags in use, the most used first. */
+/** Returns the tags in use, the most frequent first. */
 export function allTags(db: Db): TagCount[] {
   return sql<TagCount>(
     db,
@@ -129,10 +131,13 @@ export function allTags(db: Db): TagCount[] {
 
 type Description = Pick<Attachment, 'name' | 'mime' | 'byteSize' | 'bytesPresent'>;
 
-/** A container never changes, and a search asks for every name at every letter that is typed. */
+/**
+ * Caches what was read from the containers, which never change. While the teacher types, a search needs all names again at
+ * every letter.
+ */
 const described = new WeakMap<BlobStore, Map<string, Description>>();
 
-/** What a container says of itself, or what stands for it in a list. */
+/** Reads the name, type and size from a container. If it is missing or damaged, returns placeholders for the list. */
 export function describe(blobs: BlobStore, blobId: string): Description {
   const unreadable = { name: UNREADABLE, mime: 'application/octet-stream', byteSize: 0 };
   if (!blobs.isPresent(blobId)) return { ...unreadable, bytesPresent: false };
@@ -150,7 +155,7 @@ export function describe(blobs: BlobStore, blobId: string): Description {
   }
 }
 
-/** Two queries for a whole list, and one small block to decrypt for each file. */
+/** Reads places and tags for the whole list at once, and decrypts one small block for each file. */
 function withDetails(db: Db, blobs: BlobStore, rows: FiledRow[]): Attachment[] {
   const linksOf = linksByAttachment(db, rows);
   const tagsOf = rowsByAttachment(
@@ -165,7 +170,7 @@ function withDetails(db: Db, blobs: BlobStore, rows: FiledRow[]): Attachment[] {
     const description = describe(blobs, row.blobId);
     const links = linksOf(row.id);
     const children = links.filter(({ student_id }) => student_id !== null);
-    // For hundreds of rows: one assignment takes a tenth of the time of several spreads.
+    // `Object.assign` changes the row itself. For hundreds of rows, this takes a tenth of the time of several spreads.
     return Object.assign(row, description, {
       contentClass: classify(description.name),
       previewable: isPreviewable(description.name),
@@ -193,13 +198,16 @@ interface LinkRow {
   student_id: string | null;
   section_id: string | null;
   year_id: string | null;
-  /** Of the class or the year, or the full name of the child. */
+  /** The name of the class or year, or the full name of the child. */
   name: string;
-  /** What the child is called; empty for a class and a year. */
+  /** The name by which the child is called. Empty for a class or year. */
   goesBy: string;
 }
 
-/** Where each of these files is filed, with the names, in the order in which it was filed there. */
+/**
+ * Returns a function that returns the places under which a file is filed, with their names, in the order in which it was
+ * filed there.
+ */
 export function linksByAttachment(db: Db, rows: { id: string }[]): (attachmentId: string) => LinkRow[] {
   const links = sql<LinkRow>(
     db,

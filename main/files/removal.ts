@@ -22,7 +22,9 @@ const storedFile = (db: Db, attachmentId: string) =>
      FROM attachment WHERE id = ?`,
   ).get(attachmentId);
 
-/** Takes a file off every list and keeps it. One that is off already keeps its first time and reason. */
+/**
+ * Removes a file from all lists, but keeps its container. If the file was removed before, the first time and reason stay.
+ */
 export function voidAttachment(db: Db, blobs: BlobStore, attachmentId: string, reason: string): void {
   if (!reason.trim()) throw new FilesError('Removing a file needs a reason.');
   const file = storedFile(db, attachmentId);
@@ -34,9 +36,11 @@ export function voidAttachment(db: Db, blobs: BlobStore, attachmentId: string, r
 }
 
 /**
- * Deletes a file from this computer. The record comes first: the next start sweeps what a killed program left of a
- * destroyed file, while one that is gone without a record would be missing in every backup. It is taken back when the
- * disk shows that the file is still there.
+ * Deletes a file from this computer. First records that it is destroyed. If the program is killed after that, the next start
+ * deletes the container. In the other order, the container could be gone without a record, and every backup would find it
+ * missing.
+ *
+ * If the disk shows afterwards that the file is still there, the record is undone.
  */
 export function destroyAttachment(
   db: Db,

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 
-/** "Report", " report" and a blank are one tag. */
+/** Trims the tags, turns them into lower case, and drops empty and repeated ones. */
 export function normalisedTags(tags: readonly string[]): string[] {
   return [...new Set(tags.map((tag) => tag.trim().toLowerCase()))].filter((tag) => tag !== '');
 }
@@ -12,7 +12,7 @@ export function addTags(db: Db, attachmentId: string, tags: readonly string[], n
   for (const tag of normalisedTags(tags)) add.run(randomUUID(), attachmentId, tag, now);
 }
 
-/** Puts these tags in the place of the ones it has. */
+/** Replaces all tags of a file. */
 export function setTags(db: Db, attachmentId: string, tags: readonly string[]): void {
   inTransaction(db, () => {
     sql(db, 'DELETE FROM attachment_tag WHERE attachment_id = ?').run(attachmentId);

@@ -2,8 +2,8 @@ import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 
 /**
- * Lets go of files that no record names. Earlier versions could be killed between storing a file and filing it: no
- * screen shows such a one, and every backup carried it. The sweep that follows deletes the containers.
+ * Marks files as destroyed that no record refers to. Earlier versions could be killed between storing a file and filing it.
+ * No screen shows such a file, but every backup contained it. Its container is deleted right afterwards, by `sweepOrphans`.
  */
 export function releaseUnfiled(db: Db): void {
   sql(

@@ -4,8 +4,8 @@ import { type Db, sql } from '../db/sql';
 import { describe, filedUnder, linksByAttachment } from './records';
 
 /**
- * “letter.pdf”, filed for Emma Nguyen on 2026-09-14 at 10:32: how a teacher finds a file that is missing or damaged,
- * and whose name may be lost with it.
+ * Describes files so that a teacher can find those that are missing or damaged: “letter.pdf”, filed for Emma Nguyen on
+ * 2026-09-14 at 10:32. The name can be lost with the file, and then the place and time help.
  */
 export function whereFiled(db: Db, blobs: BlobStore, blobIds: readonly string[]): string[] {
   const files = sql<{ id: string | null; blobId: string; at: string }>(

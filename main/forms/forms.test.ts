@@ -53,7 +53,7 @@ describe('who has to return it', () => {
     expect(listForms(db, room.yearId, DUE, club)).toHaveLength(1);
     expect(listForms(db, room.yearId, DUE, 'another class')).toEqual([]);
 
-    // Her dates may be put right later, and then the mark is there.
+    // Once Chloe’s enrollment dates are corrected, the mark is there.
     expect(() => setStatus(db, id, chloe, 'excused')).toThrow(
       'That child is not on this form’s class list for the dates it covers.',
     );
@@ -70,7 +70,7 @@ describe('who has to return it', () => {
       ['Chloe', 'outstanding'],
       ['Dev', 'outstanding'],
     ]);
-    // Left under the record that is no more, as an older database can hold it.
+    // An older database can still have the mark under the merged record.
     db.prepare('UPDATE form_status SET student_id = ?').run(benny);
     expect(marks(id)[0]).toEqual(['Ana', 'returned']);
     expect(setStatus(db, id, benny, 'outstanding')).toMatchObject({ studentId: ana, status: 'outstanding' });

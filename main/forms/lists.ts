@@ -8,11 +8,11 @@ import { displayNamesInYear, resolveCanonical } from '../roster';
 import { formsOfYear, requireForm } from './records';
 
 /**
- * Who has to return a form: everybody who is in its classes on the day it is due, unless another day is asked for.
- * It is never today's class: who left before that day does not owe it, and who came after it does not either.
- *
- * Forms with each child on their lists. The child's mark may stand under a record that was merged into this one;
- * who has none still owes the form. An index alone tells the row of a mark, though not its id.
+ * Selects forms with the children on their lists. A child has to return a form if they are in one of its classes on the day
+ * it is due, or on `:asOf` if that is given. Who is in the class today does not matter: children who leave before the due
+ * date, or join after it, do not owe the form.
+ * A child without a mark still owes the form. The mark may be stored under a record that was merged into the child's. The
+ * join uses `rowid`, which SQLite finds in the index alone. For the `id` it would have to read the mark's row as well.
  */
 const LISTED = `
   FROM form
@@ -60,7 +60,7 @@ export function formRoster(db: Db, formId: string, asOf?: string): FormEntry[] {
 export const outstandingFor = (db: Db, formId: string, asOf?: string): FormEntry[] =>
   formRoster(db, formId, asOf).filter(({ status }) => isOutstanding(status));
 
-/** The forms of a year, or those that went to one class. */
+/** Returns all forms of a year, or only those that went to one class. */
 export function listForms(db: Db, yearId: string, day: string, sectionId?: string): ListedForm[] {
   const marks = sql<Owned<{ studentId: string; status: FormStatus }>>(
     db,
@@ -77,8 +77,8 @@ export function listForms(db: Db, yearId: string, day: string, sectionId?: strin
 }
 
 /**
- * How many of them `listForms` calls overdue. It is asked at every switch of screen, so each form is read only as far
- * as the first child who owes it.
+ * Counts the forms that `listForms` calls overdue. This runs at every change of screen, so it reads each form only up to the
+ * first child who owes it.
  */
 export function overdueCount(db: Db, yearId: string, day: string): number {
   const counted = sql<{ count: number }>(
@@ -90,7 +90,7 @@ export function overdueCount(db: Db, yearId: string, day: string): number {
   return counted?.count ?? 0;
 }
 
-/** What one child still owes. */
+/** Returns the forms that one child still owes. */
 export function owedBy(db: Db, studentId: string, yearId: string, day: string): OwedForm[] {
   const owing = sql<{ id: string }>(
     db,

@@ -9,9 +9,11 @@ import { FormsError } from './error';
 import { formRoster, owingList } from './lists';
 import { requireForm } from './records';
 
-/** Whether it has come back, child by child. */
+/** Stores, for each child, whether a form has been returned. */
 
-/** A child who is not on the list is refused, but keeps the mark: the dates of the class may be put right later. */
+/**
+ * Throws if the child is not on the form's list, but keeps the mark: the child's enrollment dates may be corrected later.
+ */
 export function setStatus(
   db: Db,
   formId: string,
@@ -27,7 +29,7 @@ export function setStatus(
   return entry;
 }
 
-/** Everybody who still owes it. How many they were. */
+/** Marks the form as returned for everybody who still owes it. Returns the number of these children. */
 export function markAllReturned(db: Db, formId: string, at?: string): number {
   const form = requireForm(db, formId);
   assertYearOpen(db, form.yearId);

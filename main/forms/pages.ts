@@ -17,7 +17,7 @@ const printedForm = ({ title, dueDate, amountCents, needsSignature }: Form): Pri
   amountLabel: amountCents === null ? null : formatCents(amountCents),
 });
 
-/** The slip that goes home with one child. */
+/** Returns the data for the slip that goes home with one child. */
 export function reminderData(
   db: Db,
   formId: string,
@@ -36,7 +36,10 @@ export function reminderData(
   };
 }
 
-/** The whole form's list for the teacher's desk; a class only gives it a name. */
+/**
+ * Returns the data for the list of all children who owe the form. `sectionId` does not shorten the list: it only adds the
+ * name of a class.
+ */
 export function outstandingData(
   db: Db,
   formId: string,

@@ -7,12 +7,12 @@ import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
 import { FormsError } from './error';
 
-/** The forms themselves: what was sent home, to which classes, and when it is due back. */
+/** Stores the forms: what was sent home, to which classes, and when it is due back. */
 
 type Row = Omit<Form, 'needsSignature' | 'collectsMoney' | 'sectionIds'> &
   Record<'needsSignature' | 'collectsMoney', 0 | 1>;
 
-/** Those still on file that meet a condition. */
+/** Returns the forms that meet the condition and are not voided. */
 function findForms(db: Db, condition: string, ...values: string[]): Form[] {
   const rows = sql<Row>(
     db,
@@ -43,7 +43,7 @@ export function requireForm(db: Db, formId: string): Form {
   return form;
 }
 
-/** What is left out when the form was made, and when it is corrected, is settled by then. */
+/** The fields that are checked before a form is stored. In a correction, unchanged fields come from the stored form. */
 type Facts = Pick<Form, 'title' | 'sentDate' | 'dueDate'>;
 
 function assertSound({ title, sentDate, dueDate }: Facts): void {
@@ -86,7 +86,7 @@ export function createForm(db: Db, draft: Payload<'forms:create'>): Form {
   });
 }
 
-/** The classes it went to stay as they are. */
+/** Cannot change the classes that the form went to. */
 export function updateForm(db: Db, { formId, ...changes }: Payload<'forms:update'>): Form {
   const stored = requireForm(db, formId);
   const { title, sentDate, dueDate, needsSignature, collectsMoney, note } = withChanges(stored, changes);

@@ -7,7 +7,7 @@ import { owingList } from './lists';
 import { reminderData } from './pages';
 import { requireForm } from './records';
 
-/** A slip for each child who still owes the form. */
+/** Makes a slip for each child who still owes the form. */
 export async function makeReminders({
   formId,
   asOf,

@@ -8,7 +8,9 @@ import { assertClassYearOpen } from '../db/year';
 import { resolveCanonical } from '../roster';
 import { GroupsError } from './error';
 
-/** Days on which one child is not called on. Both ends are included, and only the teacher ever sees them. */
+/**
+ * Cold-call-free windows: the days on which a child is not called on, both ends included. Only the teacher ever sees them.
+ */
 
 interface Filter {
   id?: string;
@@ -17,7 +19,7 @@ interface Filter {
   coveringDate?: string;
 }
 
-/** Without a class a window holds in every class, so it is in the list of each. */
+/** A window without a class holds in every class. So the list of each class includes it. */
 export function listColdCallFree(db: Db, filter: Filter = {}): ColdCallFreeWindow[] {
   const { id = null, sectionId = null, coveringDate = null } = filter;
   const studentId = filter.studentId ? resolveCanonical(db, filter.studentId) : null;
@@ -42,7 +44,7 @@ export function listColdCallFree(db: Db, filter: Filter = {}): ColdCallFreeWindo
 
 export type ColdCallFreeRange = Pick<ColdCallFreeWindow, 'studentId' | 'from' | 'until'>;
 
-/** Those that hold in a class, whatever their dates. */
+/** Returns all windows that hold in a class, also past and future ones. */
 export const coldCallFreeRanges = (db: Db, sectionId: string): ColdCallFreeRange[] =>
   listColdCallFree(db, { sectionId }).map(({ studentId, from, until }) => ({ studentId, from, until }));
 

@@ -7,7 +7,7 @@ import { assertClassYearOpen } from '../db/year';
 import { goesByNames, resolveCanonical } from '../roster';
 import { GroupsError } from './error';
 
-/** Who is kept apart and who together. One set of rules for a class, shared by its groups and its seats. */
+/** Rules about pairs of children who are kept apart or together. The groups and the seating of a class share them. */
 
 export function listConstraints(db: Db, sectionId: string): ConstraintRow[] {
   const rules = sql<Omit<ConstraintRow, 'nameA' | 'nameB'>>(
@@ -22,7 +22,7 @@ export function listConstraints(db: Db, sectionId: string): ConstraintRow[] {
   return rules.map((rule) => ({ ...rule, nameA: nameOf(rule.studentA), nameB: nameOf(rule.studentB) }));
 }
 
-/** The same rules as the group maker and the seating take them. */
+/** Returns the same rules in the form that the group maker and the seating use. */
 export function constraintsFor(db: Db, sectionId: string): PairConstraint[] {
   return listConstraints(db, sectionId).map(({ studentA: a, studentB: b, kind }) => ({ a, b, kind }));
 }
@@ -35,14 +35,14 @@ interface NewConstraint {
   note?: string | null;
 }
 
-/** A rule that is there already takes the new note. */
+/** If the rule exists already, only its note is replaced. */
 export function addConstraint(db: Db, { note = null, ...rule }: NewConstraint): ConstraintRow {
   assertClassYearOpen(db, rule.sectionId);
   const [a = '', b = ''] = [rule.studentA, rule.studentB].map((id) => resolveCanonical(db, id)).sort();
   if (a === b) throw new GroupsError('A constraint needs two different students.');
 
   const row = { id: randomUUID(), sectionId: rule.sectionId, a, b, kind: rule.kind, note, now: nowIso() };
-  // A merge can have left the two in the other order.
+  // Looks for the pair in both orders: a merge of student records can have reversed it.
   const held = sql<{ id: string }>(
     db,
     `UPDATE section_constraint SET note = :note, updated_at = :now

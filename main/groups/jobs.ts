@@ -8,7 +8,7 @@ import { resolveCanonical } from '../roster';
 import { GroupsError } from './error';
 import { enrolledOn } from './roster';
 
-/** The jobs of a class, and who holds each in a week. */
+/** The jobs of a class, and which child holds each job in a week. */
 
 export const DEFAULT_JOBS = [
   'Line leader',
@@ -21,7 +21,10 @@ export const DEFAULT_JOBS = [
   'Tech helper',
 ];
 
-/** The first job goes to the child at the week's place in the list, and so on: each week everybody moves on by one. */
+/**
+ * In week 3, the first job goes to `studentIds[3]`, the second job to the next child, and so on, from the end of the list
+ * back to its start. So each job moves on by one child every week.
+ */
 export function assignJobsForWeek(
   jobIds: string[],
   studentIds: string[],
@@ -34,7 +37,7 @@ export function assignJobsForWeek(
     .map((jobId, index) => ({ jobId, studentId: studentIds[(first + index) % children] as string }));
 }
 
-/** The jobs that the rotation would give one child, from one week to another. */
+/** Returns the jobs that the rotation gives one child, from `fromWeek` to `toWeek`. */
 export function jobHistoryFor(
   jobIds: string[],
   studentIds: string[],
@@ -60,7 +63,7 @@ export function listJobs(db: Db, sectionId: string, includeRetired = false): Cla
     .filter(({ active }) => active || includeRetired);
 }
 
-/** Adds those that the class never had. */
+/** Adds the default jobs that the class never had, and returns their number. So a retired job does not come back. */
 export function seedDefaultJobs(db: Db, sectionId: string): number {
   assertClassYearOpen(db, sectionId);
   const held = new Set(listJobs(db, sectionId, true).map(({ name }) => name));
@@ -88,7 +91,7 @@ function insertJob(db: Db, job: Pick<ClassJob, 'sectionId' | 'name' | 'sort'>): 
   return { id, ...job, active: true };
 }
 
-/** A retired job leaves the list and keeps its past weeks, under its name. */
+/** Renames or retires a job. A retired job disappears from the list, but past weeks still show it by its name. */
 export function updateJob(db: Db, jobId: string, changes: { name?: string; active?: boolean }): void {
   const of = sql<{ sectionId: string }>(db, 'SELECT section_id AS sectionId FROM class_job WHERE id = ?').get(
     jobId,
@@ -108,7 +111,7 @@ export function updateJob(db: Db, jobId: string, changes: { name?: string; activ
   });
 }
 
-/** The name without the spaces around it, unless the class has or had another job of that name. */
+/** Returns the trimmed name. Throws if the class has, or had, another job of that name. */
 function freeName(jobs: ClassJob[], typed: string): string {
   const name = typed.trim();
   if (!name) throw new GroupsError('A job needs a name.');
@@ -133,17 +136,17 @@ interface WeekToFill {
   yearId: string;
   sectionId: string;
   week: number;
-  /** The children are those of this day. */
+  /** The rotation is for the children who are enrolled on this date. */
   date: string;
 }
 
 /**
- * Hands out the jobs that nobody holds that week. Those that somebody holds stay with them; what somebody who left has
- * given back goes to a child without a job who is still there.
+ * Hands out the jobs that nobody holds in that week. A job that a child holds stays with that child. But if the child has
+ * left the class, the job goes to one who has none and is still there.
  */
 export function assignWeek(db: Db, { yearId, sectionId, week, date }: WeekToFill): JobAssignment[] {
   assertYearOpen(db, yearId);
-  // By id, so that a new name never reorders the rotation.
+  // Sorted by id and not by name, since a changed name would reorder the rotation.
   const studentIds = enrolledOn(db, sectionId, date).sort();
   const jobIds = listJobs(db, sectionId).map(({ id }) => id);
   inTransaction(db, () => {
@@ -175,7 +178,7 @@ export function setJobAssignment(
 
 type NewAssignment = Pick<JobAssignment, 'jobId' | 'studentId' | 'week' | 'mode'> & { sectionId: string };
 
-/** To the new holder, whoever had the job that week before. */
+/** Gives the job to this child, even if another child has it in that week. */
 function handOver(db: Db, given: NewAssignment): void {
   sql(
     db,
@@ -194,7 +197,10 @@ const ASSIGNMENTS = `SELECT held.id, job_id AS jobId, name AS jobName, student_i
   FROM job_assignment AS held JOIN class_job ON class_job.id = job_id
   WHERE held.section_id = :sectionId`;
 
-/** Whoever has left by this day has given back their job of that week. Null when the week is over. */
+/**
+ * Returns a date for the jobs of that week: a child who left the class before it no longer holds one. Null for a past week,
+ * whose jobs stay with their holders.
+ */
 function handOnDay(db: Db, sectionId: string, week: number, day = todayIso()): string | null {
   const year = sql<{ start: string }>(
     db,
@@ -207,8 +213,8 @@ function handOnDay(db: Db, sectionId: string, week: number, day = todayIso()): s
 }
 
 /**
- * In the order of the jobs, retired ones included. Whoever has left by that day has given their job back; what they did
- * in the weeks before stays theirs.
+ * Sorted in the order of the jobs. Includes retired jobs. Leaves out children who have left the class by `day`, except in
+ * past weeks.
  */
 export function weekAssignments(db: Db, sectionId: string, week: number, day = todayIso()): JobAssignment[] {
   return sql<JobAssignment>(
@@ -221,7 +227,7 @@ export function weekAssignments(db: Db, sectionId: string, week: number, day = t
   ).all({ sectionId, week, since: handOnDay(db, sectionId, week, day) });
 }
 
-/** What one child has held, the latest week first. */
+/** Returns the jobs that one child has held, the latest week first. */
 export function jobHistory(
   db: Db,
   sectionId: string,

@@ -7,7 +7,7 @@ import { assertClassYearOpen } from '../db/year';
 import { resolveCanonical } from '../roster';
 import { GroupsError } from './error';
 
-/** A level belongs to one subject of one class. A child has none of their own. */
+/** Level tags. Each one is for one subject of one class: a child has no general level. */
 
 export function listLevelTags(db: Db, sectionId: string, subjectId: string): LevelTag[] {
   return sql<LevelTag>(
@@ -25,7 +25,7 @@ interface LevelChange {
   studentId: string;
   sectionId: string;
   subjectId: string;
-  /** Null takes the tag off. */
+  /** Null removes the tag. */
   level: Level | null;
 }
 
@@ -50,7 +50,7 @@ export function setLevelTag(db: Db, { level, ...of }: LevelChange): void {
   ).run({ ...tag, level, id: randomUUID(), now: nowIso() });
 }
 
-/** The subjects by which the class can be balanced. */
+/** Returns the subjects that have level tags. Only by these can the class be divided into balanced groups. */
 export function subjectsWithLevelTags(db: Db, sectionId: string): TaggedSubject[] {
   return sql<TaggedSubject>(
     db,

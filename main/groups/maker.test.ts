@@ -26,7 +26,7 @@ it.each([
   }
   const chiSquare = [...orders.values()].reduce((sum, times) => sum + (times - 1000) ** 2 / 1000, 0);
   expect(orders.size).toBe(24);
-  // An even shuffle goes beyond this once in 10 million runs.
+  // A fair shuffle exceeds this limit only once in 10 million runs.
   expect(chiSquare).toBeLessThan(77);
   expect(items).toEqual(['a', 'b', 'c', 'd']);
 });
@@ -81,7 +81,7 @@ it('keeps apart whom it can, and names the pairs that it could not', () => {
     for (const group of groups) expect(group.filter((id) => [a, b, c].includes(id))).toHaveLength(1);
   }
 
-  // Two halves, in which b has a place only while a and c share theirs, though the levels would part them.
+  // With two groups, `a` and `c` have to share one, since `b` must be apart from both. Balancing levels would separate them.
   const chain = [apart(a, b), apart(b, c)];
   const levels = new Map([a, c].map((id) => [id, 3 as const]));
   for (const mode of ['random', 'balanced', 'minimize-repeats'] as const)

@@ -3,9 +3,9 @@ import type { PairConstraint } from '#shared/groups/replies';
 import { GroupError } from './error';
 import { type RandomSource, shuffle } from './random';
 
-/** Deals a class into groups. It reads and writes nothing. */
+/** Divides a class into groups, without using the database. */
 
-/** How many there should be: the size decides when both are given. */
+/** The size of a group or the number of groups. If both are given, only the size counts. */
 export interface GroupSizing {
   groupSize?: number | null;
   groupCount?: number | null;
@@ -15,25 +15,25 @@ export interface GroupRequest extends GroupSizing {
   studentIds: string[];
   mode: GroupMode;
   constraints?: PairConstraint[];
-  /** Of one subject. A child without a tag has none, which counts as 0. */
+  /** The level tags of one subject. A child without a tag counts as 0. */
   levels?: ReadonlyMap<string, Level>;
-  /** On how many recent days each pair was together, by `pairKey`. */
+  /** The number of recent days on which each pair shared a group, by `pairKey`. */
   pairHistory?: ReadonlyMap<string, number>;
 }
 
 interface MadeGroups {
   groups: string[][];
-  /** The children who should have been kept apart, and are together. */
+  /** The pairs who should be kept apart, but share a group. */
   unsatisfied: PairConstraint[];
 }
 
 export const pairKey = (a: string, b: string) => (a < b ? `${a}|${b}` : `${b}|${a}`);
 
-/** The key of every two children who share a group. */
+/** Returns the `pairKey` of every two children who share a group. */
 export const pairsIn = (groups: string[][]): string[] =>
   groups.flatMap((group) => group.flatMap((a, at) => group.slice(at + 1).map((b) => pairKey(a, b))));
 
-/** How often two children were together, in a history by `pairKey`. */
+/** Returns how often two children shared a group. The keys of `history` are from `pairKey`. */
 export const togetherCount = (history: ReadonlyMap<string, number>, a: string, b: string): number =>
   history.get(pairKey(a, b)) ?? 0;
 
@@ -50,7 +50,7 @@ export function groupCountFor(total: number, { groupSize, groupCount }: GroupSiz
   throw new GroupError('Choose a group size or a number of groups.');
 }
 
-/** The children who stay together, whether paired themselves or through others. */
+/** Returns the children in clusters that must stay together. If A stays with B and B with C, all three form one cluster. */
 export function clusterFor(studentIds: string[], constraints: PairConstraint[]): string[][] {
   const parent = new Map(studentIds.map((id) => [id, id]));
   const rootOf = (id: string): string => {
@@ -73,10 +73,10 @@ interface Group {
   levels: number;
 }
 
-/** How often it deals again while children who should be kept apart are together. */
+/** How many more times, at most, `makeGroups` tries while children who should be kept apart share a group. */
 const MORE_DEALS = 20;
 
-/** Deals again for whoever found no group without somebody they should be kept apart from: they go first then. */
+/** Tries again while children who should be kept apart share a group. The next try places these children first. */
 export function makeGroups(request: GroupRequest, rng: RandomSource): MadeGroups {
   const goFirst = new Set<string>();
   let best = deal(request, goFirst, rng);
@@ -106,7 +106,7 @@ function deal(request: GroupRequest, goFirst: ReadonlySet<string>, rng: RandomSo
     (): Group => ({ members: [], levels: 0 }),
   );
 
-  // What is hardest to place goes first. Sorting keeps the shuffled order of equals.
+  // The clusters that are hardest to place come first. Equally hard ones stay in shuffled order, since sorting is stable.
   const hardest = (cluster: string[]) => {
     if (cluster.some((id) => goFirst.has(id))) return Number.MAX_SAFE_INTEGER;
     return mode === 'balanced' ? Math.max(...levelsOf(cluster)) : cluster.length;
@@ -120,7 +120,7 @@ function deal(request: GroupRequest, goFirst: ReadonlySet<string>, rng: RandomSo
         mode === 'minimize-repeats'
           ? pairsWith(group).reduce((sum, pair) => sum + (pairHistory.get(pair) ?? 0), 0)
           : 0;
-      // Children without a level cannot even levels out, so among them only the size counts.
+      // Children without a level cannot balance the levels, so they join the smallest group.
       const imbalance = mode === 'balanced' && level > 0 ? group.levels + level : 0;
       return 1000 * repeats + 10 * imbalance + group.members.length;
     };
@@ -135,7 +135,7 @@ function deal(request: GroupRequest, goFirst: ReadonlySet<string>, rng: RandomSo
   return { groups: groups.map(({ members }) => members).filter(({ length }) => length > 0), unsatisfied };
 }
 
-/** The first of those that cost least. */
+/** Returns the group with the lowest cost, and the first one if several are equal. */
 function cheapest(groups: Group[], cost: (group: Group) => number): Group | undefined {
   const costs = groups.map(cost);
   return groups[costs.indexOf(Math.min(...costs))];

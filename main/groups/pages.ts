@@ -13,7 +13,10 @@ const ofClass = (db: Db, sectionId: string) => ({
   generatedOn: todayIso(),
 });
 
-/** Who holds which job in a week, as it stands on a day. In the order of the jobs. */
+/**
+ * Returns who holds each job in a week, in the order of the jobs. As in `weekAssignments`, a child who has left by `day`
+ * holds none, unless the week is over.
+ */
 export function jobHoldersIn(
   db: Db,
   sectionId: string,

@@ -37,7 +37,8 @@ it('draws, of those who could be called, only whoever was picked least in the la
   const picked: { date: string; studentId: string }[] = [];
   const drawn = new Map<string, number>();
 
-  // Eight Tuesdays of four rounds. Ana is absent on some, Benny in speech at ten, Chloe is not called for a while.
+  // Eight Tuesdays with four sessions each. Ana is absent on some of them, Benny has speech at ten, and Chloe is
+  // cold-call-free for a while.
   service(benny);
   addColdCallFree(db, { studentId: chloe, from: '2026-10-20', until: '2026-11-03' });
   for (let week = 0; week < 8; week += 1) {
@@ -83,7 +84,7 @@ it('starts whoever was away or is new level with the others, and makes up for no
   call('2026-11-02', chloe);
   expect(inTheHat('2026-11-03')).toEqual([1, 1, 0, 1, 1]);
   call('2026-11-03', ...studentIds.filter((id) => id !== chloe));
-  // What the others did before Chloe was back is forgotten for all of them on the same days.
+  // Turns from before Chloe was back expire on the same day for her as for the others.
   for (const date of ['2026-11-12', '2026-11-20', '2026-12-01'])
     expect(inTheHat(date)).toEqual([0, 0, 0, 0, 1]);
 });

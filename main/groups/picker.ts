@@ -12,18 +12,21 @@ import { type RandomSource, systemRandom, weightedPick } from './random';
 import { enrolledOn, presentOn } from './roster';
 import { recentPickCounts } from './turns';
 
-/** Names from a hat: whoever was called least in the last weeks comes next, and chance decides among them. */
+/**
+ * The fair picker decides whom the teacher calls on next: a random one of the children who were called on least often
+ * lately.
+ */
 
 interface Class {
   enrolled: string[];
   present: string[];
-  /** In a pull-out at that moment. */
+  /** Children who are in a pull-out when the session starts. */
   outNow?: string[];
   coldCallFree: readonly ColdCallFreeRange[];
   date: string;
 }
 
-/** Who can be called, in the order of the class list. */
+/** Returns the children who can be called on, in the order of the class list. */
 export function eligibleStudents({ enrolled, present, outNow = [], coldCallFree, date }: Class): string[] {
   const here = new Set(present);
   const out = new Set(outNow);
@@ -37,10 +40,10 @@ interface Opening {
   time?: string | null;
 }
 
-/** Writes down once who can be called. What happens later that day changes nothing in it. */
+/** Stores who can be called on. The list stays the same for the whole session, even if a child is marked absent later. */
 export function startPickerSession(db: Db, { yearId, sectionId, date, time }: Opening): PickerSessionRecord {
   assertYearOpen(db, yearId);
-  // Pull-outs are about a moment. A past day without a time has none.
+  // Pull-outs count at one moment: `time`, or now if the session is for today. Without either, none counts.
   const moment = time ?? (date === todayIso() ? nowTime() : null);
   const eligible = eligibleStudents({
     enrolled: enrolledOn(db, sectionId, date),
@@ -90,14 +93,14 @@ function requireSession(db: Db, sessionId: string): PickerSessionRecord {
   return session;
 }
 
-/** 1 for those who were picked least, 0 for everybody else. */
+/** Returns 1 for each child who was picked least often, and 0 for all others. */
 export function pickWeights(eligible: string[], recentPicks: ReadonlyMap<string, number>): number[] {
   const counts = eligible.map((id) => recentPicks.get(id) ?? 0);
   const fewest = Math.min(...counts);
   return counts.map((count) => (count === fewest ? 1 : 0));
 }
 
-/** One of those who were picked least, or nobody when there is nobody to pick. */
+/** Draws one of the children who were picked least often. `studentId` is null if there is nobody to pick. */
 export function pickOne(
   eligible: string[],
   recentPicks: ReadonlyMap<string, number>,
@@ -107,11 +110,11 @@ export function pickOne(
   return { studentId: weightedPick(eligible, weights, rng) ?? null, weights };
 }
 
-/** Draws a name and records nothing: that is for the teacher, once the child has answered or not. */
+/** Draws a child and records nothing. `recordPick` does that, once the teacher has said whether the child answered. */
 export function drawNext(db: Db, sessionId: string, rng: RandomSource = systemRandom): PickDraw {
   const { sectionId, date, participants: eligible, picks } = requireSession(db, sessionId);
   const counts = recentPickCounts(db, sectionId, date);
-  // One who was not ready just now comes after everybody else.
+  // A child who was skipped just now is drawn again only if nobody else can be called on.
   const last = picks.at(-1);
   if (last?.outcome === 'skipped') counts.set(last.studentId, Number.POSITIVE_INFINITY);
   return { ...pickOne(eligible, counts, rng), eligible };
@@ -144,7 +147,7 @@ export function recordPick(db: Db, { sessionId, studentId, outcome }: Outcome): 
   return pick;
 }
 
-/** The latest first. */
+/** Sorted by date, the latest session first. */
 export function listPickerSessions(
   db: Db,
   sectionId: string,

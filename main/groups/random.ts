@@ -1,10 +1,10 @@
-/** The only chance in groups and seating. Each answer is a number from 0 up to, but not, 1. */
+/** Returns a random number from 0 up to, but not including, 1. Groups and seating use no other source of chance. */
 export type RandomSource = () => number;
 
-/** Cheap, because arranging seats draws millions of numbers. */
+/** `Math.random`, because it is fast: arranging seats takes millions of numbers. */
 export const systemRandom: RandomSource = Math.random;
 
-/** A new list in which every order is equally likely. */
+/** Returns a shuffled copy. Every order is equally likely. */
 export function shuffle<T>(items: readonly T[], rng: RandomSource): T[] {
   const shuffled = [...items];
   for (let last = shuffled.length - 1; last > 0; last -= 1) {
@@ -14,7 +14,9 @@ export function shuffle<T>(items: readonly T[], rng: RandomSource): T[] {
   return shuffled;
 }
 
-/** One item, as likely as its weight; while nothing weighs anything, each as likely as the others. */
+/**
+ * Returns a random item, with a chance in proportion to its weight. If no weight is above 0, all items have the same chance.
+ */
 export function weightedPick<T>(
   items: readonly T[],
   weights: readonly number[],
@@ -26,7 +28,7 @@ export function weightedPick<T>(
   if (total === 0) return items[Math.floor(rng() * items.length)];
 
   let roll = rng() * total;
-  // Rounding can leave a crumb after the last item.
+  // Because of rounding, `roll` may still not be below 0 after the last item.
   return (
     items.find((_, index) => {
       roll -= weightOf(index);

@@ -132,7 +132,7 @@ describe('a grouping', () => {
       expect(() => replaceGroupMembers(db, set.id, twice)).toThrow('A student cannot be in two groups');
     expect(readGroupSet(db, set.id)).toEqual(moved);
 
-    // The screen still shows two records that became one child meanwhile.
+    // The screen still shows two records that have been merged into one child.
     mergeStudents(db, { survivorId: dev, mergedId: benny });
     const { groups } = replaceGroupMembers(db, set.id, [
       [benny, ana],
@@ -256,7 +256,7 @@ describe('class jobs', () => {
       );
     voidStudent(db, ana, 'moved away');
     expect(leaders()).toEqual([ana, undefined, undefined]);
-    // Somebody without a job gets it, and has it for good.
+    // A child without a job takes over Ana's job of this week, and keeps it when she comes back.
     for (const week of weeks.slice(0, 2)) assignWeek(db, { yearId, sectionId, week, date: DAY });
     const [, next] = leaders();
     expect([chloe, dev]).toContain(next);
@@ -271,7 +271,7 @@ describe('class jobs', () => {
     for (const job of ['Leader', 'Doors', 'Plants']) createJob(db, sectionId, job);
     db.prepare('UPDATE enrollment SET leave_date = ? WHERE student_id = ?').run(DAY, ana);
     const next = currentWeek(db, yearId, DAY) + 1;
-    // In some of as many weeks as there are children, it would be Ana's turn.
+    // There are as many weeks as children, so in some of them it would be Ana's turn.
     for (const week of [next, next + 1, next + 2, next + 3])
       expect(assignWeek(db, { yearId, sectionId, week, date: DAY })).toHaveLength(3);
   });

@@ -11,7 +11,7 @@ it('says of each child whether they are there that day, and may be called on', (
     insertRow(db, 'enrollment', {
       ...{ student_id, section_id: sectionId, year_id: yearId, join_date: '2026-09-01' },
     });
-  // Only the homeroom marks the day.
+  // The homeroom marks the absence, and not the class that the roster is for.
   insertRow(db, 'attendance_day', {
     ...{ student_id: ana, year_id: yearId, section_id: homeroom, day_date: '2026-10-05' },
     ...{ status: 'absent', absence_reason: 'illness', absence_excused: 1 },

@@ -4,18 +4,18 @@ import { type Db, sql } from '../db/sql';
 import { classListOn } from '../roster';
 import { coldCallFreeRanges, isColdCallFree } from './cold-call';
 
-/** Who is in a class on a date, and how each of them stands on that date. All in the order of the class list. */
+/** The children of a class on a date, and whether each one is present and can be called on. Always in class list order. */
 
 export const enrolledOn = (db: Db, sectionId: string, date: string): string[] =>
   classListOn(db, sectionId, date).map(({ id }) => id);
 
-/** Whoever is not marked absent: groups are made before the register is taken. */
+/** A child without a mark counts as present, because groups are made before attendance is taken. */
 export function presentOn(db: Db, sectionId: string, date: string): string[] {
   const absent = absentOn(db, sectionId, date);
   return enrolledOn(db, sectionId, date).filter((id) => !absent.has(id));
 }
 
-/** A child has one attendance day, whichever class of the year marked it. */
+/** Looks at the marks of all classes of the year: a child has only one mark per day, and any class may have set it. */
 const absentOn = (db: Db, sectionId: string, date: string): ReadonlySet<string> =>
   new Set(
     sql<{ id: string }>(

@@ -14,7 +14,7 @@ import { togetherCount as countIn, type GroupSizing, makeGroups, pairsIn } from 
 import { type RandomSource, systemRandom } from './random';
 import { enrolledOn, presentOn } from './roster';
 
-/** Every grouping that was made is kept, named or not: who has worked with whom is read from them. */
+/** A group set is a class divided into groups. Every set is kept, even without a name, to show who has worked with whom. */
 
 const SUMMARY = `SELECT id, section_id AS sectionId, name, subject_id AS subjectId, mode, generated_on AS generatedOn,
     (SELECT count(*) FROM group_set_group WHERE group_set_id = group_set.id) AS groupCount,
@@ -31,7 +31,7 @@ export function readGroupSet(db: Db, groupSetId: string): GroupSet | null {
   ).all(groupSetId);
   const members = sql<Owned<StudentName & { id: string }>>(
     db,
-    // A merge can leave a child in two groups: the first is theirs.
+    // If two records of a child were merged, the child can be in two groups. Only the first one counts.
     `SELECT group_id AS owner, student.id, first_name, last_name, preferred_name, min(group_set_group.sort)
      FROM group_set_group JOIN group_member ON group_id = group_set_group.id
        JOIN student ON student.id = student_id
@@ -46,7 +46,7 @@ export function readGroupSet(db: Db, groupSetId: string): GroupSet | null {
   };
 }
 
-/** The newest first. */
+/** Sorted from newest to oldest. */
 export function listGroupSets(
   db: Db,
   sectionId: string,
@@ -59,12 +59,12 @@ export function listGroupSets(
   ).all(sectionId, limit);
 }
 
-/** How many of the newest dates of a class count when repeats are avoided. */
+/** How many dates `pairHistory` looks back. Dates without groups do not count. */
 export const REPEAT_LOOKBACK_DATES = 6;
 
 /**
- * On how many dates each pair was in one group, by `pairKey`. Several tries on one day count once, and push no older
- * day out of sight. With `before`, no later date counts.
+ * Returns on how many dates each pair shared a group, by `pairKey`. Several tries on one day count as one, and do not push
+ * an older day out of the lookback. If `before` is given, later dates do not count.
  */
 export function pairHistory(
   db: Db,
@@ -93,7 +93,7 @@ export function pairHistory(
   return dates;
 }
 
-/** On how many dates, of all there ever were, two children of a class worked together. */
+/** Returns on how many dates two children of a class worked together, without the limit of `REPEAT_LOOKBACK_DATES`. */
 export const togetherCount = (db: Db, sectionId: string, a: string, b: string): number =>
   countIn(pairHistory(db, sectionId, { lookbackDates: 10_000 }), a, b);
 
@@ -167,7 +167,7 @@ function addSet(db: Db, { groups, ...set }: NewSet): GroupSet {
 }
 
 function writeGroups(db: Db, groupSetId: string, groups: string[][]): void {
-  // A screen can still know two records that have become one child meanwhile. Their first place counts.
+  // A screen may still show two records that have since been merged into one child. The child stays in the first group.
   const recordsOf = aliasSetsFor(db, groups.flat());
   const placed = new Set<string>();
   for (const [sort, studentIds] of groups.entries()) {
@@ -190,7 +190,7 @@ function writeGroups(db: Db, groupSetId: string, groups: string[][]): void {
   }
 }
 
-/** Takes the whole arrangement as it stands after a child was moved. */
+/** `groups` is the whole new arrangement, not only the group of the child who was moved. */
 export function replaceGroupMembers(db: Db, groupSetId: string, groups: string[][]): GroupSet {
   const set = readGroupSet(db, groupSetId);
   if (!set) throw new GroupsError('That grouping no longer exists.');
@@ -207,7 +207,7 @@ export function replaceGroupMembers(db: Db, groupSetId: string, groups: string[]
   return readGroupSet(db, groupSetId) as GroupSet;
 }
 
-/** Keeps a grouping for reuse. Null makes it ordinary history again. */
+/** Saves a group set under a name, for reuse. Null removes the name, but the set stays in the history. */
 export function nameGroupSet(db: Db, groupSetId: string, name: string | null): void {
   const kept = name === null ? null : name.trim();
   if (kept === '') throw new GroupsError('A saved grouping needs a name.');

@@ -3,8 +3,9 @@ import { addDays } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 
 /**
- * How often each child was called. One who was not in the hat has missed no turn: back in it, they start level with
- * whoever of the others was called least. Otherwise they would be called again and again until they had caught up.
+ * Counts how often each child was called on. A child who is new, or could not be called on for a while, starts with as many
+ * turns as the least called of the others. Otherwise the picker would draw that child again and again until the numbers were
+ * equal.
  */
 
 export const PICK_LOOKBACK_DAYS = 30;
@@ -19,7 +20,10 @@ export function countPicks(outcomes: readonly PickedOrSkipped[]): Map<string, nu
   return counts;
 }
 
-/** In this class, in the last weeks up to a day. No start can bring back a turn that is older. */
+/**
+ * Returns how many turns each child had in the `PICK_LOOKBACK_DAYS` days up to `date`. Older turns never count, not even for
+ * the number with which a child starts.
+ */
 export function recentPickCounts(db: Db, sectionId: string, date: string): Map<string, number> {
   const rounds = sql<{ ago: number; hat: string; outcomes: string }>(
     db,
@@ -36,14 +40,14 @@ export function recentPickCounts(db: Db, sectionId: string, date: string): Map<s
   return new Map([...turnsAfter(rounds)].map(([studentId, turns]) => [studentId, turns.length]));
 }
 
-/** One opening of the picker: how many days ago it was, who could be called, and what came of it. */
+/** A picker session: how many days ago it was, who could be called on, and the outcome of each draw. */
 interface Round {
   ago: number;
   hat: string[];
   outcomes: PickedOrSkipped[];
 }
 
-/** How many days ago a child was called, or counts as called, the latest first. */
+/** How many days ago each turn of a child was, the latest first. Includes the turns with which the child started. */
 type Turns = number[];
 
 function turnsAfter(rounds: readonly Round[]): Map<string, Turns> {
@@ -64,15 +68,15 @@ function turnsAfter(rounds: readonly Round[]): Map<string, Turns> {
 const NEVER = Number.POSITIVE_INFINITY;
 
 /**
- * The turns that even the least called have, each as old as it is for the one who forgets it first. Were a start only a
- * number, all of it would be forgotten at once, and the child be called again and again after all.
+ * Returns as many turns as the least called of these children has. For each place in the lists, it takes the oldest turn
+ * there.
  */
 const fewest = (all: Turns[]): Turns =>
   (all[0] ?? [])
     .map((_, turn) => Math.max(...all.map((turns) => turns[turn] ?? NEVER)))
     .filter((ago) => ago < NEVER);
 
-/** The child's own turns, or those of the start where there are more. */
+/** Returns as many turns as the longer list has. For each place in the lists, it takes the latest turn there. */
 const atLeast = (own: Turns, start: Turns): Turns =>
   (own.length > start.length ? own : start).map((_, turn) =>
     Math.min(own[turn] ?? NEVER, start[turn] ?? NEVER),

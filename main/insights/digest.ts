@@ -13,14 +13,19 @@ import { InsightsError } from './error';
 import { workOfClass } from './grades';
 import { ledgerForSection, readSuppressions, recordOccurrences, seenBefore } from './ledger';
 
-/** Cards are worked out anew each time they are asked for. What stays is that they were seen, and the teacher’s answers. */
+/**
+ * Makes the insight cards anew for each request. Only two things are stored: that a card was seen, and the teacher’s answer.
+ */
 
 export interface DigestRequest {
   sectionId: string;
   yearId: string;
-  /** Everything is read as it was known on this date. */
+  /**
+   * Today, or an earlier date that the teacher looks back at. Later records are ignored, except scores of the same grading
+   * period.
+   */
   asOf: string;
-  /** Only the cards of these children. What a class has on record is still asked of the whole class. */
+  /** If given, only these children get cards. Whether a detector has enough records still depends on the whole class. */
   studentIds?: string[];
 }
 
@@ -84,7 +89,10 @@ export function weeklyReviewFor(db: Db, request: Payload<'insights:weekly'>): We
   };
 }
 
-/** When it was first seen what each of these cards says. */
+/**
+ * Returns, for each card, the date on which its evidence was first seen, also if the card had another key then. `seenBefore`
+ * returns the earliest date last, so that date stays in the `Map`.
+ */
 const firstSeenOn = (db: Db, keys: string[]): Map<string, string> =>
   new Map(
     seenBefore(db, keys)
@@ -92,7 +100,10 @@ const firstSeenOn = (db: Db, keys: string[]): Map<string, string> =>
       .map(({ key, firstSeenOn }) => [key, firstSeenOn]),
   );
 
-/** What moved for one child in every class that they are in on the date. Two classes can see the same thing. */
+/**
+ * Returns the child’s cards from all classes that they are in on the date. A card that two classes have in common appears
+ * once.
+ */
 export function insightsForStudent(
   db: Db,
   { studentId, yearId, asOf }: Payload<'insights:for-student'>,

@@ -9,17 +9,17 @@ import type { GradingPeriod } from '#shared/year/replies';
 import { type Db, sql } from '../db/sql';
 import { type AssignmentScore, scoredAssignmentsForClass } from '../gradebook';
 
-/** The gradebook of a class as the detectors see it: read as the gradebook reads it, so that its grades are the same. */
+/** Reads the grades of a class for the detectors, with the gradebook’s own functions. So both show the same grades. */
 
 export interface SubjectWork {
   id: string;
   name: string;
   assignments: Assignment[];
-  /** Every assignment with the score of a child, of the whole year. */
+  /** By student id: all assignments of the year, each with the child’s score. */
   scored: Map<string, AssignmentScore[]>;
 }
 
-/** Every subject that the class ever had, each in one read for all children. */
+/** Returns all subjects of the class, also inactive ones. Each is read once for all children, not once per child. */
 export function workOfClass(db: Db, sectionId: string, studentIds: string[]): SubjectWork[] {
   return sql<{ id: string; name: string }>(
     db,
@@ -29,7 +29,10 @@ export function workOfClass(db: Db, sectionId: string, studentIds: string[]): Su
     .map((subject) => ({ ...subject, ...scoredAssignmentsForClass(db, subject.id, studentIds) }));
 }
 
-/** The period a date stands in, or the last one that began; and the one before it. They come in the order of time. */
+/**
+ * Returns the period that contains the date, or else the last one that has begun, and the period before it. `periods` must
+ * be sorted by date.
+ */
 export function comparedPeriods(
   periods: readonly GradingPeriod[],
   asOf: string,
@@ -60,7 +63,7 @@ export function snapshotOf(
   };
 }
 
-/** Extra credit has nothing that it could be a part of, and is left out. */
+/** Leaves out extra credit: it has no possible points, and so no percentage. */
 export function trendSequence(
   scores: readonly AssignmentScore[],
   { missingCountsAsZero }: SubjectGradeConfig,
@@ -76,7 +79,7 @@ export function trendSequence(
 
 const byDueDate = (a: Assignment, b: Assignment) => byText(a.due_date, b.due_date) || a.sort - b.sort;
 
-/** What the gradebook holds of a child up to a date, in all subjects. A blank cell is no mark. */
+/** Returns the child’s marks in all subjects for work due up to `asOf`. A blank cell is not a mark. */
 export const marksOf = (work: readonly SubjectWork[], studentId: string, asOf: string): WorkMark[] =>
   work
     .flatMap((subject) =>

@@ -6,11 +6,12 @@ import { type Db, inTransaction, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
 import { InsightsError } from './error';
 
-/** Which cards were seen, and what the teacher said to them. */
+/** Stores which cards were seen, and the teacher’s answers to them. */
 
 /**
- * The dates only ever widen, so it does not matter in which order a class is looked at on several dates. Only a date
- * before a card's last evidence says nothing about when it was news.
+ * Stores the earliest and the latest digest date (`asOf`) on which each card appeared. So it does not matter in which order
+ * the teacher looks at several dates. `first_seen_on` never moves back to a date before the end of the card's evidence: such
+ * a date does not say when the card was news.
  */
 export function recordOccurrences(
   db: Db,
@@ -37,7 +38,7 @@ export function recordOccurrences(
   });
 }
 
-/** The cards of a class that were seen on a date or after it, the latest first. */
+/** Returns the cards of a class that were seen on the date `since` or later, the latest first. */
 export const ledgerForSection = (db: Db, sectionId: string, since: string): OccurrenceRecord[] =>
   sql<OccurrenceRecord>(
     db,
@@ -47,9 +48,12 @@ export const ledgerForSection = (db: Db, sectionId: string, since: string): Occu
   ).all(sectionId, since);
 
 /**
- * The cards of these keys, each beside every card that was seen and says all that it does. Time alone takes the oldest
- * day out of a card, which gives it another key, and what is left of it is no news. Missing work is, when a "missing"
- * was typed within its dates: `changed_at` is the last time.
+ * Joins each card of `:keys` (`shown`) with the stored cards that cover its dates (`seen`). The card itself is one of them.
+ * When the oldest day of a card drops out of the detector's period, the card gets a new key, but nothing in it is news.
+ * Missing work is news if a "missing" was typed later, for work due within the card's dates. `changed_at` is when that last
+ * happened.
+ * After two records of a child were merged, the cards of the merged record do not count: they were made from only a part of
+ * what is known now.
  */
 const SHOWN_AND_SEEN = `
   (SELECT *, CASE detector WHEN 'missing-work' THEN
@@ -71,17 +75,25 @@ const SHOWN_AND_SEEN = `
 const isNoMoreUrgentThan = (severity: string) =>
   `instr('high medium low', shown.severity) >= instr('high medium low', ${severity})`;
 
-/** A card that says all that another one does. */
+/** A stored card (`seenKey`) that covers all dates of the card `key`. */
 interface SeenBefore {
   key: string;
   seenKey: string;
   firstSeenOn: string;
   lastSeenOn: string;
-  /** What was done about it before this time was not about the card as it is now. Empty for the card itself. */
+  /**
+   * When a "missing" was last typed for work due within the dates of the card `key`. What the teacher did about `seenKey`
+   * before that was not about the card as it is now. Empty for other detectors, and if both keys are the same.
+   */
   changedAt: string;
 }
 
-/** What was seen of these cards before, each card itself among it, and what was seen first at the end. */
+/**
+ * Returns the stored cards that cover the dates of these cards, each card itself included. The one seen first comes last. A
+ * stored card that was less urgent does not count.
+ * If the teacher first met a card while looking back at a date before the end of its evidence, `firstSeenOn` is the day on
+ * which she looked.
+ */
 export const seenBefore = (db: Db, keys: readonly string[]): SeenBefore[] =>
   sql<SeenBefore>(
     db,
@@ -96,7 +108,10 @@ export const seenBefore = (db: Db, keys: readonly string[]): SeenBefore[] =>
      ORDER BY firstSeenOn DESC`,
   ).all({ keys: JSON.stringify(keys) });
 
-/** The answers that hold for these cards, the latest last. */
+/**
+ * Returns the teacher's answers that apply to these cards, the latest last. An answer no longer applies once the card is
+ * more urgent, or a "missing" was typed for work due within its dates.
+ */
 export const readSuppressions = (db: Db, keys: string[]): Suppression[] =>
   sql<Suppression>(
     db,
@@ -107,7 +122,7 @@ export const readSuppressions = (db: Db, keys: string[]): Suppression[] =>
      ORDER BY answer.created_at, answer.rowid`,
   ).all({ keys: JSON.stringify(keys) });
 
-/** Only a card that was seen can be answered, while its school year is open. */
+/** Refuses a card that was never shown, or whose school year is closed. */
 function requireOccurrence(db: Db, key: string): { studentId: string; severity: InsightSeverity } {
   const occurrence = sql<{ studentId: string; yearId: string; severity: InsightSeverity }>(
     db,
@@ -119,7 +134,7 @@ function requireOccurrence(db: Db, key: string): { studentId: string; severity: 
   return occurrence;
 }
 
-/** The newest answer to a card is the only one. */
+/** Stores the answer in place of any earlier one to the same card. */
 function writeDisposition(
   db: Db,
   { key, kind, reason = null, until = null }: Pick<Suppression, 'key' | 'kind'> & Partial<Suppression>,
@@ -137,14 +152,17 @@ function writeDisposition(
 export const dismissInsight = (db: Db, key: string, reason?: string): void =>
   writeDisposition(db, { key, kind: 'dismissed', reason });
 
-/** From the date of the digest that the teacher is looking at. Gives the date on which the card may show again. */
+/**
+ * Snoozes from `asOf`, the date of the digest that the teacher is looking at. Returns the date on which the card may show
+ * again.
+ */
 export function snoozeInsight(db: Db, key: string, asOf: string): string {
   const until = snoozeUntil(asOf);
   writeDisposition(db, { key, kind: 'snoozed', until });
   return until;
 }
 
-/** Takes back every answer that could hide the card. */
+/** Deletes every answer that could hide the card, also one to an earlier card that covers its dates. */
 export function restoreInsight(db: Db, key: string): void {
   requireOccurrence(db, key);
   sql(

@@ -16,9 +16,9 @@ handle('grade:copy-assignment', () => removeStudent() as never);
 const valid = { studentId: 'a', reason: 'moved away' };
 
 class RosterError extends Refusal {}
-/** As the database driver raises it. */
+/** An error like those of the database driver. */
 const storageError = (message: string, code: string) => Object.assign(new Error(message), { code });
-/** As the file system raises it. */
+/** An error like those of the file system. */
 const fileError = (message: string, code: string) => Object.assign(new Error(message), { code, path: '' });
 
 async function sentenceAfter(error: unknown): Promise<string> {

@@ -6,7 +6,7 @@ import { Refusal } from '#shared/refusal';
 import type { PageCall, WindowKind } from '../../platform/types';
 import { diskFault, isDiskFull } from '../disk-faults';
 
-/** Every call of a page comes through here and is answered with an envelope, whatever happens behind it. */
+/** Answers all calls from pages. A page always gets a reply object, even if the handler throws. */
 
 const PAGES_THAT_CALL: readonly WindowKind[] = ['main', 'print'];
 const allowed: ReadonlySet<string> = new Set(RENDERER_CHANNELS);
@@ -27,7 +27,7 @@ export async function answerCall({
   payload,
 }: Pick<PageCall, 'from' | 'channel' | 'payload'>): Promise<IpcReply> {
   try {
-    // The bridge tests the same list, but it lives in the page, and a page can be taken over.
+    // The bridge checks the same list. But it runs in the page, and an attacker can take over a page.
     if (!PAGES_THAT_CALL.includes(from) || !allowed.has(channel))
       throw new Error(`blocked IPC channel: ${channel}`);
     validateIpc(channel, payload);
@@ -36,7 +36,7 @@ export async function answerCall({
     const data = await handler(payload);
     return data === undefined ? { ok: true } : { ok: true, data };
   } catch (error) {
-    // Where a part of it was done all the same, the handler says so itself.
+    // If part of the work was done anyway, the handler has to say so in an error of its own.
     const advice = isDiskFull(error) ? ' Nothing was changed: free some space there, then try again.' : '';
     return { ok: false, error: teacherFacingError(channel, error) + advice };
   }
@@ -48,14 +48,14 @@ const STORAGE_TEXT =
 const STORAGE_FAILED =
   'Orvane could not save that, and the reason it gave is not something this screen can explain. Nothing was changed. If it keeps happening, note what you were doing and restore from a backup if anything looks wrong.';
 
-/** A rule of the tables kept something out. All is well with the data, so nobody is sent to a backup. */
+/** For data that a rule of the database has refused. The stored data is fine, so the message does not mention backups. */
 const AGAINST_A_RULE =
   'That does not go with what is on file, so nothing was changed. Something it belongs to may have been removed, or its name may be taken already.';
 
-/** The sentence for the screen. What the computer says in its own words stays in the log. */
+/** Returns the sentence for the screen. Technical messages only go to the log. */
 export function teacherFacingError(channel: string, error: unknown): string {
   console.error(`[ipc] ${channel} failed: ${forTheLog(error)}`);
-  // It says all there is to say, whoever reports it: nobody has to go back to a backup for want of room.
+  // A full disk always gets its own sentence, even from the database: nobody has to restore a backup because of that.
   if (isDiskFull(error) || !isStorageText(error)) return diskFault(error) ?? messageOf(error);
   console.error(`[ipc] ${channel} raised storage text, withheld from the screen: ${messageOf(error)}`);
   return codeOf(error).startsWith('SQLITE_CONSTRAINT') ? AGAINST_A_RULE : STORAGE_FAILED;
@@ -65,14 +65,17 @@ const codeOf = (error: unknown) => (error instanceof Error && 'code' in error ? 
 
 function isStorageText(error: unknown): boolean {
   const code = codeOf(error);
-  // What a trigger of our own raises is a sentence for the teacher.
+  // The messages of our own triggers are written for the teacher.
   const fromEngine = code.startsWith('SQLITE_') && code !== 'SQLITE_CONSTRAINT_TRIGGER';
   return fromEngine || STORAGE_TEXT.test(messageOf(error));
 }
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
-/** The log may end in a system journal, unencrypted, and both a refusal and the name of a file may name a child. */
+/**
+ * Describes an error for the log without naming a child. The log may end up unencrypted in a system journal, and a refusal
+ * or a file name can contain a child's name.
+ */
 export function forTheLog(error: unknown): string {
   if (error instanceof Refusal) return error.name;
   const isAboutFile = error instanceof Error && 'code' in error && 'path' in error;

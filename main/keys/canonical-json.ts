@@ -1,13 +1,13 @@
 /**
- * JSON as exact text. The key file, the attachments and the backups authenticate JSON by its bytes, so every
- * reader must be able to write the same bytes again: fixed member order, no spaces, integers only, NFC.
+ * Writes JSON as exact text. The key file, the attachments and the backups authenticate JSON by its bytes, so every reader
+ * must be able to write the same bytes again: fixed order of members, no spaces, integers only, text in NFC.
  */
 
 export function nfc(text: string): string {
   return text.normalize('NFC');
 }
 
-/** The record's text, its members in the declared order. A member without a value is left out. */
+/** Returns the record as text, with its members in the declared order. Leaves out members without a value. */
 export function canonicalJson(record: object, order: readonly string[]): string {
   const present = new Map(Object.entries(record).filter(([, value]) => value !== undefined));
   for (const key of present.keys()) {
@@ -41,7 +41,7 @@ export function b64(bytes: Uint8Array): string {
   return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64');
 }
 
-/** Reads only text that `b64` would write again. */
+/** Accepts only text that `b64` would write for the same bytes. */
 export function unb64(text: string, label = 'value'): Buffer {
   if (text.length % 4 !== 0 || !/^[A-Za-z0-9+/]*={0,2}$/.test(text))
     throw new Error(`invalid base64 in ${label}`);

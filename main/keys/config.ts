@@ -6,18 +6,18 @@ import { type SlotBObject, validateSlotBObject } from './slot-b';
 
 export const CONFIG_VERSION = 1;
 
-/** The key file. The master key stands in it twice, wrapped: for this computer, and for the recovery passphrase. */
+/** The key file. It contains the master key twice, encrypted: for this computer, and with the recovery passphrase. */
 export interface KeyConfig {
   version: typeof CONFIG_VERSION;
-  /** What this computer's secure storage made of the key. */
+  /** The master key, encrypted by this computer's secure storage. */
   slotA: string;
   slotB: SlotBObject;
-  /** When the passphrase now in force was set: the key's date, never a card's. */
+  /** When the current passphrase was set. This is never the date of a card. */
   recoveryCardIssuedAt: string;
-  /** The teacher is through the first-run card gate. Outlives every passphrase change. */
+  /** When the teacher finished the step with the recovery card in first run. A new passphrase does not change this. */
   recoveryCardAcknowledgedAt?: string;
   recoveryCardPrintedAt?: string;
-  /** The older form of the printed fact, still found in key files. */
+  /** Older key files have this instead of `recoveryCardPrintedAt`. */
   recoveryCardPrinted?: boolean;
   recoveryCardSavedAt?: string;
   previousPassphraseRetiredAt?: string;
@@ -59,7 +59,7 @@ function parseConfig(path: string): Record<string, unknown> | null {
   }
 }
 
-/** Only for a file that does not stand yet: first run and a restore. Every change goes through `updateKeyConfig`. */
+/** Only for a new key file, in first run or a restore. `updateKeyConfig` makes all changes. */
 export function writeConfig(path: string, config: KeyConfig): void {
   writeFileAtomic(path, JSON.stringify(config, null, 2));
 }

@@ -26,7 +26,7 @@ import { slotBHeader, unwrapMasterKey, validateSlotBObject, wrapMasterKey } from
 const PASSPHRASE = 'copper window garden blanket';
 const KEY = Buffer.from(Array.from({ length: 32 }, (_, index) => index));
 
-/** The key of bytes 0 to 31 under the passphrase above. Every backup ever written has this form. */
+/** A key of the bytes 0 to 31, encrypted with the passphrase above. Every existing backup has this format. */
 const SAMPLE = JSON.parse(
   '{"v":1,"kdf":"argon2id","m":65536,"t":3,"p":1,"salt":"AQEBAQEBAQEBAQEBAQEBAQ==","nonce":"AgICAgICAgICAgIC","ct":"W6Pbv3E3iLK3NPJQqPHVilDoiQ75m2mJZ9aQp4ApGMy28N04qjpB6xVV4n7JtJWQ"}',
 );

@@ -41,7 +41,7 @@ export class KeyVerificationFailed extends Refusal {
 const MALFORMED = 'the stored key is malformed';
 const DIFFERENT = 'the key that came back was a different key';
 
-/** Makes the master key of a new installation. Writes nothing: the caller writes the configuration. */
+/** Creates the master key of a new installation. Writes nothing: the caller writes the key file. */
 export async function initializeKeys(
   storage: SecureStorage,
   passphrase: string,
@@ -59,9 +59,9 @@ export async function initializeKeys(
 }
 
 /**
- * Wraps the key under a new passphrase and answers what that changes in the key file: fresh slots, and no card
- * any more, since the old one opens nothing that is made from now on. It is a change and not a finished file,
- * because the file may have moved on while the passphrase was being worked on.
+ * Encrypts the key with a new passphrase. Returns a function that changes the key file, not a finished file, because the
+ * file may change while the passphrase is being processed. The changed file has new slots and no recovery card any more: the
+ * old card does not open anything that is made from now on.
  */
 export async function changePassphrase(
   storage: SecureStorage,
@@ -95,7 +95,7 @@ export function sealForThisComputer(storage: SecureStorage, masterKey: Uint8Arra
   return b64(storage.encryptString(Buffer.from(masterKey).toString('hex')));
 }
 
-/** A wrap counts only once it has been opened again: the alternative is to find out on the day it is needed. */
+/** Checks that both slots can be opened again. Otherwise a bad one would be noticed only on the day when it is needed. */
 export async function assertSlotsRoundTrip(
   storage: SecureStorage,
   slots: KeySlots,
@@ -124,7 +124,7 @@ export function assertSlotAOpens(storage: SecureStorage, slotA: string, masterKe
   if (!keysEqual(key, masterKey)) throw new KeyVerificationFailed('A', DIFFERENT);
 }
 
-/** Every launch: no passphrase, no slow derivation. Whether the key fits shows when the database opens. */
+/** Used at every start: no passphrase, no slow key derivation. Opening the database shows whether the key is right. */
 export function unlockWithSlotA(storage: SecureStorage, config: KeyConfig): Uint8Array {
   if (!storage.isEncryptionAvailable()) throw new EncryptionUnavailable();
   let text: string;

@@ -3,8 +3,8 @@ import { hashRaw } from '@node-rs/argon2';
 import { b64, canonicalJson, nfc, unb64 } from './canonical-json';
 
 /**
- * The master key under the recovery passphrase: the only way back into the data on another computer.
- * Every backup carries this object, so its format can never change.
+ * Slot B is the master key, encrypted with the recovery passphrase. It is the only way to open the data on another computer.
+ * Every backup contains it, so its format can never change.
  */
 
 export const SLOT_B_VERSION = 1;
@@ -32,7 +32,7 @@ export interface SlotBObject {
 const HEADER_KEYS = ['v', 'kdf', 'm', 't', 'p', 'salt', 'nonce'];
 const SLOT_B_KEYS = [...HEADER_KEYS, 'ct'];
 
-/** White space at the ends is a slip of the hand; inside, it is part of the passphrase. */
+/** Spaces at the ends are typing errors. Spaces inside are part of the passphrase. */
 export function encodePassphrase(passphrase: string): Uint8Array {
   return Buffer.from(nfc(passphrase.trim()), 'utf8');
 }
@@ -50,7 +50,7 @@ export async function deriveKek(passphrase: string, salt: Uint8Array): Promise<U
   });
 }
 
-/** Everything but the ciphertext. Its bytes are authenticated with the key, so none of it can be edited. */
+/** Returns all fields except the ciphertext. They are authenticated with the key, so none of them can be edited. */
 export function slotBHeader(salt: Uint8Array, nonce: Uint8Array): string {
   return canonicalJson(headerOf(salt, nonce), HEADER_KEYS);
 }
@@ -67,7 +67,7 @@ function headerOf(salt: Uint8Array, nonce: Uint8Array): Omit<SlotBObject, 'ct'> 
   };
 }
 
-/** A given salt and nonce only serve to reproduce a known sample. */
+/** Tests pass a salt and a nonce to get a known result. Otherwise both are random. */
 export async function wrapMasterKey(
   masterKey: Uint8Array,
   passphrase: string,
@@ -105,7 +105,7 @@ export async function unwrapMasterKey(stored: unknown, passphrase: string): Prom
   }
 }
 
-/** Costs that differ in any way are refused before anything is derived: a planted weak one never gets that far. */
+/** Refuses any other costs before a key is derived, so that nobody can plant a slot with weak ones. */
 export function validateSlotBObject(value: unknown): asserts value is SlotBObject {
   if (typeof value !== 'object' || value === null) throw new Error('slot B: not an object');
   const slot = value as Record<string, unknown>;
@@ -129,7 +129,7 @@ export function validateSlotBObject(value: unknown): asserts value is SlotBObjec
   if (extra.length > 0) throw new Error(`slot B: unexpected field(s) ${extra.join(', ')}`);
 }
 
-/** Key material is always compared this way. */
+/** Compares keys in constant time. Always use this for keys. */
 export function keysEqual(a: Uint8Array, b: Uint8Array): boolean {
   return a.length === b.length && timingSafeEqual(a, b);
 }

@@ -8,7 +8,7 @@ import { type Db, sql } from '../db/sql';
 import { assertClassYearOpen, assertYearOpen } from '../db/year';
 import { LiveError } from './error';
 
-/** What a class rotates through on one day, and how far it has come. */
+/** Reads and writes rotation boards. Each has the grouping of a class on one day, and how often the groups have moved on. */
 
 const BOARD = `SELECT id, section_id AS sectionId, group_set_id AS groupSetId, minutes, position, board_date AS boardDate
   FROM rotation_board`;
@@ -17,7 +17,7 @@ export function readBoard(db: Db, boardId: string): RotationBoard | undefined {
   return sql<RotationBoard>(db, `${BOARD} WHERE id = ?`).get(boardId);
 }
 
-/** Made when the day has none. */
+/** Creates the board if the class has none on this day. */
 export function boardFor(
   db: Db,
   { yearId, sectionId, date = todayIso() }: { yearId: string; sectionId: string; date?: string },
@@ -39,7 +39,7 @@ export function boardFor(
 
 type BoardChanges = Partial<Pick<RotationBoard, 'groupSetId' | 'minutes' | 'position'>>;
 
-/** Another grouping goes on from the same position. */
+/** If the grouping changes, the rotation continues from the same position. */
 export function configureBoard(db: Db, boardId: string, changes: BoardChanges): RotationBoard {
   const board = requireBoard(db, boardId);
   assertClassYearOpen(db, board.sectionId);

@@ -15,7 +15,7 @@ export const liveChannels = {
     removePreset(requireDb(), presetId);
     return { ok: true };
   },
-  // A class that never had any gets the usual ones.
+  // A class that has never had a station gets the default ones.
   'live:stations': ({ sectionId, includeInactive }) => {
     const db = requireDb();
     if (listStations(db, sectionId, true).length === 0) seedStations(db, sectionId);

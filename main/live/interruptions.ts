@@ -5,7 +5,10 @@ import { type Db, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
 import { LiveError } from './error';
 
-/** Lost time, captured as it happens: one tap starts the clock, the next says what it was and stops it. */
+/**
+ * Records lost time while it happens. One tap starts the clock. The next one says what the interruption was, and stops the
+ * clock.
+ */
 
 const INTERRUPTION = `
   SELECT interruption.id, section_id AS sectionId, category_id AS categoryId, category.name AS categoryName,
@@ -14,11 +17,11 @@ const INTERRUPTION = `
 
 interface Place {
   yearId: string;
-  /** Null or absent for the whole school. */
+  /** If null or absent, the interruption is for the whole school. */
   sectionId?: string | null;
 }
 
-/** A class has one clock: while it runs, another press changes nothing. */
+/** A class has only one running interruption. If there is one, returns it unchanged. */
 export function startInterruption(db: Db, { yearId, sectionId = null }: Place): Interruption {
   assertYearOpen(db, yearId);
   const running = openInterruption(db, sectionId);
@@ -43,7 +46,8 @@ export function endInterruption(db: Db, { interruptionId, categoryId, note = nul
   if (!started) throw new LiveError('That interruption no longer exists.');
   const now = nowIso();
   if (now < started.startedAt) throw new LiveError('An interruption cannot end before it started.');
-  // Forgotten until another day, it would count the night as lost time. How long it was, only the teacher knows.
+  // If the teacher forgets the second tap until another day, the night must not count as lost time. Only she knows how long
+  // the interruption was, so it is stored with 0 minutes.
   const end = now.slice(0, 10) === started.startedAt.slice(0, 10) ? now : started.startedAt;
   sql(
     db,
@@ -53,7 +57,7 @@ export function endInterruption(db: Db, { interruptionId, categoryId, note = nul
   return readInterruption(db, interruptionId) as Interruption;
 }
 
-/** The one that runs in a class, or in the whole school. */
+/** Returns the running interruption of a class or, if `sectionId` is null, of the whole school. */
 export function openInterruption(db: Db, sectionId: string | null = null): Interruption | undefined {
   return sql<Interruption>(
     db,

@@ -6,11 +6,11 @@ import { type Db, inTransaction, sql } from '../db/sql';
 import { assertClassYearOpen } from '../db/year';
 import { LiveError } from './error';
 
-/** Times that are a button on the timer. */
+/** Reads and writes presets: lengths of time that each have a button on the timer. */
 
 const PRESET = 'SELECT id, section_id AS sectionId, name, seconds, sort FROM timer_preset';
 
-/** Those of every class and, with a class, its own. */
+/** Returns the presets for all classes and, with `sectionId`, also those of that class. */
 export function listPresets(db: Db, sectionId: string | null = null): TimerPreset[] {
   return sql<TimerPreset>(
     db,
@@ -21,7 +21,7 @@ export function listPresets(db: Db, sectionId: string | null = null): TimerPrese
 interface NewPreset {
   name: string;
   seconds: number;
-  /** Null or absent for every class. */
+  /** If null or absent, the preset is for all classes. */
   sectionId?: string | null;
 }
 
@@ -32,7 +32,10 @@ export const DEFAULT_PRESETS = [
   { name: '15 minutes', seconds: 900 },
 ];
 
-/** Gives every class those whose names are not taken. Nothing does so by itself: the teacher makes her own. */
+/**
+ * Adds the default presets for all classes, except those whose names are taken. The program never does this by itself, since
+ * the teacher makes her own presets.
+ */
 export function seedPresets(db: Db): number {
   const add = sql(
     db,
@@ -48,7 +51,10 @@ export function seedPresets(db: Db): number {
   );
 }
 
-/** One of that name in the same place gets the new length, and stays where it stands in the row. */
+/**
+ * If there is already a preset with this name for the same class (or for all classes), changes only its length. It keeps its
+ * place in the row.
+ */
 export function savePreset(db: Db, { name, seconds, sectionId = null }: NewPreset): TimerPreset {
   const preset = { name: name.trim(), sectionId };
   if (!preset.name) throw new LiveError('A preset needs a name.');

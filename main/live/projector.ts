@@ -3,23 +3,23 @@ import { BLANK_FRAME, type PresentationFrame, presentationSafe } from '#shared/l
 import type { Display, Window } from '../../platform/types';
 
 interface PresentationDeps {
-  /** A new window that shows nothing yet. It fills the display; without one it is a window like any other. */
+  /** Creates an empty window. It fills the display or, if there is none, is a normal window. */
   createWindow(display: Promise<Display | undefined>): Window;
   loadRoute(window: Window): Promise<void>;
   displays(): Promise<Display[]>;
   focusMainWindow(): void;
-  /** The window went without being asked to. */
+  /** Called when the window was closed without a call of `close`, for example by the teacher. */
   onClosedByHand(): void;
 }
 
-/** Owns the projector's window, and is the only one who sends it anything. */
+/** Owns the projector's window. Nothing else sends anything to it. */
 export class PresentationController {
   readonly #deps: PresentationDeps;
   #win: Window | undefined;
   #opening = Promise.resolve();
-  /** Those that were there when a place was last looked for. */
+  /** The displays at the last call of `#findDisplay`, as text that can be compared. */
   #displays = '';
-  /** Outlives the window, so that the wall comes back with what it showed. */
+  /** Kept when the window closes, so that the projector shows the same again when it is reopened. */
   #lastFrame = BLANK_FRAME;
 
   constructor(deps: PresentationDeps) {
@@ -38,21 +38,26 @@ export class PresentationController {
     return this.#lastFrame;
   }
 
-  /** Whoever asks while the page still loads gets no second window, and learns what became of the first. */
+  /**
+   * A second call while the page is still loading opens no second window. It succeeds or fails together with the first call.
+   */
   open(): Promise<void> {
     if (!this.isOpen()) this.#opening = this.#putUp();
     return this.#opening;
   }
 
-  /** When a projector goes, the desktop puts its wall behind the teacher's window, and leaves it there when it is back. */
+  /**
+   * When a projector is unplugged, the desktop moves its window behind the teacher's, and leaves it there when the projector
+   * is back. So this replaces the window with a new one on the projector.
+   */
   async displaysChanged(): Promise<void> {
     await this.#opening.catch(() => undefined);
     const [old, before] = [this.#win, this.#displays];
     if (!old) return;
     const display = await this.#findDisplay();
-    // One cable can be reported twice, and a window that only moves is reported as well.
+    // The event can come twice for one cable, and it also comes when only a window has moved.
     if (!display || this.#displays === before || this.#win !== old) return;
-    // The old one goes last: without any window the program would end.
+    // The old window is closed last: the program would end if it had no window left.
     this.#opening = this.#putUp().finally(() => old.destroy());
     await this.#opening;
   }
@@ -63,7 +68,7 @@ export class PresentationController {
     if (window && !window.isDestroyed()) window.destroy();
   }
 
-  /** A frame that is refused leaves the wall as it is. */
+  /** If the frame is refused, throws, and the projector keeps its picture. */
   send(frame: PresentationFrame): void {
     this.#lastFrame = presentationSafe(frame.surface, frame, { strict: true }).payload;
     if (this.isOpen()) this.#win?.send(PRESENTATION_EVENTS.render, this.#lastFrame);
@@ -91,20 +96,21 @@ export class PresentationController {
     try {
       await this.#deps.loadRoute(window);
       window.show();
-      // A new window takes the keyboard, and Escape would no longer cover the teacher's screen.
+      // The new window has taken the keyboard focus, so the teacher's window gets it back. But not on a single display:
+      // there, the teacher's window would hide the projector's.
       if (await display) this.#deps.focusMainWindow();
       this.send(this.#lastFrame);
     } catch (error) {
-      // Closed before it was up: that is no failure.
+      // The window was closed before its page had loaded. That is no failure.
       if (window.isDestroyed()) return;
-      // Left there, it would count as open with nothing on the wall.
+      // If this window stayed, the projector would count as open, but show nothing.
       window.destroy();
       throw error;
     }
   }
 }
 
-/** Neither the main display nor one of the teacher's own. */
+/** Finds a display that is neither the main one nor the teacher's own. */
 export function externalDisplay(displays: readonly Display[]): Display | undefined {
   return displays.find(({ primary, internal }) => !primary && !internal);
 }

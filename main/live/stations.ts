@@ -5,7 +5,10 @@ import { type Db, inTransaction, sql } from '../db/sql';
 import { assertClassYearOpen } from '../db/year';
 import { LiveError } from './error';
 
-/** The places a class rotates through. One that is not used is switched off and keeps its place. */
+/**
+ * Reads and writes the stations through which a class rotates. An unused station is switched off, not deleted, so it keeps
+ * its place.
+ */
 
 const DEFAULT_STATIONS = ['Teacher table', 'Independent work', 'Partner work', 'Technology'];
 
@@ -18,7 +21,7 @@ export function listStations(db: Db, sectionId: string, includeInactive = false)
     .map((station) => ({ ...station, active: station.active === 1 }));
 }
 
-/** Adds those that the class does not have. */
+/** Adds the default stations that the class does not have. Returns how many were added. */
 export function seedStations(db: Db, sectionId: string): number {
   assertClassYearOpen(db, sectionId);
   const held = new Set(listStations(db, sectionId, true).map(({ name }) => name));

@@ -10,7 +10,7 @@ import { PresentationController } from './projector';
 
 let projector: PresentationController | undefined;
 
-/** The only way to the projector. */
+/** Returns the only controller of the projector. Everything that the projector shows goes through it. */
 export function presentationController(): PresentationController {
   projector ??= makeController();
   return projector;
@@ -25,7 +25,8 @@ function makeController(): PresentationController {
     focusMainWindow,
     onClosedByHand: () => tellMainWindow('projector:closed', null),
   });
-  // Nobody runs the lesson any more: the children's names would stay up, beside a clock that stands still.
+  // Without the teacher's window, nobody runs the lesson. The projector would still show the children's names, or a timer
+  // that stands still.
   onMainWindowClosed(() => controller.blank());
   displays.onChange(() => {
     controller

@@ -6,7 +6,7 @@ import { type Db, inTransaction, sql } from '../db/sql';
 import { hasSetting, writeSetting } from '../settings';
 import { LostTimeError } from './error';
 
-/** What a class can lose time to. The live lesson and the lost-time report share one list, so that their totals agree. */
+/** The categories of lost time. The live lesson and the lost-time report share one list, so that their totals agree. */
 
 export const DEFAULT_INTERRUPTION_CATEGORIES = [
   'Intercom',
@@ -30,7 +30,7 @@ export const LOST_TIME_CATEGORIES = [
 
 const SEEDED = 'losttime.categoriesSeeded';
 
-/** Before every listing, so that it never matters which screen was opened first. */
+/** Call this before categories are listed. Then it does not matter which screen is opened first. */
 export function seedChipVocabulary(db: Db): void {
   if (!sql(db, 'SELECT 1 FROM interruption_category').get()) seedInterruptionCategories(db);
   seedCategoriesOnce(db);
@@ -40,7 +40,7 @@ export function seedInterruptionCategories(db: Db): number {
   return addMissing(db, DEFAULT_INTERRUPTION_CATEGORIES, 0);
 }
 
-/** Once in the life of the database: a name that the teacher has changed must not come back. */
+/** Runs once per database. Otherwise a default category that the teacher has renamed would come back. */
 export function seedCategoriesOnce(db: Db): number {
   if (hasSetting(db, SEEDED)) return 0;
   return inTransaction(db, () => {
@@ -100,7 +100,7 @@ export function createCategory(db: Db, name: string): LostTimeCategory {
   return requireCategory(db, id);
 }
 
-/** What is filed under it moves along with a new name, and stays when it is retired. */
+/** The entries of a category show its new name, and stay when it is retired. */
 export function updateCategory(
   db: Db,
   categoryId: string,
@@ -120,7 +120,7 @@ export function updateCategory(
   return requireCategory(db, categoryId);
 }
 
-/** One that is retired will do. */
+/** Also finds a retired category. */
 export function requireCategory(db: Db, categoryId: string): LostTimeCategory {
   const category = listCategories(db, true).find(({ id }) => id === categoryId);
   if (!category) throw new LostTimeError('That category no longer exists.');

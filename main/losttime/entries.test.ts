@@ -24,7 +24,7 @@ type Given = Partial<Parameters<typeof addEntry>[1]>;
 const add = (given: Given = {}) =>
   addEntry(db, { yearId: room.yearId, categoryId: drill, date: DAY, minutes: 15, ...given });
 
-/** From 09:12:40 to 09:30:05, unless it still runs. */
+/** Stores an interruption that was timed from 09:12:40 to 09:30:05. With null, it is still running. */
 const timed = (endedAt: string | null = `${DAY}T09:30:05`) =>
   insertRow(db, 'interruption', {
     ...{ year_id: room.yearId, section_id: room.sectionId, category_id: drill },

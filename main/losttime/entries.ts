@@ -8,7 +8,7 @@ import { assertYearOpen } from '../db/year';
 import { requireCategory } from './categories';
 import { LostTimeError } from './error';
 
-/** What every class or one of them lost, timed as it happened or written down afterwards. */
+/** Stores the time that one class or the whole school lost, whether it was timed live or entered afterwards. */
 
 const COLUMNS = `
   interruption.id, section_id AS sectionId, category_id AS categoryId, COALESCE(name, '') AS categoryName,
@@ -26,7 +26,7 @@ const asEntry = <Row extends Stored>(row: Row) => ({
 
 interface NewEntry {
   yearId: string;
-  /** Null or absent for the whole school. */
+  /** Null or absent if the whole school lost the time. */
   sectionId?: string | null;
   categoryId: string;
   date: string;
@@ -55,11 +55,11 @@ interface EntryCorrection {
   categoryId?: string;
   date?: string;
   minutes?: number;
-  /** Null clears it. */
+  /** Null deletes the note. */
   note?: string | null;
 }
 
-/** One that was timed keeps the time of day at which it began. */
+/** An entry that was timed live keeps the time of day at which it began. */
 export function updateEntry(db: Db, entryId: string, changes: EntryCorrection): LostTimeEntry {
   const entry = readEntry(db, entryId);
   if (!entry) throw new LostTimeError('That entry no longer exists.');
@@ -86,7 +86,7 @@ export function updateEntry(db: Db, entryId: string, changes: EntryCorrection): 
   return readEntry(db, entryId) as LostTimeEntry;
 }
 
-/** It stays on the record. A second reason takes the place of the first. */
+/** The entry stays on the record. If it is voided again, the new reason replaces the old one. */
 export function voidEntry(db: Db, entryId: string, reason: string): void {
   if (!readEntry(db, entryId)) throw new LostTimeError('That entry no longer exists.');
   const why = filled(reason);
@@ -106,7 +106,7 @@ export interface LostTimeRange {
   yearId: string;
   from: string;
   to: string;
-  /** With a class, its own entries and those of the whole school. */
+  /** If given, only entries of this class and of the whole school. */
   sectionId?: string | null;
 }
 
@@ -118,7 +118,7 @@ const NEWEST_FIRST = 'ORDER BY started_at DESC, interruption.rowid DESC';
 
 const bound = ({ yearId, from, to, sectionId = null }: LostTimeRange) => ({ yearId, from, to, sectionId });
 
-/** All that counts: neither voided nor still running. */
+/** Returns the entries that count: neither voided nor still running. */
 export function listEntries(db: Db, range: LostTimeRange): LostTimeEntry[] {
   return sql<Stored>(
     db,
@@ -145,7 +145,7 @@ export function summary(db: Db, { grain, ...range }: LostTimeRange & { grain: Gr
   return summarize(listEntries(db, range), { ...range, grain });
 }
 
-/** Without a time of day it counts from midnight, and only its length means anything. */
+/** Without a time of day, the entry starts at midnight. Then only its length means anything. */
 function span(date: string, minutes: number, timeOfDay = '00:00:00'): { start: string; end: string } {
   const start = `${date}T${timeOfDay}`;
   return { start, end: new Date(Date.parse(`${start}Z`) + minutes * 60_000).toISOString().slice(0, 19) };

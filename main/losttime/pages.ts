@@ -5,7 +5,7 @@ import { sectionName } from '../db/year';
 import { stringSetting } from '../settings';
 import { type LostTimeRange, listEntries, summary } from './entries';
 
-/** For a principal: the time that a range lost, and nothing about a child. */
+/** Prepares the summary for a principal: the time lost in a range of days, and nothing about a child. */
 export function lostTimeSummaryData(
   db: Db,
   { grain, ...range }: LostTimeRange & { grain: Grain },

@@ -1,4 +1,4 @@
-/** Whether the screen covers itself after idle time, and after how much. */
+/** Whether the privacy cover appears by itself, and after how much idle time. */
 export interface ConcealSettings {
   enabled: boolean;
   idleSeconds: number;
@@ -7,7 +7,7 @@ export interface ConcealSettings {
 export const DEFAULT_IDLE_SECONDS = 600;
 export const DEFAULT_CONCEAL_SETTINGS: ConcealSettings = { enabled: true, idleSeconds: DEFAULT_IDLE_SECONDS };
 
-/** Waking and unlocking are among them because a computer that wakes up is exposed. */
+/** Waking up and unlocking also show the cover, because anybody can see the screen of a computer that wakes up. */
 export const CONCEALING_EVENTS = ['lock-screen', 'suspend', 'resume', 'unlock-screen', 'shutdown'] as const;
 export type ConcealingEvent = (typeof CONCEALING_EVENTS)[number];
 type ConcealReason = ConcealingEvent | 'keypress' | 'idle' | 'manual';
@@ -23,9 +23,7 @@ export interface ConcealDeps<Timer = unknown> {
   clearInterval(timer: Timer): void;
 }
 
-/**
- * The cover over the teacher's windows. Many things bring it down; only the teacher takes it away.
- */
+/** Controls the privacy cover over the teacher's windows. Many events show it, but only the teacher removes it. */
 export class ConcealController<Timer = unknown> {
   #reason: ConcealReason | undefined;
   #settings: ConcealSettings;

@@ -71,7 +71,8 @@ export const pulloutChannels = {
   'pullout:out-now': ({ yearId, date, time }) => ({ out: outNowFor(requireDb(), yearId, date, time) }),
   'pullout:event-conflicts': ({ yearId, ...proposal }) => eventConflicts(requireDb(), yearId, proposal),
 
-  // Only the pull-outs know which children would lose a session with the day.
+  // These two channels are here, and not with the schedule, because only the pull-outs know which children would lose a
+  // session.
   'schedule:preview-remove-cycle-day': ({ cycleDayId, asOf }) => ({
     consequence: previewRemoveCycleDay(requireDb(), cycleDayId, asOf),
   }),

@@ -4,7 +4,9 @@ import { usualDay } from '../schedule/testing';
 import { eventConflicts, missedFor, outNowFor, weekOverlay } from './conflicts';
 import { TUESDAY, testPullouts, WEEK } from './testing';
 
-/** On Tuesday Ana has two sessions that overlap; on Monday and Tuesday a group goes across the end of Reading. */
+/**
+ * On Tuesday, Ana has two sessions that overlap. On Monday and Tuesday, a group session begins in Reading and ends in Math.
+ */
 function busyWeek() {
   const { db, yearId, studentIds, service, group } = testPullouts();
   const [ana, benny, chloe, dev] = studentIds;

@@ -20,7 +20,7 @@ import { namesInYear, resolveCanonical } from '../roster';
 import { resolveRange } from '../schedule';
 import { occurrencesIn } from './schedules';
 
-/** The class only decides which blocks are listed: whoever is out during one counts, of whatever class. */
+/** `sectionId` only selects the blocks. Children who are out during a block count, whatever their class. */
 export function weekOverlay(
   db: Db,
   yearId: string,
@@ -58,12 +58,15 @@ export function outNowFor(db: Db, yearId: string, date: string, time: string): O
   return outAt(occurrencesIn(db, yearId, date, date), date, time);
 }
 
-/** Whom nobody can call on just now. */
+/** The teacher cannot call on these children now. */
 export function outNowIdsFor(db: Db, yearId: string, date: string, time: string): string[] {
   return outNowFor(db, yearId, date, time).map(({ studentId }) => studentId);
 }
 
-/** Who would be out during an event. It only warns: a clash is a conversation with the provider. */
+/**
+ * Returns the children who would be out during an event. It is only a warning, since the teacher can settle a clash with the
+ * provider.
+ */
 export function eventConflicts(
   db: Db,
   yearId: string,

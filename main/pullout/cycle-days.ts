@@ -9,15 +9,16 @@ import { PulloutError } from './error';
 import { schedulesFor } from './schedules';
 
 /**
- * Takes a day out of a rotation. It stands with the pull-outs because only they know which children would be left
- * without their session.
+ * Removes a day from a rotating cycle. This is part of the pull-outs, not of the schedule, because only the pull-outs know
+ * which children would lose a session.
  */
 
 export interface CycleDayRemovalPlan {
-  /** The date from which the change counts, and so who is asked about. */
+  /** Children who left their group before this date do not count as affected. */
   asOf: string;
-  /** At most one of the two: the day that takes over what runs on this one, or the last day on which it runs. */
+  /** The id of the cycle day that takes over the pull-outs of the removed day. Not together with `endOn`. */
   remapTo?: string;
+  /** The last day of the pull-outs of the removed day. Not together with `remapTo`. */
   endOn?: string;
 }
 
@@ -56,7 +57,7 @@ export function deleteCycleDay(db: Db, cycleDayId: string, plan: CycleDayRemoval
     throw new PulloutError('That is not another day of this cycle.');
 
   inTransaction(db, () => {
-    // Whatever runs on both days already keeps the link it has.
+    // `OR IGNORE` skips the pull-outs that already run on the other day as well.
     if (remapTo)
       sql(db, 'UPDATE OR IGNORE service_cycle_day SET cycle_day_id = ? WHERE cycle_day_id = ?').run(
         remapTo,
@@ -77,7 +78,7 @@ interface DayInCycle {
   label: string;
   yearId: string;
   kind: CycleDefinition['kind'];
-  /** In their order. */
+  /** The other days of the cycle, in order. */
   others: { id: string; label: string }[];
 }
 
@@ -95,7 +96,10 @@ function cycleAround(db: Db, cycleDayId: string): DayInCycle {
   return { ...day, others };
 }
 
-/** A service that has ended counts too. Children who left a group before that date do not; who is yet to come does. */
+/**
+ * Finds the pull-outs on a cycle day, also those that have ended. Leaves out children who left their group before `asOf`,
+ * but not those who join later.
+ */
 function cycleDayUsage(db: Db, day: DayInCycle, asOf: string) {
   return schedulesFor(db, day.yearId)
     .filter(({ cycleDayIds }) => cycleDayIds.includes(day.id))
@@ -123,13 +127,13 @@ function assertFree(uses: readonly CycleDayUse[]): void {
   );
 }
 
-/** The preview says the same, so it never offers what is then refused. */
+/** The preview shows the same refusal, so that the teacher is not offered a removal that would fail. */
 function removalRefusal({ kind, others }: DayInCycle): string | null {
   if (kind === 'weekly') return 'A weekly cycle always has five days. Remove its blocks instead.';
   return others.length < 2 ? 'A rotating cycle needs at least two days. Change the cycle instead.' : null;
 }
 
-/** What ended earlier keeps its end. */
+/** Ends pull-outs after `lastDay`. Those that end earlier keep their end. */
 function endAfter(db: Db, uses: readonly CycleDayUse[], lastDay: string): void {
   const notBegun = uses.filter(({ effectiveFrom }) => effectiveFrom > lastDay).map(({ name }) => name);
   if (notBegun.length > 0)

@@ -9,7 +9,7 @@ import { schoolDayChecker } from '../schedule';
 import { PulloutError } from './error';
 import { occurrencesOf, schedulesFor } from './schedules';
 
-/** Every reason for which a session is missing or elsewhere. They are settings: a wrong one is deleted. */
+/** Adds and removes exceptions, such as a cancelled or moved session. They are settings, so a wrong one is deleted. */
 
 type Fields = Omit<PulloutException, 'id' | 'kind'> & { serviceId: string | null; groupId: string | null };
 
@@ -27,7 +27,7 @@ const NOT_GIVEN: Fields = {
   note: null,
 };
 
-/** What a reason of each kind says. Anything else that a request holds is none of it. */
+/** The fields that each kind of exception uses. `addException` ignores those of the other kinds. */
 const SAYS: Record<PulloutException['kind'], (keyof Fields)[]> = {
   cancel: ['onDate'],
   move: ['onDate', 'newDate', 'newStart', 'newEnd'],
@@ -54,7 +54,8 @@ export function addException(
     if (kind === 'move' && !schoolDayChecker(db, yearId)(target))
       throw new PulloutError(`${target} is not a school day, so nothing can be moved to it.`);
     onDate = scheduledDate(db, yearId, owner, onDate, kind);
-    // Nobody looks further for it, and it would be on neither day.
+    // The program looks for a moved session only this far from its old date. A session that was moved further would be shown
+    // on neither day.
     if (kind === 'move' && Math.abs(daysBetween(onDate, target)) > MOVE_REACH_DAYS)
       throw new PulloutError(`A session can be moved by at most ${MOVE_REACH_DAYS} days.`);
   }
@@ -70,7 +71,10 @@ export function addException(
   return id;
 }
 
-/** The date under which the session of this day is known. One that was moved here still goes by its old date. */
+/**
+ * Returns the date for which the session on `date` was first scheduled. Exceptions are stored with that date, even after a
+ * move.
+ */
 function scheduledDate(
   db: Db,
   yearId: string,

@@ -6,7 +6,7 @@ import { namesInYear, resolveCanonical } from '../roster';
 import { PulloutError } from './error';
 import { assertHasADay } from './services';
 
-/** A child's place in a group has dates of its own. */
+/** Adds, ends and removes memberships: the places of children in groups. Each has its own dates. */
 
 export function addMember(
   db: Db,
@@ -48,7 +48,8 @@ export function endMembership(db: Db, memberId: string, lastDay: string): void {
      FROM service_group_member AS place WHERE id = ?`,
   ).get(memberId);
   if (place) assertHasADay({ ...place, until });
-  // Places that overlap came from a merge. Ending one of them earlier is always right.
+  // After two student records were merged, a child can have two places that overlap. So only a later end is refused here: an
+  // earlier one is always right.
   if (place?.next && place.until && until > place.until && until > place.next)
     throw new PulloutError(
       `That child is in this group again from ${place.next}. The last day has to be before that.`,
@@ -85,7 +86,10 @@ export function previewRemoveMembership(db: Db, memberId: string) {
   };
 }
 
-/** For a place that should never have existed. It destroys history, so it says so first. */
+/**
+ * Deletes a place that was entered by mistake. This destroys its history, so without `confirmed` it throws an error that
+ * says what would be lost.
+ */
 export function removeMembership(
   db: Db,
   memberId: string,

@@ -9,10 +9,13 @@ import { sectionName } from '../db/year';
 import { classListOn } from '../roster';
 import { occurrencesIn } from './schedules';
 
-/** The two printed pages of one day. They have a builder each, so that no switch can show a substitute a child's therapy. */
+/**
+ * Builds the two printed pages of a day. Each has its own function, so that no option can show a child's therapy to a
+ * substitute.
+ */
 
 interface PageOptions {
-  /** Today when absent. */
+  /** If absent, today. */
   date?: string;
   sectionId?: string;
 }
@@ -45,7 +48,7 @@ export function pulloutSubData(
   return { payload: { 'ID-GN': names, 'SVC-T': times }, params };
 }
 
-/** A row for each session of each child who is in the class on that date. */
+/** Returns one row per session and child, for the children who are in the class on `date`. */
 function dayOfClass(db: Db, yearId: string, { date = todayIso(), sectionId = '' }: PageOptions) {
   const roster = classListOn(db, sectionId, date);
   const numbers = listNumbers(roster.map(goesBy));

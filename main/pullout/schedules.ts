@@ -13,9 +13,9 @@ import { type Db, sql } from '../db/sql';
 import { namesInYear, resolveCanonical, STILL_HERE } from '../roster';
 import { cycleDefinition, schoolDayChecker, withinYear } from '../schedule';
 
-/** Reads a year's services and groups whole, and hands them to the generator. */
+/** Reads all services and groups of a school year, and computes their sessions. */
 
-/** What the tables `service` and `service_group` have in common. */
+/** The columns that the tables `service` and `service_group` have in common. */
 export type Terms = Pick<
   PulloutSchedule,
   'kind' | 'provider' | 'location' | 'start' | 'end' | 'effectiveFrom' | 'effectiveUntil' | 'recurrence'
@@ -32,8 +32,8 @@ export const serviceName = (kind: ServiceKind, label: string | null): string =>
   label?.trim() || SERVICE_LABELS[kind];
 
 /**
- * The services, then the groups, each in the order added. What a removed child had stays on file, for the day they are
- * brought back.
+ * Returns the services, then the groups, each in the order in which they were added. Leaves out removed children, but their
+ * rows stay in the database in case the children are restored.
  */
 export function schedulesFor(db: Db, yearId: string): PulloutSchedule[] {
   const read = <Row>(query: string) => sql<Row>(db, query).all({ yearId });
@@ -62,7 +62,7 @@ export function schedulesFor(db: Db, yearId: string): PulloutSchedule[] {
             from_date AS fromDate, until_date AS untilDate, anchor_date AS anchorDate, parity, note
      FROM service_exception WHERE ${OF_THE_YEAR} ORDER BY created_at, rowid`,
   );
-  // A group spans classes, so a screen cannot look its children up: their names travel with them.
+  // A group can have children from several classes, so a page cannot look up their names. They are sent along.
   const nameOf = namesInYear(
     db,
     yearId,
@@ -92,7 +92,7 @@ export function schedulesFor(db: Db, yearId: string): PulloutSchedule[] {
   ];
 }
 
-/** Those in which the child has a place, whatever its dates. */
+/** Includes schedules in which the child's place has ended or not begun yet. */
 export function schedulesForStudent(db: Db, yearId: string, studentId: string): PulloutSchedule[] {
   const child = resolveCanonical(db, studentId);
   return schedulesFor(db, yearId).filter(({ members }) =>
@@ -100,7 +100,7 @@ export function schedulesForStudent(db: Db, yearId: string, studentId: string): 
   );
 }
 
-/** Made once for a request, since a rotation has to be walked from its first day. */
+/** Call this once per request: it computes a rotation day by day from its first day. */
 export function calendarFor(db: Db, yearId: string, from: string, to: string): PulloutCalendar {
   const isSchoolDay = schoolDayChecker(db, yearId);
   const cycle = cycleDefinition(db, yearId);

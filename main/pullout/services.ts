@@ -9,19 +9,25 @@ import { cycleDefinition } from '../schedule';
 import { PulloutError } from './error';
 import { TERM_COLUMNS, type Terms } from './schedules';
 
-/** One child's service and a group's shared session: the same terms, in two tables. */
+/**
+ * Reads and writes services, which are for one child, and groups, which share their sessions. They have the same columns, in
+ * two tables.
+ */
 
 const SERVICE = {
   noun: 'service',
   table: 'service',
   key: 'service_id',
-  /** The one column that the other table lacks. */
+  /** The column that only this table has. */
   own: 'student_id',
 } as const;
 const GROUP = { noun: 'group', table: 'service_group', key: 'group_id', own: 'name' } as const;
 type Scope = typeof SERVICE | typeof GROUP;
 
-/** Weekdays or cycle days, never both. Cycle days go by their id, so renaming or reordering them moves nothing. */
+/**
+ * Either weekdays or cycle days, never both. Cycle days are stored by id, so renaming or reordering them does not change the
+ * service.
+ */
 interface Days {
   weekdays?: number[];
   cycleDayIds?: string[];
@@ -48,7 +54,7 @@ export function updateService(db: Db, serviceId: string, changes: Changes): void
   update(db, SERVICE, serviceId, changes);
 }
 
-/** Moves the session for everybody in it, also for a child who joins later. */
+/** Changes the sessions of all children in the group, also of those who join later. */
 export function updateGroup(
   db: Db,
   groupId: string,
@@ -57,7 +63,7 @@ export function updateGroup(
   update(db, GROUP, groupId, changes, name === undefined ? undefined : groupName(name));
 }
 
-/** It stays on record as true until that day. */
+/** The sessions up to `lastDay` stay on record. */
 export function endService(db: Db, serviceId: string, lastDay: string): void {
   const until = nextDate(lastDay);
   const stored = sql<{ from: string }>(db, 'SELECT effective_from AS "from" FROM service WHERE id = ?');
@@ -164,7 +170,7 @@ function assertOneBasis({ weekdays = [], cycleDayIds = [] }: Days): Terms['recur
   return weekdays.length > 0 ? 'weekly' : 'cycle';
 }
 
-/** A day of another year's rotation would be stored without complaint, and never come round. */
+/** The database would accept a cycle day of another year, but the service would never run on it. */
 function assertCycleDaysBelong(db: Db, yearId: string, { cycleDayIds = [] }: Days): void {
   if (cycleDayIds.length === 0) return;
   const cycle = cycleDefinition(db, yearId);

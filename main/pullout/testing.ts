@@ -8,7 +8,10 @@ export const WEEK = ['2026-10-05', '2026-10-11'] as const;
 
 type Terms = Partial<Omit<Parameters<typeof addService>[1], 'studentId'>>;
 
-/** The classroom, and ways to give it pull-outs. Unless told otherwise one is speech, Tuesdays 10:00–10:30, all year. */
+/**
+ * Returns the test classroom, with functions that add pull-outs. By default, a pull-out is speech on Tuesdays from 10:00 to
+ * 10:30, all year.
+ */
 export function testPullouts() {
   const db = testDatabase();
   const room = classroom(db);

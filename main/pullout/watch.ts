@@ -4,7 +4,7 @@ import { SCHOOL_DAYS } from '../schedule';
 const groupsOf = (students: string) =>
   `(SELECT group_id FROM service_group_member WHERE ${ofStudents(students)})`;
 
-/** Days and exceptions belong to a child's own service or to a group. */
+/** The rows of these tables belong either to a child's own service or to a group. */
 const ofTheirSessions = (table: string): WatchedRows => ({
   table,
   where: (students) =>
@@ -15,21 +15,22 @@ const ofTheirSessions = (table: string): WatchedRows => ({
 
 const SERVICES: WatchedRows[] = [{ table: 'service', where: ofStudents }];
 const SESSION_TIMES = [ofTheirSessions('service_weekday'), ofTheirSessions('service_cycle_day')];
-// By their time as well: one taken back and another one added leaves the count as it was.
+// The count alone is not enough: it stays the same if one exception is removed and another one added.
 const CANCELLATIONS: WatchedRows = { ...ofTheirSessions('service_exception'), changedAt: 'updated_at' };
 const GROUPS: WatchedRows[] = [
   { table: 'service_group', where: (students) => `id IN ${groupsOf(students)}`, live: 'FALSE' },
-  // By its last change, not its creation: a membership that was ended is still there, and still counted.
+  // An ended membership keeps its row, so the count stays the same. Only `updated_at` shows the change.
   { table: 'service_group_member', where: ofStudents, live: 'TRUE' },
 ];
 
-/** Everything that decides when a child is out of the room. */
+/** The pull-out rows that decide when a child is out of the room. */
 export const PULLOUTS: WatchedRows[] = [...SERVICES, ...SESSION_TIMES, CANCELLATIONS, ...GROUPS];
 
-/** What both pull-out schedules of a class are printed from. */
+/** The inputs of both printed pull-out schedules of a class: the teacher's and the substitute's. */
 const PULLOUT_INPUTS = watching({
   services: SERVICES,
-  // A snow day moves every later day of a rotation. No day is named: it would be read as the session's.
+  // A snow day changes the cycle day of all later dates in a rotation. The notice does not name the day of this change,
+  // since the teacher would take it for the day of the session.
   'session times': [...SESSION_TIMES, ...SCHOOL_DAYS.map((rows) => ({ ...rows, undated: true as const }))],
   cancellations: [{ ...CANCELLATIONS, undated: true }],
   groups: GROUPS,

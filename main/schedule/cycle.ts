@@ -12,10 +12,11 @@ import { SPECIAL_COLUMNS } from './items';
 import { yearBounds } from './school-days';
 
 /**
- * The cycle of a year. Its days are renamed and moved, never made again: what runs on a day points at its id.
+ * Reads and writes the cycle of a school year. When a cycle day is renamed or moved, its row and id stay: templates,
+ * specials and pull-outs refer to that id.
  */
 
-/** Where days wait while they are put in order, above every place that a day can have. */
+/** While cycle days are put in order, their temporary ordinals start here, above every final one. */
 const PARKED = 10;
 
 export function readCycle(db: Db, yearId: string): YearCycle | null {
@@ -49,8 +50,9 @@ export function readCycle(db: Db, yearId: string): YearCycle | null {
 
 interface NewCycle {
   kind: CycleDefinition['kind'];
-  /** The first day of a rotation, and what its days are called. */
+  /** Only for a rotation: its first day. */
   anchorDate?: string | null;
+  /** Only for a rotation: the names of its days. */
   labels?: string[];
 }
 
@@ -83,7 +85,10 @@ export function createCycle(db: Db, yearId: string, { kind, ...rotation }: NewCy
   return readCycle(db, yearId) as YearCycle;
 }
 
-/** A cycle cannot be made again, so a slip in the year of its first day would last until summer. */
+/**
+ * A school year can have only one cycle, and its first day cannot be changed later. So a mistake in that date would last
+ * until summer.
+ */
 function assertReachesYear(db: Db, yearId: string, anchorDate: string): void {
   const year = yearBounds(db, yearId);
   if (!year || (anchorDate <= year.to && Math.abs(daysBetween(year.from, anchorDate)) <= 366)) return;
@@ -115,7 +120,10 @@ export function reorderCycleDays(db: Db, cycleId: string, orderedIds: readonly s
   inTransaction(db, () => numberCycleDays(db, orderedIds));
 }
 
-/** Gives the days of a rotation their places. No two may share one even for a moment, so all of them wait first. */
+/**
+ * Numbers the days of a rotation. No two days may have the same ordinal, even for a moment, so all get a temporary one
+ * first.
+ */
 export function numberCycleDays(db: Db, orderedIds: readonly string[]): void {
   const park = sql(db, 'UPDATE cycle_day SET ordinal = ? WHERE id = ?');
   for (const [place, id] of orderedIds.entries()) park.run(PARKED + place, id);
@@ -123,7 +131,7 @@ export function numberCycleDays(db: Db, orderedIds: readonly string[]): void {
   for (const [place, id] of orderedIds.entries()) set.run(place, nowIso(), id);
 }
 
-/** A day has at most one template of its own. */
+/** A cycle day has at most one template of its own. This replaces the old one. */
 export function setCycleDayTemplate(db: Db, cycleDayId: string, templateId: string): void {
   sql(
     db,

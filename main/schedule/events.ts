@@ -7,13 +7,13 @@ import { type Db, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
 import { ScheduleError } from './error';
 
-/** What happens to a day, rather than what the day is. */
+/** Reads and writes events, such as an assembly. An event is shown on its day, but does not change the timetable. */
 
 interface NewEvent {
   date: string;
   kind: EventKind;
   title: string;
-  /** Neither for an event of the whole day. */
+  /** An event of the whole day has neither `startTime` nor `endTime`. */
   startTime?: string | null;
   endTime?: string | null;
   sectionId?: string | null;
@@ -40,7 +40,7 @@ export function voidEvent(db: Db, eventId: string, reason: string): void {
   voidRow(db, 'schedule_event', eventId, reason);
 }
 
-/** Of one day, those of the whole day come first. */
+/** Sorted by date and start time. On each date, events of the whole day come first. */
 export function listEvents(db: Db, yearId: string, from: string, to: string): DayEvent[] {
   return sql<DayEvent>(
     db,

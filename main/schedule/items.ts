@@ -5,8 +5,8 @@ import { type Db, sql } from '../db/sql';
 import { ScheduleError } from './error';
 
 /**
- * What stands in a timetable: the blocks of a day template, and the specials of a cycle day. Nothing refers to them,
- * so they are corrected in place and deleted outright.
+ * Reads and writes the blocks of a day template, and the specials (such as PE) of a cycle day. No other rows refer to them,
+ * so a change overwrites the old values, and a removal deletes the row.
  */
 
 const ITEM_COLUMNS = 'id, start_time AS start, end_time AS "end", section_id AS sectionId, location';
@@ -50,7 +50,7 @@ export function addBlock(db: Db, templateId: string, input: BlockInput): string 
   return id;
 }
 
-/** Writes the whole block: what the input does not name is emptied. */
+/** Replaces the whole block: an optional field that `input` leaves out becomes null. */
 export function updateBlock(db: Db, blockId: string, input: BlockInput): void {
   const { changes } = sql(
     db,

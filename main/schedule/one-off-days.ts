@@ -3,7 +3,7 @@ import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { assertYearOpen } from '../db/year';
 
-/** One date that runs another template, for the whole day or for one class. */
+/** A one-off day is a date on which another day template runs, for all classes or for one. */
 
 interface OneOffDay {
   date: string;
@@ -24,7 +24,7 @@ export function setException(db: Db, yearId: string, day: OneOffDay): void {
   ).run({ id: randomUUID(), yearId, date, templateId, sectionId, note, now: nowIso() });
 }
 
-/** Without a class, the one of the whole day: those of single classes stay. */
+/** Without `sectionId`, removes the one-off day that is for all classes. Those of single classes stay. */
 export function clearException(db: Db, yearId: string, date: string, sectionId: string | null = null): void {
   sql(db, 'DELETE FROM schedule_exception WHERE year_id = ? AND day_date = ? AND section_id IS ?').run(
     yearId,
@@ -33,7 +33,10 @@ export function clearException(db: Db, yearId: string, date: string, sectionId: 
   );
 }
 
-/** The template of each such date, for a class or for the teacher's whole day. The class's own holds. */
+/**
+ * Returns the template id of each one-off day. If a class has its own one-off day, that counts instead of the one for all
+ * classes.
+ */
 export function oneOffDays(db: Db, yearId: string, sectionId: string | null): Map<string, string> {
   const days = sql<{ day_date: string; template_id: string }>(
     db,

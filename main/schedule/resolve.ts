@@ -16,7 +16,7 @@ const NO_TIMETABLE = {
   overridden: false,
 };
 
-/** What a date holds, for one class or for the teacher's whole day. */
+/** Like `resolveRange`, for a single date. */
 export function resolveDay(
   db: Db,
   yearId: string,
@@ -28,8 +28,9 @@ export function resolveDay(
 }
 
 /**
- * What every date of a range holds, for one class or for the teacher's whole day. Calendar, cycle, templates and
- * one-off days meet here and nowhere else. They are read once, however long the range is.
+ * Returns the timetable and the events of every date in a range, for one class or, without `sectionId`, for all. Only this
+ * function combines the calendar, the cycle, the templates and the one-off days. It reads each of them once, however long
+ * the range is.
  */
 export function resolveRange(
   db: Db,
@@ -45,7 +46,7 @@ export function resolveRange(
   const events = inScope(listEvents(db, yearId, from, to), sectionId);
   const oneOffs = oneOffDays(db, yearId, sectionId);
   const { templates, assigned, blocks, specials } = readTimetable(db, yearId);
-  // Retired or not: retiring changes no day.
+  // The default may be retired: retiring a template changes no day.
   const byDefault = templates.find(({ isDefault }) => isDefault);
   const started = cycle !== undefined || byDefault !== undefined || templates.some(({ active }) => active);
 
@@ -55,7 +56,7 @@ export function resolveRange(
 
     const cycleDay = cycle?.days.find(({ id }) => id === positions?.get(date)?.cycleDayId);
     const templateId = oneOffs.get(date) ?? (cycleDay && assigned.get(cycleDay.id)) ?? byDefault?.id ?? null;
-    // A one-off day changes the blocks only: the specials belong to the cycle day.
+    // A one-off day replaces only the blocks. The specials belong to the cycle day, so they stay.
     const items = [...ownedBy(blocks, templateId), ...ownedBy(specials, cycleDay?.id)];
     return {
       ...day,
@@ -73,7 +74,7 @@ export function resolveRange(
 const YEARS_CYCLE_DAYS = `(SELECT cycle_day.id FROM cycle_day JOIN schedule_cycle ON schedule_cycle.id = cycle_id
   WHERE year_id = ?)`;
 
-/** Retired templates too: a day that was given one goes on running it. */
+/** Includes retired templates: a day that has one keeps it. */
 function readTimetable(db: Db, yearId: string) {
   const assigned = sql<{ cycle_day_id: string; template_id: string }>(
     db,

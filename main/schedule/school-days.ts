@@ -4,14 +4,17 @@ import type { CalendarKind } from '#shared/schedule/kinds';
 import { type Db, sql } from '../db/sql';
 import { ScheduleError } from './error';
 
-/** The one answer to whether there is school on a date. It keeps the marks that it read when it was made. */
+/**
+ * Returns a function that tells whether there is school on a date. It reads the calendar only once, so later changes do not
+ * count.
+ */
 export function schoolDayChecker(db: Db, yearId: string): (date: string) => boolean {
   const year = yearBounds(db, yearId);
   if (!year) throw new ScheduleError('That school year no longer exists.');
   return schoolDayRule(year, calendarMarks(db, yearId));
 }
 
-/** By the dates of the year and the marks on its calendar, whether they are made already or not. */
+/** Like `schoolDayChecker`, but with the given marks. So a preview can pass marks that are not stored yet. */
 export function schoolDayRule(
   { from, to }: DateRange,
   marks: ReadonlyMap<string, CalendarKind>,
@@ -43,11 +46,11 @@ export function calendarMarks(db: Db, yearId: string): Map<string, CalendarKind>
   return new Map(marks.map(({ date, kind }) => [date, kind]));
 }
 
-/** The calendar's mark decides. Without one there is school from Monday to Friday. */
+/** A calendar mark decides. Without a mark, there is school from Monday to Friday. */
 export const hasSchool = (date: string, mark: CalendarKind | undefined): boolean =>
   mark ? mark === 'school' || mark === 'half-day' : ![0, 6].includes(weekdayOf(date));
 
-/** The days that the year's dates go round, if it has any. A broken cycle is refused, not followed. */
+/** Returns the cycle of a school year, if it has one. Throws if the stored cycle is invalid. */
 export function cycleDefinition(db: Db, yearId: string): CycleDefinition | undefined {
   const stored = sql<{ id: string; kind: CycleDefinition['kind']; anchor_date: string | null }>(
     db,
@@ -63,7 +66,10 @@ export function cycleDefinition(db: Db, yearId: string): CycleDefinition | undef
   return cycle;
 }
 
-/** What of a range lies in the school year. A date of another century would be reached day by day. */
+/**
+ * Cuts a range to the school year. Callers go through a range day by day, which would take long for a date in another
+ * century.
+ */
 export function withinYear(db: Db, yearId: string, { from, to }: DateRange): DateRange {
   const year = yearBounds(db, yearId) ?? { from, to: '' };
   return { from: from < year.from ? year.from : from, to: to > year.to ? year.to : to };

@@ -9,7 +9,10 @@ import { setException } from './one-off-days';
 import { resolveDay, resolveRange } from './resolve';
 import { createTemplate } from './templates';
 
-/** As the office prints it, Monday to Sunday, counted by hand. A point is a day without school. */
+/**
+ * The cycle days as on the office's printed calendar, counted by hand. Each row is a week from Monday to Sunday. A point is
+ * a day without school.
+ */
 const PRINTED = `
 2025-09-01 .1234..  2025-11-17 56123..  2026-02-02 34561..  2026-04-20 34561..
 2025-09-08 56123..  2025-11-24 456....  2026-02-09 .2345..  2026-04-27 23456..
@@ -47,7 +50,7 @@ it('a six-day rotation comes out as on the office’s calendar, every day of the
   for (const [first, last, kind, label] of MARKS)
     markCalendarDays(db, { yearId, from: first, to: last, kind, label });
   const labels = ['1', '2', '3', '4', '5', '6'];
-  // Labor Day, on which there is no school yet.
+  // The rotation is anchored on Labor Day, but school begins the day after.
   const { days } = createCycle(db, yearId, { kind: 'rotating', anchorDate: '2025-09-01', labels });
   const usual = createTemplate(db, yearId, { name: 'Usual', isDefault: true });
   const early = createTemplate(db, yearId, { name: 'Early release' });
@@ -61,13 +64,13 @@ it('a six-day rotation comes out as on the office’s calendar, every day of the
   const calendar = mondays.map(({ date }, week) => `${date} ${letters.slice(week * 7, week * 7 + 7)}`);
   expect(calendar).toEqual(PRINTED.match(/\S+ \S+/g)?.sort());
 
-  // A one-off day changes what runs, not which day it is; and there is none where there is no school.
+  // A one-off day changes the template, not the cycle day. The one on the holiday 2026-01-19 has no effect.
   const changed = year.filter(({ templateName }) => templateName === 'Early release');
   expect(changed.map(({ date, cycleDayLabel }) => `${date} ${cycleDayLabel}`)).toEqual([
     '2025-10-15 1',
     '2025-11-26 6',
   ]);
-  // Asked for alone, a day is what it is in its year.
+  // A single date gives the same result as the whole year.
   for (const date of datesFrom('2026-06-12', '2026-06-19'))
     expect(resolveDay(db, yearId, date)).toEqual(year.find((day) => day.date === date));
 });

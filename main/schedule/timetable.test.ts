@@ -35,7 +35,7 @@ it('a rotation keeps its days through new names and a new order', () => {
     { id: a, label: 'Red', ordinal: 1 },
     { id: b, label: 'B', ordinal: 2 },
   ]);
-  // Also on the days already taught.
+  // Days already taught show the new name, too.
   expect(resolveDay(db, yearId, '2026-09-02').cycleDayLabel).toBe('Red');
   for (const order of [
     [a, b],
@@ -70,7 +70,7 @@ it('a rotation begins where the year can reach it', () => {
   const sunday = createCycle(db, yearId, { ...ROTATION, anchorDate: '2026-08-30' });
   expect(sunday.days.map(({ label }) => label)).toEqual(['A', 'B']);
   expect(resolveDay(db, yearId, '2026-09-01').cycleDayLabel).toBe('A');
-  // Also when the year turns out to be another one.
+  // If the year is corrected to an earlier one, the rotation begins with its first school day.
   updateYear(db, { yearId, startDate: '2025-09-01', endDate: '2026-06-30' });
   expect(resolveDay(db, yearId, '2025-09-02').cycleDayLabel).toBe('B');
 });

@@ -2,7 +2,10 @@ import type { WatchedRows } from '../print';
 
 const rows = (table: string, where: string): WatchedRows => ({ table, where: () => where, live: 'TRUE' });
 
-/** Which dates have school, and which day of the cycle each of them is, for every paper that is about a day. */
+/**
+ * These rows decide which dates have school, and which cycle day each date is. Every printed document about a day depends on
+ * them.
+ */
 export const SCHOOL_DAYS: WatchedRows[] = [
   rows('calendar_day', 'year_id = :yearId'),
   rows('schedule_cycle', 'year_id = :yearId'),

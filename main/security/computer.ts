@@ -1,18 +1,18 @@
 import { existsSync, readdirSync, readFileSync, realpathSync, statSync } from 'node:fs';
 import { type PlatformPath, posix, win32 } from 'node:path';
 
-/** What the destination rules see of a computer: through it a folder can be judged by any system's rules. */
+/** All that the destination rules need to know about a computer. So a test can pretend to run on any system. */
 export interface ClassifierDeps {
   platform: NodeJS.Platform;
   env: Readonly<Record<string, string | undefined>>;
-  /** The physical path of an existing path, links and junctions resolved. */
+  /** Returns the physical path of an existing path, with links and junctions resolved. */
   realpath(path: string): string;
-  /** The file-system device that holds the path, when it can be read. */
+  /** Returns the device of the file system that contains the path, or undefined if it cannot be read. */
   deviceOf(path: string): number | undefined;
   exists(path: string): boolean;
   readFile(path: string): string;
   readDir(path: string): string[];
-  /** The source tree the program runs from, if it does. */
+  /** The source tree that the program runs from, if any. */
   projectRoot?: string | undefined;
 }
 
@@ -43,7 +43,7 @@ export function nearestExisting(path: string, deps: ClassifierDeps): string {
   return deps.exists(path) || parent === path ? path : nearestExisting(parent, deps);
 }
 
-/** The physical path of a folder that need not exist yet: a link into a sync folder is judged as that sync folder. */
+/** Returns the physical path of a folder, which need not exist. So a link into a sync folder counts as that folder. */
 export function canonicalize(path: string, deps: ClassifierDeps): string {
   const { isAbsolute, normalize, resolve, relative, join } = pathRules(deps);
   const absolute = isAbsolute(path) ? normalize(path) : resolve(path);

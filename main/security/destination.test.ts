@@ -10,7 +10,7 @@ import {
   defaultDeps,
 } from './destination';
 
-/** A Windows computer on which `folders` exist and `links` lead elsewhere. C: is the system's volume, D: another disk. */
+/** A Windows computer with the given environment, files and links. C: is the volume of the system, D: is another disk. */
 function windows({
   env = {},
   files = {},

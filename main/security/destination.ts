@@ -5,14 +5,14 @@ import { discoverSyncRoots } from './sync-roots';
 export { type ClassifierDeps, defaultDeps } from './computer';
 
 /**
- * Judges folders by what writing there would mean: does it stay on this computer? Whatever cannot be
- * confirmed counts as if it did not.
+ * The kinds of folder, by whether data that is written there stays on this computer. Only `local-fixed` is known to be safe.
+ * What cannot be confirmed is `unknown` and treated like a cloud folder.
  */
 export type DestinationClass = 'repo' | 'network' | 'cloud-synced' | 'local-fixed' | 'unknown';
 
 export interface DestinationClassification {
   class: DestinationClass;
-  /** The physical path that was judged. */
+  /** The physical path of the folder, with links resolved. */
   canonical: string;
   provider?: string;
   reason: string;
@@ -30,7 +30,7 @@ export class DestinationRefused extends Refusal {
 export function classifyDestination(path: string, deps: ClassifierDeps): DestinationClassification {
   const canonical = canonicalize(path, deps);
   const windows = deps.platform === 'win32';
-  // What the path is compared with is made physical too: a sync folder can itself be a link.
+  // Resolves links in `root` too, because a sync folder can itself be a link.
   const lies = (root: string) => isWithin(canonicalize(root, deps), canonical, deps.platform);
 
   if (deps.projectRoot && lies(deps.projectRoot)) {
@@ -65,14 +65,14 @@ export function classifyDestination(path: string, deps: ClassifierDeps): Destina
   return { class: 'unknown', canonical, reason };
 }
 
-/** The volumes that hold the system and the user's profile: the only ones known to be fixed without asking the system. */
+/** Returns the devices of the system and the user's profile: the only ones that are certainly fixed disks. */
 function localDevices({ platform, env, exists, deviceOf }: ClassifierDeps): Set<number | undefined> {
   const anchors =
     platform === 'win32' ? [env.LOCALAPPDATA, env.SystemRoot, env.USERPROFILE] : [env.HOME, '/'];
   return new Set(anchors.flatMap((anchor) => (anchor && exists(anchor) ? [deviceOf(anchor)] : [])));
 }
 
-/** The live database may stand only on a disk that is known to be local and not to sync. */
+/** Throws if the live database may not be in this folder: its disk has to be known as local and not synced. */
 export function assertLiveDataLocation(path: string, deps: ClassifierDeps): DestinationClassification {
   const found = classifyDestination(path, deps);
   if (found.class === 'local-fixed') return found;
@@ -86,7 +86,7 @@ export function assertLiveDataLocation(path: string, deps: ClassifierDeps): Dest
   );
 }
 
-/** The folder that a document or an export is saved to. */
+/** Throws if documents may not be saved in this folder. If it is or may be synced, the teacher has to consent. */
 export function assertExportDestination(
   path: string,
   deps: ClassifierDeps,
@@ -98,7 +98,7 @@ export function assertExportDestination(
     throw new DestinationRefused(['Orvane will not save documents there.', found.reason], found);
   }
   if (consented.some((folder) => isWithin(folder.path, found.canonical, deps.platform))) return found;
-  // The refusal names no setting that would lift it: the program has none.
+  // The message does not name a setting that allows this, because the program has none.
   const provider = found.provider ?? 'a cloud service';
   throw new DestinationRefused([`Documents saved here would sync to ${provider}.`, found.reason], found);
 }

@@ -50,7 +50,7 @@ const RESOLUTION_METHODS = [
   'resolveTxt',
 ] as const;
 
-// Taken once: the entry that hands it out could otherwise make a fresh, open copy later.
+// Read only once, because `dns.promises` could later return a new copy, which would be open.
 const dnsPromises = dns.promises;
 
 const RUNTIME_ENTRIES: readonly Entry[] = [
@@ -76,14 +76,14 @@ function resolutionEntries(facility: Facility, prefix: string): Entry[] {
 
 export const KILL_SWITCH_TARGETS: readonly string[] = RUNTIME_ENTRIES.map((entry) => entry.name);
 
-/** Ways around those entries: to wait for a caller, to begin afresh in another thread, to reach below them. */
+/** Other ways to a network: incoming connections, a new thread with its own functions, internal functions of Node.js. */
 const DETOURS: readonly Entry[] = [
   { facility: net.Server.prototype, key: 'listen', name: 'net.Server.listen' },
   { facility: workers, key: 'Worker', name: 'worker_threads.Worker' },
   { facility: process, key: 'binding', name: 'process.binding' },
 ];
 
-/** Another program knows nothing of this switch. */
+/** These start other programs, to which the kill switch does not apply. */
 const PROGRAM_STARTERS: readonly Entry[] = [
   'spawn',
   'exec',
@@ -105,7 +105,8 @@ export function installNetworkKillSwitch(): readonly string[] {
   if (dns.promises !== dnsPromises) failures.push('dns.promises');
   // Without this, `import { connect } from 'node:net'` keeps the real function.
   syncBuiltinESMExports();
-  // After that line, so that what `platform/` imports by name still starts the browser; packages use `require`.
+  // Must come after `syncBuiltinESMExports`: so `platform/`, which imports these functions by name, can still start the
+  // browser. Packages use `require`, and get the blocked functions.
   failures.push(...overrideAll(PROGRAM_STARTERS));
   if (failures.length > 0) {
     throw new Error(
@@ -125,7 +126,7 @@ export const PLATFORM_KILL_SWITCH_TARGETS = [
   'platform.viewer.openAddress',
 ] as const;
 
-/** Closes the platform's own way to a network, and its way of handing an address to the desktop. */
+/** Closes the platform's own way to a network, and its function that opens an address on the desktop. */
 export function installPlatformKillSwitch(platform: Pick<Platform, 'network' | 'viewer'>): readonly string[] {
   const failures = overrideAll(
     PLATFORM_KILL_SWITCH_TARGETS.map((name) => {
@@ -146,7 +147,10 @@ function overrideAll(entries: readonly Entry[]): string[] {
 const incomplete = (failures: string[]) =>
   `kill-switch failed to install ${failures.length} override(s): ${failures.join(', ')}.`;
 
-/** Puts the stub in the entry's place for good. An entry the facility lacks gets one too, so that nothing can add the real thing later. */
+/**
+ * Replaces a function with a stub that cannot be replaced again. If the function does not exist, adds the stub anyway, so
+ * that nothing can add the real function later.
+ */
 function override({ facility, key, name }: Entry, failures: string[]): void {
   if (isStub(Reflect.get(facility, key))) return;
   const enumerable = Object.getOwnPropertyDescriptor(facility, key)?.enumerable ?? false;
@@ -162,7 +166,7 @@ const fixed = (value: unknown, enumerable: boolean): PropertyDescriptor => ({
 
 const isStub = (entry: unknown) => typeof entry === 'function' && MARKER in entry;
 
-/** Throws when it is called, and also when it is constructed. */
+/** Returns a function that throws when it is called, also with `new`. */
 function blocker(name: string) {
   return Object.assign(
     function blocked() {

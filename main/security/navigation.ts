@@ -2,14 +2,14 @@ import { fileURLToPath } from 'node:url';
 import type { Window } from '../../platform/types';
 import { isInside } from './inside';
 
-/** The only way content gets into a window, and the lock that keeps it there. */
+/** Loads pages into windows, and keeps windows from going anywhere else. Nothing else in the program loads a page. */
 
 export const INTERNAL_SCHEMES = ['file:', 'app:'] as const;
 
 export interface NavigationPolicy {
-  /** The built pages. No other file of the computer is a page, whatever its name. */
+  /** The folder of the built pages. No other file on the computer counts as a page, whatever its name. */
   pagesFolder: string;
-  /** Only for work on the screens: a server on this computer that the pages come from instead. */
+  /** For development only: a server on this computer that provides the pages instead. */
   devServerOrigin?: string;
 }
 
@@ -21,7 +21,7 @@ export class NavigationBlocked extends Error {
   }
 }
 
-/** The origin of a server on this very computer. No setting can name another one. */
+/** Returns the origin of a server on this computer, or undefined: no setting can name a server elsewhere. */
 export function localOrigin(address = ''): string | undefined {
   const url = URL.canParse(address) ? new URL(address) : undefined;
   return url?.protocol === 'http:' && ['localhost', '127.0.0.1'].includes(url.hostname)
@@ -33,18 +33,18 @@ export function isAllowedUrl(address: string, policy: Partial<NavigationPolicy> 
   return INTERNAL_SCHEMES.some((scheme) => address.startsWith(scheme)) || isFromDevServer(address, policy);
 }
 
-/** By its origin: `http://localhost:5173@example.com` begins like the server too. */
+/** Compares the origins, because `http://localhost:5173@example.com` starts like the address of the server. */
 function isFromDevServer(address: string, { devServerOrigin }: Partial<NavigationPolicy>): boolean {
   return devServerOrigin !== undefined && localOrigin(address) === devServerOrigin;
 }
 
-/** A file of this computer that is not one of the program's pages must never meet the bridge. */
+/** Whether the address is one of the program's pages. Any other file on this computer must never get the bridge. */
 export function isOwnPage(address: string, policy: NavigationPolicy): boolean {
   if (isFromDevServer(address, policy)) return true;
   try {
     return isInside(policy.pagesFolder, fileURLToPath(address));
   } catch {
-    // No file of this computer.
+    // The address does not name a file on this computer.
     return false;
   }
 }
@@ -58,7 +58,7 @@ export async function loadAppRoute(
   await window.load(address);
 }
 
-/** The page can go nowhere by itself. New windows and embedded views the platform never opens for a page. */
+/** Keeps the window on the program's own pages. The platform opens no new windows or embedded views for a page. */
 export function lockNavigation(window: Pick<Window, 'lockNavigation'>, policy: NavigationPolicy): void {
   window.lockNavigation((address) => isOwnPage(address, policy));
 }

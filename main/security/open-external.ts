@@ -4,13 +4,13 @@ import type { Viewer } from '../../platform/types';
 import { isInside } from './inside';
 
 interface OpenRequest {
-  /** Where the decrypted copy lies. */
+  /** The path of the decrypted copy. */
   path: string;
-  /** The name the teacher filed it under: it decides what the file may do. */
+  /** The name under which the teacher stored the file. It decides whether the file may be opened. */
   originalName: string;
-  /** Where decrypted copies may lie. */
+  /** The folders that may contain decrypted copies. */
   viewingFolders: readonly string[];
-  /** The teacher has accepted the warning about a file of this kind. */
+  /** True if the teacher has accepted the warning about this kind of file. */
   confirmed?: boolean;
 }
 
@@ -24,8 +24,8 @@ export class ExternalOpenBlocked extends Refusal {
 }
 
 /**
- * The only way a file reaches another program. Both tests are made here again, whatever the caller found:
- * what a file does once it is open happens out of our sight.
+ * Opens a file in another program. No other function does that. Checks the folder and the kind of file even if the caller
+ * has done so, because nobody controls what a file does once it is open.
  */
 export async function openDecryptedFile(
   viewer: Pick<Viewer, 'openPath'>,

@@ -1,9 +1,9 @@
 import { type ClassifierDeps, canonicalize, nearestExisting } from './computer';
 
-/** A stick or an outer drive hangs on the one, a memory card on the other. */
+/** Matches the system's path of USB sticks and external drives (`usb`), and of memory cards (`mmc_host`). */
 const OUTSIDE = /\/(usb\d|mmc_host\/)/;
 
-/** Whether a folder lies on a disk that can be taken out of this computer. A network folder lies on no disk of its own. */
+/** Whether a folder is on a disk that can be removed from this computer. A network folder has no disk here. */
 export function isOnRemovableDisk(folder: string, deps: ClassifierDeps): boolean {
   if (deps.platform !== 'linux') return false;
   const device = deps.deviceOf(nearestExisting(canonicalize(folder, deps), deps)) ?? 0;
@@ -14,7 +14,7 @@ export function isOnRemovableDisk(folder: string, deps: ClassifierDeps): boolean
 
 function hangsOutside(device: string, deps: ClassifierDeps): boolean {
   if (!deps.exists(device)) return false;
-  // An encrypted disk is a device of its own over the one that is plugged in.
+  // An encrypted disk is a device of its own, on top of the one that is plugged in.
   const under = `${device}/slaves`;
   return (
     OUTSIDE.test(deps.realpath(device)) ||

@@ -1,9 +1,9 @@
 import type { BrowsingSession, SessionNetworkOperations } from '../../platform/types';
 import { isOwnPage, type NavigationPolicy } from './navigation';
 
-/** Closes the browser engine's own ways to a network, which the kill switch of this process does not reach. */
+/** Closes the browser's own ways to a network, which the kill switch of this process does not reach. */
 
-/** Of everything an address can begin with, what a page may ask for. */
+/** The kinds of address that a page may request. */
 export const ALLOWED_SCHEMES = ['file:', 'devtools:', 'blob:', 'data:', 'chrome-extension:'] as const;
 
 export const PRE_READY_SWITCHES: readonly { name: string; value?: string }[] = [
@@ -53,7 +53,7 @@ const DENIALS = new Map<string, Denial>([
   ['session.preconnect', seal('preconnect')],
   ['session.resolveHost', seal('resolveHost')],
   ['session.downloadURL', seal('downloadURL')],
-  // Direct, so that no configuration script for a proxy is ever fetched.
+  // Without a proxy, the browser never downloads a configuration script for one.
   ['proxy:direct', (session) => void session.setProxy('direct')],
   ['session.reloadProxy', seal('reloadProxy')],
   ['spellchecker', (session) => session.setSpellChecker(false)],
@@ -69,7 +69,7 @@ const DENIALS = new Map<string, Denial>([
 
 export const SESSION_DENIALS: readonly string[] = [...DENIALS.keys()];
 
-/** Harmless when it is done twice. */
+/** May be called more than once. */
 export function hardenSession(session: BrowsingSession, policy: NavigationPolicy): readonly string[] {
   for (const deny of DENIALS.values()) deny(session, policy);
   return SESSION_DENIALS;

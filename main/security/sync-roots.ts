@@ -7,7 +7,7 @@ export interface SyncRoot {
   discoveredVia: string;
 }
 
-/** The sync folders of this computer, from where the providers register them: a folder's name alone proves nothing. */
+/** Finds the sync folders, if possible where their providers register them: a folder's name alone proves nothing. */
 export function discoverSyncRoots(deps: ClassifierDeps): SyncRoot[] {
   const roots = new Map<string, SyncRoot>();
   for (const root of candidates(deps)) {

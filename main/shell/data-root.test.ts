@@ -68,9 +68,9 @@ it('starts all the same in a folder that the system does not let it close', () =
 it.each([
   ['class-data', '"class-data" is relative'],
   [' ', 'ORV_DATA_DIR is set but empty.'],
-  // In memory: no fixed disk.
+  // This folder is in memory, not on a fixed disk.
   ['/dev/shm/orvane-refused', 'Orvane will not keep student data here.'],
-  // A file stands in the way.
+  // A file is where a folder should be.
   [join(process.execPath, 'data'), 'This computer does not let Orvane write to its own folder'],
 ])('refuses %j, writes nothing there and says why', (dataDir, reason) => {
   vi.stubEnv('ORV_DATA_DIR', dataDir);

@@ -17,7 +17,7 @@ interface Details {
   schoolName?: string;
 }
 
-/** Makes the keys and the empty class data. The program opens only after the card step. */
+/** Creates the keys and the empty class data. The program opens only after the step with the recovery card. */
 export function createInstallation(details: Details): Promise<ShellReplies['firstrun:create']> {
   return changeKeysAlone(async () => {
     const { configPath, dataDir } = requirePaths();
@@ -25,9 +25,9 @@ export function createInstallation(details: Details): Promise<ShellReplies['firs
     const { config, masterKey } = await initializeKeys(requirePlatform().secureStorage, details.passphrase);
     refuseSecondKey(configPath);
 
-    // Data that has lost its key file would never open under the new key.
+    // Moves data that has lost its key file to a safety copy, because the new key would never open it.
     moveLiveDataAside();
-    // Nor is anything that concerns its backups of this one's making.
+    // Forgets the earlier backups, and the errors of the last one: they do not belong to the new data.
     disownAll(dataDir);
     keepTrouble(null);
     try {
@@ -47,7 +47,7 @@ export function createInstallation(details: Details): Promise<ShellReplies['firs
   });
 }
 
-/** As on a full disk: what was made so far is empty, and would keep her from trying again. */
+/** Deletes what a failed attempt has left, for example on a full disk. It is empty, and would prevent another attempt. */
 function takeBackInstallation(): void {
   const { dbPath, blobDir, configPath } = requirePaths();
   state.db?.close();
@@ -81,7 +81,7 @@ export function acknowledgeCard({
       'No recovery card has been made yet. Save it as a PDF or print it first — or say you have written the passphrase down yourself, and Orvane will record that no card was made.',
     );
   }
-  // The next launch opens the program by this date, not by the card.
+  // At the next start the program opens if this date exists, with or without a card.
   updateKeyConfig((config) => ({ ...config, recoveryCardAcknowledgedAt: nowIso() }));
   state.status = 'ready';
   return { status: state.status, recoveryCardPrinted: card.printed, recoveryCardSaved: card.saved };

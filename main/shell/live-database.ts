@@ -25,7 +25,7 @@ class ClassDataMissing extends Refusal {
   }
 }
 
-/** Opens the class data, brings it up to date, and only then lets the rest of the program see it. */
+/** Opens the class data and upgrades it. Only then can the rest of the program use it. */
 export function openLiveDatabase(masterKey: Uint8Array): void {
   const { dataDir, dbPath, blobDir, sessionTempDir } = requirePaths();
   const established = readRecoveryCardState(state.config).acknowledged;
@@ -34,8 +34,8 @@ export function openLiveDatabase(masterKey: Uint8Array): void {
   const db = openDatabase(dbPath, { key: masterKey });
   try {
     const isNew = userVersion(db) === 0;
-    // The first backup holds the data as it was. Every later one of the day would take its place, also when the upgrade
-    // stops half way and goes on at another start.
+    // The first backup contains the data as it was before the upgrade, so it is kept for good. Otherwise each later backup
+    // of the day would replace it, even if the upgrade stops half way and continues at the next start.
     let wayBack: string | undefined;
     migrateLive(db, ({ version }) => {
       if (isNew) return;
@@ -50,7 +50,7 @@ export function openLiveDatabase(masterKey: Uint8Array): void {
       folderInMemory(dataDir),
     );
     if (!isNew) sweepOrphans(db, blobs);
-    // At the start there is no cover yet. Later it is a restore, or a lost key, that opens the data.
+    // At the start there is no privacy cover yet. It exists if data is opened later, after a restore or a lost key.
     state.conceal?.updateSettings(savedCoverSettings(db));
     Object.assign(state, { db, blobs });
   } catch (error) {
@@ -79,7 +79,10 @@ function migrateLive(db: Db, beforeEach: (migration: Migration) => void): void {
 const isActiveYearRefusal = (error: unknown) =>
   error instanceof Error && /^UNIQUE constraint failed: .*school_year/.test(error.message);
 
-/** Good to have and never worth a launch: on a full disk it fails where everything else still works. */
+/**
+ * Updates the statistics for the query planner. An error is only logged, because the program works without them: on a full
+ * disk this fails while everything else still works.
+ */
 export function refreshStatistics(db: Db): void {
   try {
     const { analyzed } = refreshPlannerStatistics(db);

@@ -5,12 +5,15 @@ import type { Builders } from '../print';
 import { readSetting } from '../settings';
 import { state } from '../state';
 
-/** It can be made during first run, with whatever is open by then. It never holds the passphrase, which nobody stores. */
+/**
+ * The recovery card can be made during first run, so it uses only what is open by then. It never contains the passphrase,
+ * which is not stored anywhere.
+ */
 export const recoveryCardDocument = {
   'recovery-card': () => {
     const issuedAt = state.config?.recoveryCardIssuedAt;
     const record = (fact: (config: KeyConfig) => KeyConfig) => () => {
-      // A card for a passphrase that was replaced while the dialog was open is no card for the new one.
+      // If the passphrase was replaced while the dialog was open, this is not a card for the new one.
       if (state.config && state.paths && state.config.recoveryCardIssuedAt === issuedAt)
         updateKeyConfig(fact);
     };

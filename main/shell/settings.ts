@@ -46,7 +46,7 @@ const FOLDER_DIALOGS: Record<FolderPurpose, { title: string; opensIn: () => stri
   },
 };
 
-/** Only answers the choice: the screen that asked decides what becomes of it. */
+/** Returns the teacher's choice. Only the folder for `export` is stored here, the others by the screen that asked. */
 export async function chooseFolder(purpose: FolderPurpose): Promise<ChosenPath> {
   const { title, opensIn } = FOLDER_DIALOGS[purpose];
   const path = await requirePlatform().dialogs.chooseFolder({ title, folder: opensIn() });

@@ -5,7 +5,7 @@ import { readRecoveryCardState } from '../keys';
 import { requirePlatform, state } from '../state';
 import { hasLostItsKey } from './unlock';
 
-/** Answers at any time, so that a blocked program can always say why. */
+/** Works in every state, so that a blocked program can always show the reason. */
 export function appStatus(): AppStatusReply {
   const { status, blockedTitle, blockedReason, config, db, paths, conceal } = state;
   return {

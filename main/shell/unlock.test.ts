@@ -21,7 +21,7 @@ import { applyRestore } from './restore';
 import { appStatus } from './status';
 import { unlock, unlockAgain } from './unlock';
 
-/** What a launch makes of the data it finds. */
+/** Tests what a start does with the data that it finds. */
 
 let established: string;
 let masterKey: Uint8Array;
@@ -73,7 +73,7 @@ describe('an upgrade of two steps', () => {
     const db = openDatabase(requirePaths().dbPath, { key: masterKey });
     migrate(db, shipped.slice(0, -2));
     db.close();
-    // Two steps within one second would leave open which backup is the newer.
+    // Two backups within one second have the same time, so it would be unclear which one is newer.
     vi.useFakeTimers({ now: new Date('2026-09-14T08:05:09Z'), toFake: ['Date'] });
     afterEachBackup = () => {};
     const log = vi.spyOn(console, 'log').mockImplementation(() => {

@@ -15,7 +15,7 @@ import {
 import { block, requirePaths, requirePlatform, state } from '../state';
 import { openLiveDatabase } from './live-database';
 
-/** A refusal here is a blocked screen: the window has to open so that it can explain. */
+/** Opens the data at the start. An error leads to the blocked screen: the window has to open to show the reason. */
 export function unlock(): void {
   const { secureStorage } = requirePlatform();
   const { configPath } = requirePaths();
@@ -39,13 +39,16 @@ export function unlock(): void {
   }
 }
 
-/** As after the desktop's key store was reset: the data and its key file are whole, and only Slot A opens nothing. */
+/**
+ * Whether this computer has lost the key, for example because the desktop's key store was reset. The data and its key file
+ * are intact then, and only slot A does not open.
+ */
 export function hasLostItsKey(): boolean {
   const { status, config, masterKey, hasNoKeyStore } = state;
   return status === 'blocked' && config !== undefined && masterKey === undefined && !hasNoKeyStore;
 }
 
-/** Opens the data with the recovery passphrase, and seals its key for this computer anew. The card stays as it is. */
+/** Opens the data with the recovery passphrase, and stores its key on this computer again. The recovery card stays valid. */
 export function unlockAgain(passphrase: string): Promise<{ status: AppStatus }> {
   return changeKeysAlone(async () => {
     if (!state.config || !hasLostItsKey()) throw new Error('Orvane has its key on this computer.');
@@ -64,7 +67,7 @@ export function unlockAgain(passphrase: string): Promise<{ status: AppStatus }> 
 const FIRST_HELP =
   'Start Orvane again, and type the password of your account when you are asked for it. If nothing asks, log out and in again. A restore is for when neither helps: it brings back older data.';
 
-/** What the database engine and the file system say in their own words is for the log; only they give codes. */
+/** Returns the reason for the teacher. Errors with a code are technical: their messages only go to the log. */
 export function reasonFor(error: unknown): string {
   const message = error instanceof Error ? error.message : String(error);
   if (!(error instanceof Error && 'code' in error)) return message;

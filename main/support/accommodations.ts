@@ -15,7 +15,7 @@ type Details = Omit<Accommodation, 'id' | 'studentId'>;
 
 const fromRow = (row: Row): Accommodation => ({ ...row, includeForSubs: row.includeForSubs === 1 });
 
-/** Everything on file, whatever its dates. */
+/** Returns all accommodations on file, whether they are in force or not. */
 export function accommodationsOf(db: Db, studentIds: string[]): (studentId: string) => Accommodation[] {
   const rows = rowsByChild<Row>(
     db,
@@ -31,12 +31,12 @@ export function listAccommodations(db: Db, studentId: string): Accommodation[] {
   return accommodationsOf(db, [studentId])(studentId);
 }
 
-/** The teacher's view. */
+/** Returns the accommodations in force on the date, also those that no substitute may see. */
 export function effectiveFor(db: Db, studentId: string, date: string): Accommodation[] {
   return effectiveAccommodations(listAccommodations(db, studentId), date);
 }
 
-/** The only way an accommodation reaches a substitute. No channel answers it: it is for paper. */
+/** Substitutes get accommodations from this function only. It is for printed pages, so no channel calls it. */
 export function subRelevantFor(
   db: Db,
   studentIds: string[],
@@ -97,7 +97,7 @@ export function voidAccommodation(db: Db, id: string, reason: string): void {
   voidRow(db, 'accommodation', id, reason);
 }
 
-/** Writes nothing: the teacher accepts or dismisses each one where she arranges the seats. */
+/** Stores nothing: the teacher accepts or dismisses each suggestion where she arranges the seats. */
 export function seatingSuggestionsFor(db: Db, studentIds: string[], date: string): SeatingSuggestion[] {
   const accommodations = accommodationsOf(db, studentIds);
   const nameOf = goesByNames(db, studentIds);

@@ -110,7 +110,7 @@ it('names no parent who must not collect the child, and is out of date once one 
   recordDocumentPrint(db, SUPPORT_CARD_WATCH, { ...scope, asOf: today });
   expect([changed(), changed('2026-10-12')]).toEqual([[], ['pickup authorization']]);
   bar(rosa, today);
-  // Entered again, she is no other mother.
+  // Rosa is barred under this second entry of her name as well.
   insertRow(db, 'adult', { student_id: studentId, name: 'ROSA', kind: 'guardian' });
   expect(guardian('2026-10-12')).toBeUndefined();
 });

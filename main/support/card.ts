@@ -22,11 +22,11 @@ export const BINDER_HANDLING =
 type Cards = DocumentData<'support-card'>;
 
 interface CardOptions {
-  /** The date on which the accommodations are in force; today when absent. */
+  /** The card shows the accommodations in force on this date. If absent, today. */
   asOf?: string;
-  /** Only names the class at the top. */
+  /** Only adds the name of the class at the top of the card. */
   sectionId?: string;
-  /** Without it there are no photos. */
+  /** If absent, the cards have no photos. */
   blobs?: BlobStore;
 }
 
@@ -34,7 +34,7 @@ export function supportCardData(db: Db, studentId: string, options: CardOptions 
   return cardsData(db, [studentId], options);
 }
 
-/** A card for each child of the class who holds a designation of that year. */
+/** Makes a card for each child of the class who has a designation from that year. */
 export function supportBinderData(
   db: Db,
   sectionId: string,
@@ -61,7 +61,7 @@ function cardsData(db: Db, studentIds: string[], options: CardOptions): Cards {
 
 function cardsFor(db: Db, studentIds: string[], asOf: string, blobs: BlobStore | undefined): SupportCard[] {
   const students = studentNames(db, studentIds);
-  // The other Emma may have no card.
+  // Names must be unique in the whole year, not only in this set: the other Emma may have no card.
   const nameOf = legalNamesInYear(db, activeYear(db)?.id ?? '', studentIds);
   const photos = studentPhotos(db, studentIds, blobs);
   const designationsFor = designationsOf(db, studentIds);
@@ -86,7 +86,7 @@ function cardsFor(db: Db, studentIds: string[], asOf: string, blobs: BlobStore |
         ({ category, detail, from, until }) => ({ category, detail, from, until }),
       ),
       services: servicesFor(id).map(({ label, minutesPerWeek }) => ({ label, minutesPerWeek })),
-      // Nobody calls a parent from this card who must not come for the child.
+      // Leaves out adults who must not pick up the child, so that nobody calls them from this card.
       contacts: contactsFor(
         designations,
         adultsFor(id).filter((adult) => !barred.has(adult.id)),

@@ -7,8 +7,8 @@ import { accommodationsOf } from './accommodations';
 import { designationsOf } from './designations';
 
 /**
- * The children who hold a designation of that year, by name. Each comes once, with the classes of that year they are in
- * today, or else with the latest.
+ * Returns the children who have a designation from that year, sorted by name. Each child comes once. `classes` names the
+ * classes of the year that the child is in today, or else the latest class.
  */
 export function designatedChildren(db: Db, yearId: string, today = todayIso()) {
   return sql<{ id: string; classes: string }>(
@@ -30,7 +30,7 @@ export function designatedChildren(db: Db, yearId: string, today = todayIso()) {
   ).all({ yearId, today });
 }
 
-/** Every child with a plan, across all classes, soonest review first. */
+/** Returns every child with a support plan, from all classes, the soonest review first. */
 export function caseload(db: Db, yearId: string, today = todayIso()): CaseloadEntry[] {
   const children = designatedChildren(db, yearId, today);
   const ids = children.map(({ id }) => id);

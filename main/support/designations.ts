@@ -11,7 +11,7 @@ import { SupportError } from './error';
 const COLUMNS = `id, student_id AS studentId, kind, label, rti_tier AS rtiTier, case_manager AS caseManager, provider,
   review_date AS reviewDate, renewal_date AS renewalDate, note`;
 
-/** What can be corrected. Kind and year never change. */
+/** The fields that can be corrected. The kind and the year of a designation never change. */
 type Details = Omit<SupportDesignation, 'id' | 'studentId' | 'kind'>;
 
 const NO_DETAILS: Details = {
@@ -24,7 +24,7 @@ const NO_DETAILS: Details = {
   note: null,
 };
 
-/** Of every year: a designation counts until it is taken off. */
+/** Returns the designations of all years: each one counts until the teacher takes it off. */
 export const designationsOf = (db: Db, studentIds: string[]) =>
   rowsByChild<SupportDesignation>(
     db,
@@ -37,7 +37,7 @@ export function listDesignations(db: Db, studentId: string): SupportDesignation[
   return designationsOf(db, [studentId])(studentId);
 }
 
-/** That the child has a support plan at all, and nothing about it. */
+/** Tells only whether the child has a support plan, and nothing about it. */
 export function supportMarker(db: Db, studentId: string): boolean {
   return hasSupportMarker(listDesignations(db, studentId).length);
 }
@@ -69,7 +69,7 @@ export function addDesignation(
   }) as SupportDesignation;
 }
 
-/** A designation is a setting: a correction changes what is true, and leaves no history. */
+/** Overwrites the designation and keeps no history: a designation is a setting, not a record of a day. */
 export function updateDesignation(db: Db, id: string, changes: Partial<Details>): SupportDesignation {
   const stored = sql<SupportDesignation>(
     db,

@@ -7,7 +7,7 @@ import { assertYearOpen } from '../db/year';
 import { aliasSetFor, resolveCanonical } from '../roster';
 import { SupportError } from './error';
 
-/** The notes are evidence for a meeting: nothing here changes or removes one, and a correction is a further note. */
+/** The progress notes are evidence for a meeting. So no function changes or deletes one: a correction is a further note. */
 
 function interventions(db: Db, where: string, value: string): Intervention[] {
   return sql<Omit<Intervention, 'notes'> & { notes: string }>(
@@ -65,7 +65,7 @@ export function addProgressNote(
   return readIntervention(db, interventionId) as Intervention;
 }
 
-/** A later decision takes the place of an earlier one. */
+/** A later decision replaces the earlier one. */
 export function decideIntervention(
   db: Db,
   input: { interventionId: string; decision: RtiDecision; decidedOn?: string },

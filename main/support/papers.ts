@@ -7,7 +7,7 @@ export const supportDocuments = {
   'support-card': ({ studentId = '', sectionId, yearId = '', asOf }) => {
     const db = requireDb();
     const { blobs } = state;
-    // A binder set is recorded for none of its cards.
+    // Printing a binder set does not count as a print of each child's card.
     if (sectionId && !studentId) return supportBinderData(db, sectionId, yearId, { asOf, blobs });
     return {
       ...supportCardData(db, studentId, { asOf, sectionId, blobs }),

@@ -5,7 +5,7 @@ import { type Db, sql } from '../db/sql';
 import { resolveCanonical, rowsByChild } from '../roster';
 import { SupportError } from './error';
 
-/** What the plan grants each week. When a child really leaves the room is a matter of `main/pullout`. */
+/** Stores the minutes that a support plan grants each week. `main/pullout` stores when a child really leaves the room. */
 
 export const serviceMinutesOf = (db: Db, studentIds: string[]) =>
   rowsByChild<ServiceMinutes>(
@@ -19,7 +19,7 @@ export function listServiceMinutes(db: Db, studentId: string): ServiceMinutes[] 
   return serviceMinutesOf(db, [studentId])(studentId);
 }
 
-/** Writes over the line of that `id`, or adds one. */
+/** Overwrites the service with the given `id`. Without an `id`, adds a new one. */
 export function setServiceMinutes(
   db: Db,
   input: { studentId: string; id?: string; label: string; minutesPerWeek: number; note?: string | null },

@@ -3,8 +3,9 @@ import { type DocumentWatch, ofStudents, type WatchedRows, watching } from '../p
 import { CHILDREN } from '../roster';
 
 /**
- * Nothing is written on the day that one begins or ends, and still the paper is wrong from then on. Beginnings and ends
- * are both counted, so that one taking over from another does not go unnoticed.
+ * On the day when an accommodation begins or ends, no row changes, but the printed paper is wrong from then on. So two
+ * numbers are compared with those at the time of printing: how many have begun, and how many have ended. The number in force
+ * would not do: it stays the same when one accommodation replaces another.
  */
 export const ACCOMMODATIONS: WatchedRows[] = ['effective_from', 'effective_until'].map((day) => ({
   table: 'accommodation',
@@ -12,7 +13,7 @@ export const ACCOMMODATIONS: WatchedRows[] = ['effective_from', 'effective_until
   live: `voided_at IS NULL AND ${day} <= :asOf`,
 }));
 
-/** What a child's support card is printed from. */
+/** The data that a child's support card is printed from. */
 export const SUPPORT_CARD_WATCH: DocumentWatch = {
   document: 'support-card',
   label: 'support card',

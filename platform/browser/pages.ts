@@ -10,13 +10,13 @@ import type { Bounds } from '../types';
 import type { Connection, Session } from './pipe';
 import { type BrowserProcess, type Switches, startBrowser } from './process';
 
-/** A window's worth of the browser. */
+/** A page of the browser, which has a window of its own. */
 export interface Page extends Session {
   readonly targetId: string;
   readonly browser: Connection;
-  /** Resolves when the page has gone, by whatever hand. */
+  /** Resolves when the page has closed, for any reason. */
   readonly closed: Promise<void>;
-  /** Lets a new page go on; until then it has run nothing. */
+  /** Lets a new page run. Before that, nothing runs in it. */
   begin(): void;
   close(): void;
 }
@@ -28,10 +28,10 @@ export interface Browser {
   close(): Promise<void>;
 }
 
-/** One that has displays to choose from. */
+/** A browser that can open a page on a chosen display, for the projector. */
 interface WallBrowser extends Omit<Browser, 'openPage'> {
   screens(): Promise<Protocol.Emulation.ScreenInfo[]>;
-  /** A page that fills a display. */
+  /** Opens a page that fills the display. */
   openWall(display: Bounds): Promise<Page>;
 }
 
@@ -45,8 +45,9 @@ const OPENING_TRIES = 50;
 const BETWEEN_TRIES_MS = 100;
 
 /**
- * Shown by the first window until its page is there. A file, because pages are files: the page then needs no second process.
- * Why that takes long it says by itself: during an upgrade of the class data nobody else can.
+ * The first window shows this until the program loads its page there. It is a file because the program's pages are files: so
+ * the page does not need a second process. After 5 seconds it explains the wait by itself, because the rest of the program
+ * is busy while it upgrades the class data.
  */
 const FIRST_TEXT = `<!doctype html><title>Orvane</title><link rel="icon" href="${ICON}">
 <style>
@@ -56,10 +57,10 @@ p { margin: 40vh 1em; text-align: center; font: 20px sans-serif; animation: wait
 </style>
 <p>Orvane is getting your class data ready. After an update this can take some minutes.`;
 
-/** What the first window will be given, so that it does not change under the teacher's eyes. */
+/** The size that the main window gets later. So the first window does not change its size while the teacher looks at it. */
 const FIRST_SIZE = '--window-size=1280,860';
 
-/** The browser that the teacher sees. Its first window opens at once, so that it is there when the program is. */
+/** Starts the browser that the teacher sees. Its first window opens at once, to be there when the program is ready. */
 export function startWindowBrowser(profile: string, switches: Switches): Browser & WallBrowser {
   const firstPage = join(profile, EMPTY_PAGE);
   mkdirSync(profile, { recursive: true, mode: 0o700 });
@@ -83,7 +84,7 @@ export function startWindowBrowser(profile: string, switches: Switches): Browser
       const page = pages.next((opened) => opened === address);
       const features = `popup,noopener,width=${width},height=${height}`;
       const expression = `void open(${JSON.stringify(address)}, '_blank', ${JSON.stringify(features)})`;
-      // The page that is asked may be closing just now, or coming back from a crash.
+      // Tries several times, because the page that opens the window may be closing, or loading again after a crash.
       for (let tries = OPENING_TRIES; ; tries -= 1) {
         const opener = pages.any();
         if (!opener) throw new Error('The browser has no window.');
@@ -99,7 +100,7 @@ export function startWindowBrowser(profile: string, switches: Switches): Browser
   };
 }
 
-/** Nobody sees this one: documents are drawn in it. */
+/** Starts the browser that draws documents. It shows no windows. */
 export function startPaperBrowser(profile: string, switches: Switches): Browser {
   const browser = startBrowser(profile, [...switches.toArguments(), '--headless', '--no-startup-window']);
   const pages = keepPages(browser);
@@ -107,8 +108,8 @@ export function startPaperBrowser(profile: string, switches: Switches): Browser 
 }
 
 /**
- * Only X lets a window choose its display, and a desktop on Wayland has an X server beside it. The teacher's own window
- * stays off that: its text would be less sharp, and nobody could tell when she has stepped away.
+ * Starts the projector's browser on Wayland. Only on an X server can a window choose its display, and desktops with Wayland
+ * have one as well. The teacher's own window does not use it: its text would be less sharp, and the idle time unknown.
  */
 export function startWallBrowser(profile: string, switches: Switches): WallBrowser {
   const args = [...switches.toArguments(), '--ozone-platform=x11', '--no-startup-window'];
@@ -117,11 +118,11 @@ export function startWallBrowser(profile: string, switches: Switches): WallBrows
 }
 
 function wallIn(browser: BrowserProcess, pages: Pages): Pick<WallBrowser, 'screens' | 'openWall'> {
-  // On Wayland nothing could give the keyboard back that a window in the foreground takes.
+  // In the background, because a window in the foreground takes the keyboard. On Wayland no program can give it back.
   const unnoticed = { newWindow: true, background: true };
   return {
     async screens() {
-      // Only a page can ask, and one that is open may be closing just now.
+      // Only a page can ask for the displays. This page may be closing: then a new one asks.
       const known = await pages
         .any()
         ?.send('Emulation.getScreenInfos')
@@ -132,13 +133,13 @@ function wallIn(browser: BrowserProcess, pages: Pages): Pick<WallBrowser, 'scree
       page.close();
       return screenInfos;
     },
-    // Made in its place: one that is moved there comes up before the teacher first.
+    // The window opens in its final place. If it was moved there, the teacher would first see it on her own display.
     openWall: ({ x: left, y: top, width, height }) =>
       openTarget(browser, pages, { ...unnoticed, left, top, width, height, windowState: 'fullscreen' }),
   };
 }
 
-/** Opens a page that no other one has asked for. */
+/** Opens a page through the browser itself, so no other page has to open it. */
 async function openTarget(
   { connection }: BrowserProcess,
   pages: Pages,
@@ -152,7 +153,7 @@ async function openTarget(
 
 type Pages = ReturnType<typeof keepPages>;
 
-/** Takes charge of every page of a browser before it runs anything, and closes those that nobody here asked for. */
+/** Connects to each page of a browser before it runs anything, and closes those that this program did not ask for. */
 function keepPages({ connection, ended, lastWords }: BrowserProcess) {
   const all = new Map<string, Page>();
   const expected = new Set<{
@@ -181,7 +182,7 @@ function keepPages({ connection, ended, lastWords }: BrowserProcess) {
     request.take(page);
   }
 
-  // Naming one permission refuses all others. Without this one nobody knows when the teacher has stepped away.
+  // Granting one permission refuses all others. This one is needed to notice that the teacher has stepped away.
   connection.send('Browser.grantPermissions', { permissions: ['idleDetection'] }).catch(() => undefined);
   connection.send('Browser.setDownloadBehavior', { behavior: 'deny' }).catch(() => undefined);
   connection.on('Target.attachedToTarget', (event) => void meet(event).catch(() => undefined));
@@ -195,7 +196,7 @@ function keepPages({ connection, ended, lastWords }: BrowserProcess) {
     const error = new Error(`The browser ended before its window was open. ${await lastWords()}`);
     for (const { giveUp } of expected) giveUp(error);
   });
-  // Over an open list no page hears the keys that call the inspector.
+  // Closes the browser's inspector. The page cannot block its keys while a drop-down list is open.
   for (const notice of ['Target.targetCreated', 'Target.targetInfoChanged'] as const) {
     connection.on(notice, ({ targetInfo: { url, targetId } }) => {
       if (url.startsWith('devtools:'))
@@ -218,14 +219,14 @@ function keepPages({ connection, ended, lastWords }: BrowserProcess) {
       const page = new Promise<Page>((take, giveUp) => {
         expected.add({ fits, take, giveUp });
       });
-      // Nobody may be waiting for it any more, and that must not end the program ahead of its last backup.
+      // Prevents an unhandled rejection if nobody waits for the page. It would end the program before its last backup.
       page.catch(() => undefined);
       return page;
     },
   };
 }
 
-/** A window that a page has just opened has its address before the browser lists it. */
+/** Asks the page for its address. When a page has just opened a window, the browser does not list the address yet. */
 async function addressOf(page: Session): Promise<string> {
   const { result } = await page.send('Runtime.evaluate', { expression: 'location.href' });
   return result.value;

@@ -15,7 +15,8 @@ export async function drawPdf(
     marginLeft: marginInches,
     printBackground,
   };
-  // A whole class on paper may be larger than one message. Its stream is a file in memory, and needs room there.
+  // As a stream, since the document for a whole class can be too large for one message. The browser keeps the stream in
+  // memory as a file. If there is no room for it, the document is drawn again and sent as one message.
   const { stream = '' } = await page.send('Page.printToPDF', { ...options, transferMode: 'ReturnAsStream' });
   try {
     return await readStream(page, stream);

@@ -4,7 +4,7 @@ import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping';
 type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
 
-/** One page of the browser, or the browser itself. */
+/** A connection to one page of the browser, or to the browser itself. */
 export interface Session {
   send<C extends keyof Commands>(
     command: C,
@@ -33,10 +33,10 @@ interface Waiting {
   reject(error: Error): void;
 }
 
-/** Speaks the browser's own protocol over the two pipes it was started with: JSON texts, each ended by a NUL byte. */
+/** Connects to the browser over its two pipes. Messages (DevTools protocol) are JSON, each followed by a NUL byte. */
 export function connect(toBrowser: Writable, fromBrowser: Readable): Connection {
   const waiting = new Map<number, Waiting>();
-  /** By session, then by event. */
+  /** The listeners by session id, then by event name. The browser itself has no session id. */
   const listeners = new Map<string | undefined, Map<string, ((params: unknown) => void)[]>>();
   let lastId = 0;
   let open = true;
@@ -53,7 +53,7 @@ export function connect(toBrowser: Writable, fromBrowser: Readable): Connection 
     else caller?.resolve(result);
   }
 
-  /** A listener holds on to its window, and a print window to the document it drew. */
+  /** Forgets a closed page. Its listeners would keep its window in memory, and the document of a print window. */
   function forget(sessionId: string): void {
     listeners.delete(sessionId);
     for (const [id, caller] of waiting) {
@@ -81,7 +81,7 @@ export function connect(toBrowser: Writable, fromBrowser: Readable): Connection 
     if (start < chunk.length) unfinished.push(chunk.subarray(start));
   });
   fromBrowser.on('close', end);
-  // The browser may go at any moment; what was on its way is answered by `end`.
+  // The browser can end at any time. `end` then rejects all commands that have no answer yet.
   fromBrowser.on('error', () => undefined);
   toBrowser.on('error', () => undefined);
 

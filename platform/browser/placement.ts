@@ -8,13 +8,13 @@ interface Standing {
   set(bounds: Protocol.Browser.Bounds): Promise<unknown>;
 }
 
-/** The desktop puts its title bar on top of what it is told. */
+/** The height of a title bar. The desktop adds it to the height that a window asks for. */
 const TITLE_BAR = 40;
 const PICTURE_PATIENCE_MS = 3000;
 const FIRST_LOOK_MS = 250;
 const LAST_LOOK_MS = 16_000;
 
-/** Where a window is and how large. Changes happen one after the other, since each builds on the last. */
+/** Changes the size and state of a window. The changes run one after the other, since each depends on the last. */
 export function placementOf(opened: Promise<Page>) {
   let settled: Promise<unknown> = Promise.resolve();
 
@@ -29,22 +29,22 @@ export function placementOf(opened: Promise<Page>) {
     settled = settled
       .then(look)
       .then(change)
-      // A window that has gone is nowhere.
+      // Fails if the window has closed.
       .catch(() => undefined);
   }
 
-  /** A window that its display is too small for fills it. */
+  /** Maximizes a window that is too large for its display. */
   function fitDisplay(): void {
     arrange(async ({ now: { width = 0, height = 0 }, page }) => {
       const { display } = await displayOf(page);
       if (!display) return;
       const { availLeft: left, availTop: top, availWidth, availHeight } = display;
       if (width <= availWidth && height + TITLE_BAR <= availHeight) return;
-      // A busy desktop can miss what a new window asks for, so it is looked at again, each time after twice as long.
+      // A busy desktop can miss the request of a new window. So this checks again, each time after twice the pause.
       for (let wait = FIRST_LOOK_MS; wait <= LAST_LOOK_MS; wait *= 2) {
         const { now, set } = await look();
         if (now.windowState !== 'normal') return;
-        // The browser maximizes its first window only.
+        // The browser can maximize only its first window. The others at least get the size of the display.
         await set({ left, top, width: availWidth, height: availHeight });
         await set({ windowState: 'maximized' });
         await pause(wait);
@@ -67,17 +67,18 @@ export function placementOf(opened: Promise<Page>) {
 
 type Screens = Protocol.Emulation.ScreenInfo[];
 
-/** From the left. Two browsers can measure the same displays differently, but both find them in this order. */
+/** Sorts displays from left to right. Two browsers can measure them differently, but find the same order. */
 export const inOrder = (screens: Screens): Screens =>
   [...screens].sort((one, other) => one.left - other.left || one.top - other.top);
 
-/** The display that a page is on, and its place among all in their order. */
+/** Returns the display that a page is on, and its index in the order of `inOrder`. */
 export async function displayOf(page: Page) {
   const { screenInfos } = await page.send('Emulation.getScreenInfos');
   const displays = inOrder(screenInfos);
   let place = 0;
   if (displays.length > 1) {
-    // On Wayland a page learns only with a picture of it where its window has gone. A minimised one has none.
+    // On Wayland a page notices only when it is drawn that its window has moved. The screenshot makes the browser draw it. A
+    // minimized window is never drawn, so there is a time limit.
     const picture = page.send('Page.captureScreenshot', { format: 'jpeg', quality: 0 });
     await Promise.race([picture.catch(() => undefined), pause(PICTURE_PATIENCE_MS)]);
     const expression = '[screen.availLeft, screen.availTop].join()';

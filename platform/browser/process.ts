@@ -6,7 +6,10 @@ import type { Readable, Writable } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
 import { type Connection, connect } from './pipe';
 
-/** Switches by name. A value of several parts is joined with commas: of two like switches the browser takes only the last. */
+/**
+ * Command-line switches for the browser. Values that are added to the same switch are joined with commas, because the
+ * browser uses only the last one of several equal switches.
+ */
 export class Switches {
   readonly #values = new Map<string, string[]>();
 
@@ -28,24 +31,25 @@ export function ownSwitches(): Switches {
     .add('no-first-run')
     .add('no-default-browser-check')
     .add('no-proxy-server')
-    // Some ways out begin before a request does: a link under the pointer, a hint in a page. No host has an address.
+    // The browser connects to some hosts before it sends any request, for example for a link under the pointer or a hint in
+    // a page. So no host name resolves.
     .add('host-resolver-rules', 'MAP * ~NOTFOUND')
     .add('password-store', 'basic')
-    // While something listens to the browser it wants to know where in a script each thing happens, and would read
-    // every script a second time for that. And a screen is to be as fast the first times as when it has been used for long.
+    // The first flag: a browser that is controlled by a program, as here, needs the position of everything in a script, and
+    // would read every script a second time for that. The second flag: a screen is as fast at first as after long use.
     .add('js-flags', '--no-enable-lazy-source-positions --no-lazy-feedback-allocation')
-    // What the desktop calls the windows in its own lists.
+    // The name of the windows in the desktop's own lists.
     .add('class', 'Orvane')
     .add('disable-extensions')
     .add('disable-component-extensions-with-background-pages')
     .add('disable-default-apps')
     .add('hide-crash-restore-bubble')
     .add('noerrdialogs')
-    // Or a bar across every window warns of the rule about host names.
+    // Without this switch, a bar in every window warns of the rule for host names.
     .add('test-type')
-    // Or the browser takes its own keys (print, task manager) wherever no page hears them, as over an open list.
+    // Without this switch, the browser's own keys (print, task manager) work while a drop-down list is open.
     .add('force-app-mode')
-    // A projected clock must not stall when another window covers the one that drives it.
+    // The main window drives the clock on the projector, which must not stop while another window covers the main one.
     .add('disable-background-timer-throttling')
     .add('disable-backgrounding-occluded-windows')
     .add('disable-renderer-backgrounding')
@@ -53,19 +57,19 @@ export function ownSwitches(): Switches {
       'disable-features',
       'CalculateNativeWinOcclusion,Translate,OptimizationHints,AutofillServerCommunication',
     )
-    // Two processes less to start: a page held in reserve, and one for a network that nothing here uses.
+    // Saves two processes: a page in reserve, and one for the network, which nothing here uses.
     .add('disable-features', 'SpareRendererForSitePerProcess')
     .add('enable-features', 'NetworkServiceInProcess2')
-    // Or a frame that is busy for ever holds up the others of its kind, and does not end while one of them is there.
+    // Without this feature, a frame that hangs blocks other sandboxed frames, and does not end while one of them exists.
     .add('enable-features', 'IsolateSandboxedIframes:grouping/per-document')
-    // Or nobody hears that the process of such a frame has died.
+    // Without this feature, the page does not notice when the process of such a frame has died.
     .add('enable-blink-features', 'MessagePortCloseEvent');
-  // The browser refuses its sandbox to root, which only a container has a reason to be.
+  // As root, the browser cannot use its sandbox. Only in a container is there a reason to run as root.
   if (process.getuid?.() === 0) switches.add('no-sandbox');
   return switches;
 }
 
-/** The browser itself. The distribution's start script in front of it mangles some arguments. */
+/** The browser's own program, not the distribution's start script, which breaks some arguments. */
 const PROGRAMS = [
   '/usr/lib/chromium/chromium',
   '/usr/lib64/chromium-browser/chromium-browser',
@@ -81,7 +85,7 @@ function findProgram(): string {
   );
 }
 
-/** What the browser would otherwise keep of a teacher's typing, or ask her about. Written anew for every start, but for the zoom. */
+/** Switches off what the browser would store of the teacher's typing, or ask her. Each start keeps only the zoom. */
 const PREFERENCES = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   browser: { enable_spellchecking: false },
@@ -96,21 +100,21 @@ const PREFERENCES = {
 };
 
 /**
- * Where the browser notes what is typed into a page, to restore it, and what was in memory when it crashed: children's
- * records, in the clear. It has no switch against either. A file in the folder's place stops it.
+ * Here the browser would store children's records without encryption: what is typed into a page, to restore it later, and
+ * its memory after a crash. No switch turns that off. A file in place of the folder prevents it.
  */
 const UNWANTED_NOTES = ['Default/Sessions', 'Default/Sessions_Encrypted', 'chromium/Crash Reports'];
 
 export interface BrowserProcess {
   readonly connection: Connection;
-  /** Resolves when the process has ended, by whatever hand. */
+  /** Resolves when the process has ended, for any reason. */
   readonly ended: Promise<void>;
-  /** Once it has ended: the last thing it complained of. */
+  /** Returns the last error that the browser has printed. Call this after it has ended. */
   lastWords(): Promise<string>;
   close(): Promise<void>;
 }
 
-/** Every paper that is drawn passes through a temporary file, in the clear. */
+/** The browser writes each document that it draws to a temporary file, unencrypted. So that file has to be in memory. */
 const MEMORY = '/dev/shm';
 
 function isWritable(folder: string): boolean {
@@ -144,17 +148,17 @@ export function startBrowser(profile: string, args: string[]): BrowserProcess {
     rmSync(join(profile, folder), { recursive: true, force: true });
     writeFileSync(join(profile, folder), '');
   }
-  // Left by a browser that crashed while the computer had another name, its lock would keep every later one out.
+  // Deletes old locks: if the browser crashed and the computer was renamed since, they would stop every new browser.
   for (const lock of ['SingletonLock', 'SingletonSocket', 'SingletonCookie']) {
     rmSync(join(profile, lock), { force: true });
   }
 
   const child = spawn(findProgram(), ['--remote-debugging-pipe', `--user-data-dir=${profile}`, ...args], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-    // Ctrl+C in a terminal would end it before its pages have saved what was typed.
+    // Otherwise Ctrl+C in the terminal would end the browser before its pages have saved what was typed.
     detached: true,
-    // The first is where it looks for the folder of its crash reports. Without a path it finds no mail program, which a
-    // page could otherwise hand a letter to.
+    // `CHROME_CONFIG_HOME` is where the browser looks for its folder of crash reports. With this `PATH` it finds no mail
+    // program, which a page could otherwise open with a message.
     env: {
       ...process.env,
       CHROME_CONFIG_HOME: profile,
@@ -182,9 +186,9 @@ export function startBrowser(profile: string, args: string[]): BrowserProcess {
     connection,
     ended,
     async lastWords() {
-      // Its helpers can hold on to the pipe after it has gone.
+      // The browser's helper processes can keep the pipe open after the browser has ended.
       await Promise.race([once(complaints, 'end'), pause(SOON_MS)]);
-      // Crash reports have no folder here, and that is no reason.
+      // Skips errors about crash reports: their folder is missing on purpose, and that is not why the browser ended.
       return (
         complained.match(/(?<=^\[[^\]]*:(ERROR|FATAL):(?!third_party\/crashpad)[^\]]*\] ).*/gm)?.at(-1) ?? ''
       );

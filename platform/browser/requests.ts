@@ -5,14 +5,14 @@ import type { Protocol } from 'devtools-protocol';
 import type { BrowsingSession, LoadFailure } from '../types';
 import type { Page } from './pages';
 
-/** What the program lets through, for every page alike. */
+/** The rules for the requests of all pages. */
 export interface RequestRules {
   pagesFolder: string;
   allows: Parameters<BrowsingSession['onRequest']>[0];
   headers: Parameters<BrowsingSession['onResponse']>[0];
 }
 
-/** What one window lets through, and wants to know. */
+/** The rules of one window, which also wants to know about failures. */
 interface WindowRules {
   mayNavigate(address: string): boolean;
   onFailure(failure: LoadFailure): void;
@@ -31,8 +31,8 @@ const CONTENT_TYPES = new Map([
 ]);
 
 /**
- * Answers every request of a page from the built pages, and nothing else of this computer. The browser would read the
- * files itself, but then without response headers, and any file that an address names.
+ * Answers every request of a page with a file from the folder of built pages, and with no other file of this computer. If
+ * the browser read the files itself, there would be no response headers, and a page could read any file.
  */
 export function answerRequests(
   page: Pick<Page, 'send' | 'on' | 'targetId'>,
@@ -45,7 +45,7 @@ export function answerRequests(
     const isPage = resourceType === 'Document';
     if (isPage && !window.mayNavigate(address)) return refuse();
     if (rules.allows(address)) {
-      // The program lets no page through that is not its own, so this is its server for work on the screens.
+      // Besides the built pages, the program allows only one source of pages: the development server (`ORV_DEV_SERVER`).
       if (!address.startsWith('file:')) return page.send('Fetch.continueRequest', { requestId });
       const body = await readPageFile(rules.pagesFolder, address);
       if (body) return page.send('Fetch.fulfillRequest', { requestId, responseCode: 200, ...body });
@@ -62,11 +62,11 @@ export function answerRequests(
 
   const readAhead = new Map<string, Promise<string | undefined>>();
 
-  // A page that closes while its request is answered needs no answer.
+  // Fails if the page closes meanwhile. Then it needs no answer.
   page.on('Fetch.requestPaused', (event) => void answer(event).catch(() => undefined));
   void page.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }).catch(() => undefined);
 
-  /** The browser comes to ask for them a moment later, one by one. */
+  /** Reads the files that a page refers to before the browser asks for them, which it does a moment later, one by one. */
   function readWhatItNames(path: string, html: string): void {
     for (const [, name = ''] of html.matchAll(/ (?:src|href)="([^":]+)"/g)) {
       const named = join(dirname(path), name);

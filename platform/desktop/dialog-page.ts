@@ -1,12 +1,12 @@
 /**
- * Draws Orvane's own dialogs over its window: for printing, for what went wrong, and for files where the desktop has no
- * dialog program. It asks main for the question, and hands back the answer.
+ * Draws Orvane's own dialogs over its window, such as those for printing, for errors, and for files if the desktop has no
+ * dialog program. Gets the question from the main process and sends back the answer.
  */
 import type { DialogQuestion, FolderListing } from './own-dialogs';
 
 declare const wire: {
   call(channel: string, payload?: unknown): Promise<unknown>;
-  /** Called when nobody waits for the answer any more. */
+  /** The main process calls this when it does not need the answer any more. */
   dismiss(): void;
 };
 /** The text of `dialog.css`. */
@@ -14,7 +14,7 @@ declare const style: string;
 
 const MOST_COPIES = 99;
 const PRESSES = ['mousedown', 'click', 'dblclick'] as const;
-/** A double click on what opened the dialog ends within it. */
+/** A press this soon after the dialog has opened is not meant for it: it belongs to the double click that opened it. */
 const NOT_MEANT_FOR_IT_MS = 500;
 const DOUBLE_TAP_MS = 500;
 
@@ -38,7 +38,7 @@ function answer(value?: unknown): void {
 }
 const button = (textContent: string, act: () => void) =>
   make('button', { type: 'button', className: 'btn', textContent, onclick: () => act() });
-/** After a press it can mean something else, such as Replace: the second press of a double click does not count. */
+/** Ignores the second press of a double click: after the first one the button can mean something else, such as Replace. */
 const mainButton = (textContent: string) =>
   make('button', {
     className: 'btn main',
@@ -54,7 +54,7 @@ function field<C extends HTMLInputElement | HTMLSelectElement>(name: string, con
   return make('div', { className: 'field' }, make('label', { htmlFor: name, textContent: name }), control);
 }
 
-/** The line that says what is wrong, and what puts a sentence there or takes it away. */
+/** Returns a line for error messages, and a function that sets its text. An empty text removes the message. */
 function faultLine(): [line: HTMLElement, refuse: (reason: string) => void] {
   const line = make('p', { role: 'alert' });
   const refuse = (reason: string) => {
@@ -64,7 +64,7 @@ function faultLine(): [line: HTMLElement, refuse: (reason: string) => void] {
   return [line, refuse];
 }
 
-/** Enter in a field does what the main button does. */
+/** Calls `act` when the main button is pressed, and also on Enter in a field. */
 function onSubmit(act: () => void): void {
   form.onsubmit = (event) => {
     event.preventDefault();
@@ -72,7 +72,7 @@ function onSubmit(act: () => void): void {
   };
 }
 
-/** Each part of the dialog answers the control that is to have the focus. */
+/** This function and the next ones draw the content of a dialog, and return the control that gets the focus. */
 function tellError(message: string): HTMLElement {
   const close = mainButton('Close');
   form.append(make('p', { className: 'message', textContent: message }), toolbar(close));
@@ -80,7 +80,7 @@ function tellError(message: string): HTMLElement {
   return close;
 }
 
-/** Main takes it away when the other program has its answer. */
+/** Shown while a dialog of the desktop is open. The main process closes it when that dialog has its answer. */
 function pointElsewhere({ title }: Extract<DialogQuestion, { kind: 'elsewhere' }>): HTMLElement {
   const bring = mainButton('Bring it to the front');
   const where = `Orvane waits for the window “${title}”. It may lie behind this one.`;
@@ -114,7 +114,7 @@ function askForPrinter({ printers }: Extract<DialogQuestion, { kind: 'print' }>)
     const count = copies.read();
     if (count) answer({ printer: printer.value, copies: count });
   });
-  // Most pages go once to the first printer, and Enter is enough for them. Else it would open the list.
+  // Enter prints, because most documents go once to the first printer. By default, Enter would open the list of printers.
   printer.onkeydown = (event) => {
     if (event.key !== 'Enter') return;
     event.preventDefault();
@@ -123,7 +123,7 @@ function askForPrinter({ printers }: Extract<DialogQuestion, { kind: 'print' }>)
   return printer;
 }
 
-/** A text, because a number field of the browser swallows a comma: 1,5 copies would become 15. */
+/** A text field, because the browser's number field drops a comma: 1,5 copies would become 15. */
 function askForCopies() {
   const input = make('input', { inputMode: 'numeric', value: '1' });
   const [wrong, refuse] = faultLine();
@@ -139,7 +139,7 @@ function askForCopies() {
   };
   return {
     field: copies,
-    /** Nothing when the text is no such number; the field then says so. */
+    /** Returns undefined if the text is not a valid number. The field then shows the error. */
     read(): number | undefined {
       const count = /^\d+$/.test(input.value.trim()) ? Number(input.value) : 0;
       if (count >= 1 && count <= MOST_COPIES) return count;
@@ -166,14 +166,17 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
   const chosen = () => [...entries.selectedOptions];
   const chosenFolder = () => chosen().find((entry) => entry.className === 'folder');
 
-  /** A disk that wakes up first takes its time, and what is pressed meanwhile is meant for the folder on its way. */
+  /**
+   * Pending while a folder loads, which takes a while if its disk has to wake up. What the teacher presses meanwhile is
+   * meant for the new folder, so `arrive` waits for this.
+   */
   let going: Promise<boolean> | undefined;
   const go = (folder: string | undefined) => {
     going = show(folder);
     return going;
   };
 
-  /** False when the folder cannot be shown. */
+  /** Returns false if the folder cannot be shown. */
   async function show(folder: string | undefined): Promise<boolean> {
     const listing = (await wire.call('list', folder)) as FolderListing;
     refuse(listing.problem ?? '');
@@ -188,13 +191,13 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
       button('Up', () => void go(join('..'))),
       ...listing.places.map((place) => button(place.name, () => void go(place.folder))),
     );
-    // The place that was pressed has been drawn anew, and keys without a place in the dialog would reach the screen.
+    // The pressed button has been replaced, so nothing has the focus. Keys would reach the screen behind the dialog.
     if (!root.activeElement) entries.focus();
     say();
     return true;
   }
 
-  /** A folder that was typed counts, whether or not Enter followed. */
+  /** Opens the folder that is typed in the field, even without Enter. Returns false if it cannot be shown. */
   async function arrive(): Promise<boolean> {
     await going;
     const arrived = path.value === here || (await go(typedFolder()));
@@ -202,7 +205,7 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
     return arrived;
   }
 
-  /** The main button names what it will do. */
+  /** Writes on the main button what it will do. */
   function say(): void {
     const folder = path.value === here ? chosenFolder()?.value : undefined;
     if (purpose === 'folder')
@@ -229,7 +232,8 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
     }
     answer([target]);
   }
-  // Whoever presses Enter twice, or the space bar on the button, or holds it, has not read what was asked meanwhile.
+  // Whether a key press comes too early to confirm Replace. If the teacher presses Enter or the space bar twice, or holds
+  // the key, she has not read the question that appeared meanwhile.
   const isUnread = ({ key, target, repeat, timeStamp }: KeyboardEvent) =>
     confirmed &&
     (key === 'Enter' || (key === ' ' && target === done)) &&
@@ -266,18 +270,18 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
     say();
   };
   const follow = () => (chosenFolder() ? openChosen() : form.requestSubmit());
-  // Not beside them, and not on the scroll bar.
+  // Only on an entry: not beside the entries, and not on the scroll bar.
   entries.ondblclick = ({ target }) => target !== entries && follow();
-  // The browser makes no double click of two taps on a list. Where several can be chosen, the second one takes the first
-  // one back.
+  // On a touch screen the browser sends no double click for two taps on a list. If several entries can be chosen, the second
+  // tap even deselects the entry. So this detects double taps.
   let tapped: { entry: EventTarget | null; until: number } | undefined;
   entries.addEventListener('touchend', (event) => {
     const { target: entry, timeStamp, cancelable } = event;
     const isSecond = entry === tapped?.entry && timeStamp < tapped.until;
-    // One that has scrolled the list cannot be cancelled any more.
+    // A touch that has scrolled the list is no tap. Its `touchend` is not cancelable.
     tapped = cancelable && !isSecond ? { entry, until: timeStamp + DOUBLE_TAP_MS } : undefined;
     if (!isSecond || !cancelable || !(entry instanceof HTMLOptionElement)) return;
-    // Or the rest of the tap falls on the page behind.
+    // Otherwise the click that follows the tap would hit the page behind the dialog.
     event.preventDefault();
     entries.value = entry.value;
     follow();
@@ -316,7 +320,7 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
       button('Create', () => void makeFolder()),
     );
   await go(question.folder);
-  // The folder of last time may be on a drive that is not there today.
+  // The folder of last time may be on a drive that is not plugged in now. Then this shows the home folder.
   if (!here) await go(undefined);
   name.setSelectionRange(0, name.value.replace(/\.[^.]*$/, '').length);
   return purpose === 'save' ? name : entries;
@@ -332,13 +336,13 @@ async function ask(): Promise<void> {
   const question = (await wire.call('question')) as DialogQuestion;
   dialog.className = question.kind;
   dialog.ariaLabel = question.title;
-  // The cover closes it as well, and it is open again by the time this is heard, or will be.
+  // The privacy cover also closes the dialog, which is no answer: then the cover is up, or the dialog open again.
   dialog.onclose = () => dialog.open || coverOfPage() || answer();
-  // A click beside the dialog leaves the focus in it.
+  // Keeps the focus in the dialog when the teacher clicks beside it.
   dialog.onmousedown = (event) => {
     if (event.target === dialog) event.preventDefault();
   };
-  // The screen behind it has keys of its own.
+  // The screen behind the dialog has shortcuts, which must not react to keys pressed in the dialog.
   dialog.onkeydown = (event) => event.stopPropagation();
   form.append(make('h1', { textContent: question.title }));
   goOnAt = await contentFor(question);
@@ -346,7 +350,7 @@ async function ask(): Promise<void> {
   followCover();
 }
 
-/** What has the focus when the dialog opens. */
+/** The element that gets the focus when the dialog opens, also when it opens again after the privacy cover. */
 let goOnAt: Element | null = null;
 let openedAt = 0;
 /** Whether the last two presses of the mouse were meant for the dialog. */
@@ -355,14 +359,14 @@ let meant = [false, false];
 const coverOfPage = () => document.querySelector('.cover');
 const watchCover = new MutationObserver(followCover);
 
-/** Nothing stands over the privacy cover: the dialog goes while it is up, and is then as it was. */
+/** Closes the dialog while the privacy cover is up, which nothing may hide. Then opens it again as it was. */
 function followCover(): void {
   const cover = coverOfPage();
   if (!host.isConnected || dialog.open !== Boolean(cover)) return;
   if (cover) {
     goOnAt = root.activeElement;
     dialog.close();
-    // Until now the dialog kept the page from it.
+    // The cover could not take the focus itself while the modal dialog was open.
     cover.querySelector('button')?.focus();
   } else {
     dialog.showModal();
@@ -372,17 +376,17 @@ function followCover(): void {
   }
 }
 
-/** The second press of a double click can fall on a dialog that the first one opened. */
+/** Ignores the second press of a double click if the first one opened the dialog. */
 function ignoreEarlyPress(event: MouseEvent): void {
   if (event.type === 'mousedown') {
     meant = [Boolean(meant[1]), event.timeStamp - openedAt > NOT_MEANT_FOR_IT_MS];
   }
   const [first, last] = meant;
-  // A key that presses a button makes a click as well, of no press.
+  // `detail` is 0 if a key has pressed the button. Such a click always counts.
   if (event.detail > 0 && !(last && (first || event.type !== 'dblclick'))) ignore(event);
 }
 
-/** The second press of a double click that closed the dialog falls on the page behind it. */
+/** Ignores the second press of a double click if the first one closed the dialog: it would hit the page behind. */
 function ignoreLatePress(event: MouseEvent): void {
   if (event.detail > 1) ignore(event);
   else for (const type of PRESSES) removeEventListener(type, ignoreLatePress, true);

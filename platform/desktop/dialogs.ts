@@ -19,9 +19,12 @@ interface Command {
   args: string[];
 }
 
-/** The desktop's own dialog program where there is one, else a dialog of ours. */
+/** Asks for files in the desktop's own dialog if it has one, and otherwise in a dialog of ours. */
 export function createDialogs(showDialog: ShowDialog, showOverPage: ShowDialog): Dialogs {
-  /** A click beside the desktop's dialog can hide it behind our window, which then says so and gets it back. */
+  /**
+   * A click beside the desktop's dialog can hide it behind our window. So our window says meanwhile that the dialog is open,
+   * and has a button that opens it again in front.
+   */
   async function askInDesktop(dialog: Command, title: string): Promise<Outcome> {
     for (;;) {
       const given = new AbortController();
@@ -60,12 +63,12 @@ export function createDialogs(showDialog: ShowDialog, showOverPage: ShowDialog):
       let question: FileQuestion = { purpose: 'save', ...dialog };
       for (;;) {
         const [path] = await askForFiles(question);
-        // “Grades 2.5” has no extension, whatever stands behind its point.
+        // Only the extensions of the dialog count: “Grades 2.5” has none, despite its dot.
         const isComplete = extensions.some((extension) => path?.toLowerCase().endsWith(`.${extension}`));
         if (!path || isComplete || extensions.length === 0) return path;
         const complete = `${path}.${extensions[0]}`;
         if (!existsSync(complete)) return complete;
-        // The dialog asked about writing over the name as typed, not over this one: show it and let it ask.
+        // The dialog has only asked about the name as typed. It opens again with the whole name and asks about that file.
         question = { ...question, folder: dirname(complete), fileName: basename(complete) };
       }
     },
@@ -74,7 +77,7 @@ export function createDialogs(showDialog: ShowDialog, showOverPage: ShowDialog):
       try {
         await askInOwnDialog(showDialog, { kind: 'error', title, message });
       } catch {
-        // What went wrong may be the very thing that draws our windows.
+        // The error may be that our own windows cannot be drawn. Then the desktop's dialog program shows it.
         const program = dialogProgram();
         const text =
           program === 'zenity' ? ['--no-markup', `--text=${message}`, '--error'] : ['--error', message];
@@ -85,12 +88,14 @@ export function createDialogs(showDialog: ShowDialog, showOverPage: ShowDialog):
 }
 
 /**
- * The dialog ends with this program. The desktop's lists of recent files are no place for the names of children, so it
- * writes them into a folder that is deleted afterwards. KDE's has one among its settings, and reads hers as the system's.
+ * Runs a dialog of the desktop, which ends when this program ends. It would add the chosen file to the desktop's list of
+ * recent files, where a child's name must not appear. So it gets another data folder, which is deleted afterwards. KDE has
+ * such a list among its settings, too: there the settings folder is also replaced, and the teacher's own settings are read
+ * as those of the system.
  */
 async function runDialog({ command, args }: Command, signal?: AbortSignal): Promise<Outcome> {
   const { XDG_RUNTIME_DIR, XDG_CONFIG_HOME, XDG_CONFIG_DIRS } = process.env;
-  // Always the same one: KDE keeps a large index for each place that it ever had.
+  // Always the same folder, because KDE keeps a large index for each data folder that it has ever had.
   const writes = join(XDG_RUNTIME_DIR || homedir(), '.orvane-dialog');
   const places = [`XDG_DATA_HOME=${writes}`];
   if (command === 'kdialog') {

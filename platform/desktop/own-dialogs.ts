@@ -6,9 +6,9 @@ import type { Printer } from '../types';
 
 export type DialogQuestion =
   | { kind: 'error'; title: string; message: string }
-  /** Another program asks, in a window of this title that can lie behind ours. */
+  /** Shown while a dialog of the desktop is open, which has this title and can be hidden behind our window. */
   | { kind: 'elsewhere'; title: string }
-  /** The text of the button that agrees is `confirm`. */
+  /** `confirm` is the text of the button that agrees. */
   | { kind: 'consent'; title: string; message: string; confirm: string }
   | { kind: 'print'; title: string; printers: Printer[] }
   | {
@@ -18,7 +18,7 @@ export type DialogQuestion =
       folder?: string;
       fileName?: string;
       several?: boolean;
-      /** Without the point; every file when empty. */
+      /** Without the dot. If empty, the dialog shows every file. */
       extensions: string[];
     };
 
@@ -27,17 +27,17 @@ export interface FolderListing {
   folders: string[];
   files: string[];
   places: { name: string; folder: string }[];
-  /** Why the folder cannot be shown; everything else is then empty. */
+  /** The reason, if the folder cannot be shown. `folders` and `files` do not count then. */
   problem?: string;
 }
 
-/** Draws the dialog over the program's window, passes its questions on and resolves to its answer. */
+/** Draws a dialog over the program's window, answers its calls with `answerCall`, and resolves to the teacher's answer. */
 export type ShowDialog = (
   answerCall: (channel: string, payload: unknown) => unknown,
   unwanted?: AbortSignal,
 ) => Promise<unknown>;
 
-/** Asks with a dialog of our own. Nothing comes back when the teacher cancelled, or when nobody waits for it any more. */
+/** Asks the teacher in a dialog of our own. Resolves to undefined if she cancels, or if `unwanted` aborts. */
 export function askInOwnDialog(
   show: ShowDialog,
   question: DialogQuestion,
@@ -69,14 +69,14 @@ function listFolder(wanted: string, extensions: string[]): FolderListing {
   } catch {
     return { ...listing, problem: `“${folder}” cannot be opened. Choose another folder.` };
   }
-  // “Quiz 2” stands before “Quiz 10”. Made here, since the first collator of a process would hold up its start.
+  // Puts “Quiz 2” before “Quiz 10”. Created only here: the first collator of a process would delay its start.
   const byName = new Intl.Collator(undefined, { numeric: true }).compare;
   listing.folders.sort(byName);
   listing.files.sort(byName);
   return listing;
 }
 
-/** Where a teacher's files are: in her own folders, and on what is plugged in. */
+/** The folders that the dialog offers as buttons: the teacher's own ones, and the drives that are plugged in. */
 function places(): FolderListing['places'] {
   const drives = [`/media/${userInfo().username}`, `/run/media/${userInfo().username}`].flatMap((folder) =>
     existsSync(folder) ? readdirSync(folder).map((name) => ({ name, folder: join(folder, name) })) : [],

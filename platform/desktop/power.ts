@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import type { PowerEvent, PowerEvents } from '../types';
 
-/** What the browser's idle detector in an open window says; it speaks up after this time without input. */
+/** The browser's idle detector reports "idle" after this time without input. */
 export const IDLE_THRESHOLD_SECONDS = 60;
 
 export interface IdleReport {
@@ -14,7 +14,7 @@ interface PowerWatch extends PowerEvents {
   reportIdle(report: IdleReport): void;
 }
 
-/** Idle time comes from the windows' idle detector, everything else from the system's login manager. */
+/** Idle time comes from the windows' idle detector, sleep and shutdown from the login manager, the screen lock from both. */
 export function watchPower(): PowerWatch {
   const listeners = new Map<PowerEvent, Set<() => void>>();
   const tell = (event: PowerEvent) => {
@@ -59,7 +59,10 @@ function concernsOwnSession(line: string): boolean {
   return line.startsWith(`/org/freedesktop/login1/session/${escaped}:`);
 }
 
-/** The monitor ends with this process, also when this process is killed. A machine without a login manager sends nothing. */
+/**
+ * Calls `onLine` with each line that the login manager's monitor prints. The monitor ends with this process, even if this
+ * process is killed. On a computer without a login manager there are no lines.
+ */
 function readLoginManager(onLine: (line: string) => void): void {
   const monitor = ['gdbus', 'monitor', '--system', '--dest', 'org.freedesktop.login1'];
   const child = spawn('setpriv', ['--pdeathsig', 'TERM', ...monitor], {

@@ -1,13 +1,13 @@
 import type { PrintAnswer, Printer, Printers } from '../types';
 import { run } from './run';
 
-/** What the print dialog gives back; nothing when it was closed. */
+/** The teacher's choice in the print dialog. If she closes the dialog, there is none. */
 export interface PrintChoice {
   printer: string;
   copies: number;
 }
 
-/** Printing through the system's print client, which takes the document on standard input and says whether it took it. */
+/** Prints with `lp`, which reads the document from standard input. Its exit code says whether it accepted the document. */
 export function createPrinters(
   askWhichPrinter: (
     printers: Printer[],
@@ -23,7 +23,7 @@ export function createPrinters(
   ): Promise<PrintAnswer> {
     const { code, complaint } = await run(
       'lp',
-      // A queue's own size may be another, and would shrink the page onto it.
+      // The printer's default may be another paper size, and the page would be shrunk to fit it.
       [...args, '-o', 'media=Letter', '-t', title.replace(/^-+/, '') || 'Orvane', '-'],
       { input: pdf, signal },
     );
@@ -50,7 +50,7 @@ export function createPrinters(
   };
 }
 
-/** The one she uses most stands first. A computer without a print service has no printers. */
+/** Puts the system's default printer first. Returns an empty list if the computer has no print service. */
 async function listPrinters(): Promise<Printer[]> {
   const { code, output } = await run('lpstat', ['-l', '-p', '-d']);
   if (code !== 0) return [];

@@ -7,7 +7,7 @@ import { createDialogs } from './dialogs';
 import { createPrinters, type PrintChoice } from './printers';
 import { viewer } from './viewer';
 
-/** What we make of the desktop's own programs. Stand-ins answer as the real ones do. */
+/** Tests the calls of the desktop's own programs. Scripts stand in for the programs, and answer as the real ones do. */
 
 let folder: string;
 beforeAll(() => {

@@ -9,7 +9,7 @@ export interface Outcome {
   complaint: string;
 }
 
-/** Runs a program of the desktop to its end. Arguments go as a list, never through a shell. */
+/** Runs a program and waits until it ends. The arguments never pass through a shell. */
 export function run(
   command: string,
   args: string[],
@@ -33,7 +33,7 @@ export function run(
         complaint: Buffer.concat(complaint).toString().trim(),
       }),
     );
-    // A program that ends without reading its input is judged by its exit code alone.
+    // A program may end without reading its input. That is no error: only its exit code counts.
     child.stdin?.on('error', () => {});
     child.stdin?.end(input);
   });

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { startDesktopSession } from '../../scripts/desktop-session.mjs';
 import { createSecureStorage } from './secure-storage';
 
-/** As GNOME's key store leaves it for a blank password. */
+/** What GNOME's key store writes if its password is blank: a file without encryption. */
 const OPEN_KEYRING =
   '[keyring]\ndisplay-name=Login\nctime=0\nmtime=0\nlock-on-idle=false\nlock-after=false\n';
 

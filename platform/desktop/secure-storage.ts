@@ -5,14 +5,14 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { SecureStorage } from '../types';
 
-/** Loaded when the first text is sealed or opened, by which time the browser is on its way. */
+/** Loads the key store's library only when it is needed. By then the browser, which takes longest, is already starting. */
 const load = createRequire(import.meta.url);
 
 const IV_BYTES = 12;
 const TAG_BYTES = 16;
 
 /**
- * Seals texts under one random key per account, which lies in the desktop's secret service. That key is made once and
+ * Encrypts texts with one random key per account, which is kept in the desktop's secret service. The key is created once and
  * never replaced, since every data folder of the account may depend on it.
  */
 export function createSecureStorage(): SecureStorage {
@@ -21,10 +21,10 @@ export function createSecureStorage(): SecureStorage {
   function wrappingKey(): Buffer {
     if (known) return known;
     const { Entry }: typeof import('@napi-rs/keyring') = load('@napi-rs/keyring');
-    // Without this choice the library falls back to the kernel's key ring, which forgets everything at a restart.
+    // Without this option the library falls back to the kernel's key ring, which loses everything at a restart.
     const entry = new Entry('Orvane', 'wrapping key', { linux: { store: 'secret-service' } });
     if (!entry.getPassword()) entry.setPassword(randomBytes(32).toString('hex'));
-    // Read back what is stored: another copy of the program may have been first.
+    // Reads the key again after writing it: another copy of the program may have stored a different one at the same time.
     known = Buffer.from(entry.getPassword() ?? '', 'hex');
     if (known.length !== 32) {
       known = undefined;
@@ -42,7 +42,7 @@ export function createSecureStorage(): SecureStorage {
         return false;
       }
     },
-    /** With a blank password, as people choose where the computer logs in by itself, GNOME's key store encrypts nothing. */
+    /** GNOME's key store encrypts nothing if its password is blank, as on many computers that log in by themselves. */
     isKeyReadable() {
       const dataFolder = process.env.XDG_DATA_HOME || join(homedir(), '.local/share');
       return known !== undefined && holds(join(dataFolder, 'keyrings'), known.toString('hex'));
@@ -65,7 +65,7 @@ export function createSecureStorage(): SecureStorage {
   };
 }
 
-/** Whether a file, or one in a folder, holds a text. What cannot be read is passed over. */
+/** Whether a file, or any file in a folder, contains the text. Skips what cannot be read. */
 function holds(path: string, text: string): boolean {
   try {
     if (!statSync(path).isDirectory()) return readFileSync(path).includes(text);

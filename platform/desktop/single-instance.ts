@@ -2,19 +2,21 @@ import { existsSync, type FSWatcher, mkdirSync, rmSync, truncateSync, watch, wri
 import { dirname, join } from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
 
-/** How often a copy tries that finds another one on its way out. The last backup of a full cabinet takes a while. */
+/** How often a new copy tries to get the lock while another one quits. Its last backup can take a while. */
 const TRIES = 600;
 const BETWEEN_TRIES_MS = 100;
 
 export interface Instance {
-  /** From here on another copy waits for the end of this one and then takes its place. */
+  /** Call this when this copy begins to quit. A new copy then waits until this one has ended, and starts. */
   leave(): void;
 }
 
 /**
- * One copy of the program per folder. The lock is one that the kernel keeps for the database engine, so it ends with
- * the process, however that ends. A second copy wakes the first by writing a file that the first one watches, and
- * gets nothing here. Where that file is missing nobody listens any more.
+ * Makes sure that only one copy of the program runs per folder. The lock is a file lock of SQLite, so the kernel releases it
+ * when the process ends, even after a crash.
+ *
+ * A second copy writes to the file `knock`, which the first one watches, and gets undefined. If the file is missing, no
+ * other copy is watching any more, and the second copy waits for the lock.
  */
 export function claimSingleInstance(folder: string, onSecondInstance: () => void): Instance | undefined {
   const knock = join(folder, 'instance', 'knock');
@@ -45,7 +47,7 @@ function hearKnocks(knock: string, onKnock: () => void): FSWatcher | undefined {
   try {
     writeFileSync(knock, '');
     return watch(knock, { persistent: false }, () => {
-      // One knock arrives as several notices.
+      // One write to the file causes several events.
       if (performance.now() - last > 200) onKnock();
       last = performance.now();
     });
@@ -55,16 +57,19 @@ function hearKnocks(knock: string, onKnock: () => void): FSWatcher | undefined {
   }
 }
 
-/** Keeps the locks from being collected, which would release them. */
+/** Keeps the locks from being garbage-collected, which would release them. */
 const held = new Set<Database.Database>();
 
-/** False only while another copy has it. Where no lock can be kept, as on a full disk, nobody else keeps one either. */
+/**
+ * Returns false only while another copy has the lock. If no lock can be made, for example on a full disk, returns true: then
+ * no other copy can have one either.
+ */
 function takeLock(path: string): boolean {
   let lock: Database.Database | undefined;
   try {
     mkdirSync(dirname(path), { recursive: true });
     lock = new Database(path, { timeout: BETWEEN_TRIES_MS });
-    // A journal on the disk would need room there.
+    // A journal file would need space, and the disk may be full.
     lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE');
     held.add(lock);
     return true;
@@ -73,7 +78,7 @@ function takeLock(path: string): boolean {
     const { code = '' } = error as { code?: string };
     if (code.startsWith('SQLITE_BUSY')) return false;
     if (code === 'SQLITE_NOTADB' || code.startsWith('SQLITE_CORRUPT')) {
-      // Damaged by a power cut. Deleted and made anew, it would let in two copies that start together.
+      // A power cut has damaged the file. Emptied, not replaced: a new file could let in two copies that start together.
       truncateSync(path);
       return takeLock(path);
     }

@@ -1,11 +1,11 @@
 import { watchFile } from 'node:fs';
 
 /**
- * A laptop flies with its teacher, or a wrong zone is put right. The browser goes by the new one at once, and this process
- * would keep the old one until it ends: the screen and the records would disagree about what day it is.
+ * Makes this process follow the computer's time zone, which changes when the teacher travels or corrects it. The browser
+ * uses the new zone at once. Node.js would keep the old one until it ends: screen and records could have different dates.
  */
 export function followTimeZone(): void {
   if (process.env.TZ) return;
-  // Node.js reads the system's zone again when this variable is taken away, also where there was none.
+  // Deleting this variable makes Node.js read the system's time zone again, even if the variable was not set.
   watchFile('/etc/localtime', { persistent: false }, () => delete process.env.TZ);
 }

@@ -1,7 +1,7 @@
 import type { Viewer } from '../types';
 import { run } from './run';
 
-/** Some desktops keep the opener alive as long as the viewer; by then the file is open. */
+/** On some desktops `xdg-open` runs until the viewer is closed. After this time the file counts as opened. */
 const OPEN_BY_THEN_MS = 4000;
 
 export const viewer: Viewer = {

@@ -3,15 +3,15 @@ import { answerRequests, type RequestRules } from '../browser/requests';
 import { frameScript } from './frame';
 
 /**
- * A frame that may not reach the page around it has a process of its own, where nothing holds that was settled with the
- * page. It can load no script, so the window's script for such frames is run in it from here.
+ * Prepares the isolated frames of a page (see `WindowOptions.scriptApart`). Such a frame has its own process, where the
+ * request rules and scripts of the page do not apply. It cannot load a script, so this runs the window's script in it.
  */
 export function prepareFramesApart(page: Page, rules: RequestRules, script = () => ''): void {
   page.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId } }) => {
     const frame = { ...page.browser.session(sessionId), targetId };
     answerRequests(frame, rules, { mayNavigate: () => false, onFailure: () => {} });
     const expression = `${frameScript('')}\n${script()}`;
-    // A frame that closes meanwhile needs none.
+    // Fails if the frame closes meanwhile. Then it needs no script.
     frame.send('Runtime.evaluate', { expression, allowUnsafeEvalBlockedByCSP: false }).catch(() => undefined);
   });
   page

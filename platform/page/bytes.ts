@@ -7,8 +7,8 @@ const FILE_INPUT = `Object.assign(document.createElement('input'), { type: 'file
 const TAKE_BYTES = `function () { return globalThis[Symbol.for(${JSON.stringify(RECEIVER)})].takeBytes(this); }`;
 
 /**
- * Hands bytes to a page as files, which is twenty times as fast as through the pipe. They may come out of an encrypted
- * attachment, so the files are in memory and without a name: they go with this process, however that ends.
+ * Passes bytes to a page as files, which is twenty times as fast as through the pipe. The bytes may be a decrypted
+ * attachment, so the files are in memory and have no name: they disappear when this process ends, even if it crashes.
  */
 export async function handOverBytes(
   page: Session,

@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from '../browser/pages';
 
-/** What a script over a page asks this process. */
+/** A call to the main process from a script that runs over a page. */
 interface Call {
   channel: string;
   payload?: unknown;
 }
 
-/** What the script finds as the constant `wire`. Its calls are answered one after the other. */
+/** Defines the constant `wire` for the script. The main process answers its calls one after the other. */
 const WIRE = `
   const calls = [];
   let heard;
@@ -31,9 +31,9 @@ const WIRE = `
   globalThis.dismiss = () => wire.dismiss();`;
 
 /**
- * Runs a script over what a page shows, in a world of its own: the page's scripts reach neither it nor what it draws in
- * a closed shadow root. Resolves to the payload of its call `answer`, and to nothing when the page has gone before. Once
- * nobody waits any more, its function `wire.dismiss` is called.
+ * Runs a script that draws over a page, in an isolated world: the page's scripts can reach neither the script nor what it
+ * draws in a closed shadow root. Resolves to the payload of the script's call `answer`, or to undefined if the page closes
+ * before. When `unwanted` aborts, calls the script's `wire.dismiss`.
  */
 export async function runOver(
   page: Page,

@@ -10,23 +10,23 @@ const TAKE = `globalThis[Symbol.for(${JSON.stringify(RECEIVER)})].take`;
 type Tell = (message: ToPage) => void;
 
 /**
- * This process's end of the wire. Answers go to the document that asked; everything else goes to the document of the
- * moment, or waits for the next one.
+ * Connects the main process with a page, and returns the function that sends messages to the page. An answer goes to the
+ * document that made the call. Any other message goes to the current document, or waits for the next one.
  */
 export function talkWith(page: Session, hear: (message: FromPage, answer: Tell) => void): Tell {
   let document: number | undefined;
   let unpack: (text: string) => void;
   let unheard: ToPage[] = [];
-  /** While bytes are handed over, later messages wait their turn. */
+  /** The number of messages that wait for their bytes. Until it is 0, later ones wait too, which keeps the order. */
   let underWay = 0;
   let lastHandedOver = Promise.resolve();
 
   function tell(message: ToPage, executionContextId: number): void {
     const { text, parts } = codec.pack(message);
     const deliver = () => {
-      // The browser reads a text within an expression four times as fast as an argument.
+      // The text is part of the expression: there the browser reads it four times as fast as in an argument.
       const call = { expression: `${TAKE}(${JSON.stringify(text)})`, contextId: executionContextId };
-      // A document that has gone needs no answer.
+      // Fails if the document has gone. Then nobody needs the message.
       page.send('Runtime.evaluate', { ...call, allowUnsafeEvalBlockedByCSP: false }).catch(() => undefined);
     };
     if (parts.length === 0 && underWay === 0) {
@@ -48,7 +48,7 @@ export function talkWith(page: Session, hear: (message: FromPage, answer: Tell) 
     document = undefined;
   });
   page.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
-    // Frames within a page have no wire, so the first to speak is the page itself.
+    // Frames within a page cannot send anything, so the first context that does is the page itself.
     if (document === undefined) {
       document = executionContextId;
       unpack = unpacker((message) => hear(message, (answer) => tell(answer, executionContextId)));
@@ -66,7 +66,7 @@ export function talkWith(page: Session, hear: (message: FromPage, answer: Tell) 
   };
 }
 
-/** Takes the texts of one document in their order. */
+/** Returns a function that takes the texts of one document in order, and calls `hear` with each complete message. */
 function unpacker(hear: (message: FromPage) => void): (text: string) => void {
   let pieces: Buffer[] = [];
   let parts: Uint8Array[] = [];

@@ -22,21 +22,21 @@ const MADE_ELSEWHERE =
   'This computer has no key to this backup. Type the recovery passphrase that belongs to it, and check it again.';
 
 interface RestoreWizardProps {
-  /** This computer has no key of its own, so the card's passphrase opens the backup. */
+  /** True if this computer has no key. Then a backup opens only with the passphrase on the recovery card. */
   needsPassphrase?: boolean;
-  /** Where the way back leads: "Back to setting up". */
+  /** The text of the link that leads back: "Back to setting up". */
   back: string;
   onBack: () => void;
   onRestored: (outcome: RestoreOutcome) => void;
 }
 
-/** Opens a backup, says what it holds and what it replaces, and only then restores it. */
+/** Opens a backup, shows what is in it and what it replaces, and only then restores it. */
 export function RestoreWizard({ needsPassphrase = false, back, onBack, onRestored }: RestoreWizardProps) {
   const [archivePath, setArchivePath] = useState('');
   const [passphrase, setPassphrase] = useState('');
   const [preview, setPreview] = useState<RestorePreviewView | null>(null);
   const [outcome, setOutcome] = useState<RestoreOutcome | null>(null);
-  // This computer has a key, and the backup was made under another one.
+  // This computer has a key, but the backup was made with another one.
   const [madeElsewhere, setMadeElsewhere] = useState(false);
   const { press, answerFor, say, busy: running } = usePress<'pick' | 'inspect' | 'restore'>();
   const busy = running();
@@ -70,7 +70,7 @@ export function RestoreWizard({ needsPassphrase = false, back, onBack, onRestore
       onRestored(restored);
     });
 
-  // Where the card's passphrase is asked for, the wizard is the whole page.
+  // With `needsPassphrase`, the wizard is the whole page.
   const Heading = needsPassphrase ? 'h1' : 'h2';
   return (
     <div className="stack restore">
@@ -184,7 +184,7 @@ function Preview({ preview }: { preview: RestorePreviewView }) {
 interface RestoredProps {
   outcome: RestoreOutcome;
   heading: 'h1' | 'h2';
-  /** The card that was made on this computer has had its day. */
+  /** The backup was opened with the card of another computer. From now on that card counts, and not the one made here. */
   underOtherCard: boolean;
 }
 

@@ -83,7 +83,7 @@ test('the backup of another computer asks for the passphrase from there, which c
   await expect.poll(() => passphrase.evaluate((box) => box === document.activeElement)).toBe(true);
   await page.keyboard.type('copper window');
 
-  // What was typed for one file is not tried on the next.
+  // The passphrase that was typed for one file is not tried on the next.
   file = '/usb/other.orvbak';
   await press('Choose a backup file…');
   await passphrase.waitFor({ state: 'detached' });

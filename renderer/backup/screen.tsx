@@ -16,11 +16,12 @@ import { afterBackup, afterFolderChange, archiveRemarks, beforeFolderChange } fr
 
 const NOT_KNOWN: BackupListView = { folder: null, archives: [], fallback: null };
 
-/** Where backups go, which ones there are, and the way back from one. */
+/** Shows the backup folder and the backups, makes new ones, and restores one. */
 export function Backups() {
   const list = useLoad(IPC.backupList);
   const { reload } = list;
-  // Without a first answer nothing is claimed, but a folder can be chosen and a backup restored.
+  // If the list cannot be loaded, the screen says nothing about folder and backups. But the teacher can still choose a
+  // folder and restore a backup.
   const known = list.data !== undefined;
   const { folder, archives, fallback } = list.data ?? NOT_KNOWN;
   const nowhere = known && !folder;
@@ -31,7 +32,7 @@ export function Backups() {
   const { press, answerFor, say, busy } = usePress<'folder' | 'backup'>();
   const { ask, panel } = useAskPanel();
 
-  // Backups are also made at the start, every day and by other screens.
+  // Backups are also made when the program starts, every day, and by other screens.
   useEffect(() => onMainEvent(mainEvents().backupStateChanged, () => void reload()), [reload]);
 
   const readAgain = () => {

@@ -5,7 +5,7 @@ type Published = Extract<BackupRunResult, { published: string }>;
 const s = (count: number) => (count === 1 ? '' : 's');
 const backups = (count: number) => (count === 1 ? 'backup' : `${count} backups`);
 
-/** What the teacher is told before the backup folder changes, while it holds backups. */
+/** Explains what happens to the backups in the old folder if the teacher chooses a new one. */
 export function beforeFolderChange(count: number, folder: string) {
   const one = count === 1;
   return {
@@ -37,7 +37,7 @@ export function afterBackup({ published, pruned, removedFilesNotCarried, notOurs
   return parts.join(' · ');
 }
 
-/** What is special about one archive: the passphrase it needs, and that it is kept. */
+/** Says whether a backup needs an earlier passphrase, and whether it is kept. */
 export function archiveRemarks(
   { opensWith, keptUntil, underRetention }: ArchiveRow,
   formatDate: (instant: Date) => string,
@@ -57,12 +57,12 @@ export function archiveRemarks(
   return remarks;
 }
 
-/** "3 students, 1 school year and 2 attached files" */
+/** Returns for example "3 students, 1 school year and 2 attached files". */
 export function contents(students: number, schoolYears: number, files: number): string {
   return `${students} student${s(students)}, ${schoolYears} school year${s(schoolYears)} and ${files} attached file${s(files)}`;
 }
 
-/** "3 students and 1 school year are back, from 2 files." */
+/** Returns for example "3 students and 1 school year are back, from 2 files." */
 export function broughtBack(students: number, schoolYears: number, files: number): string {
   return `${students} student${s(students)} and ${schoolYears} school year${s(schoolYears)} are back, from ${files} file${s(files)}.`;
 }

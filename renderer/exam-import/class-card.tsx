@@ -6,7 +6,7 @@ import { type AnswersProps, isPlaced } from './offers';
 import { PlacementBlock } from './placement';
 import { WhoIsWho } from './who-is-who';
 
-/** One class of the file: which class it is, who its students are, and where its new exams go. */
+/** Asks about one class of the file: which class it is, who its students are, and where its new exams go. */
 export function ClassCard(props: AnswersProps) {
   const { name, term, outcome, exams } = props.examClass;
   const toPlace = exams.filter(isPlaced);

@@ -9,7 +9,7 @@ export interface Opening {
   onOpened: (results: OpenedResults) => void;
 }
 
-/** The one way in for a results file: the teacher chooses it herself. */
+/** Exam results come in only this way: the teacher herself chooses a file. */
 export function ExamResultsDoor({ onOpened }: Opening) {
   const { open, ...button } = useExamImport(onOpened);
   return (
@@ -25,7 +25,7 @@ export function ExamResultsDoor({ onOpened }: Opening) {
   );
 }
 
-/** For a button that opens a results file: what it does, whether it is at it, and what the last press came to. */
+/** For a button that opens a results file: returns its action, whether it is busy, and the answer to the last press. */
 export function useExamImport(onOpened: Opening['onOpened']) {
   const { press, say, answerFor, busy } = usePress<'exam-results'>();
   const open = () =>

@@ -51,7 +51,7 @@ test('brings a file in by keyboard, and puts a wrong match right', async () => {
   openFiles.mockResolvedValue([path]);
   await press('Bring in exam results…');
   await isAt('Which of your classes is Math 4?');
-  // Typing chooses, as in any list.
+  // Typing selects an option, as in any list.
   await page.keyboard.type('Room 12');
   await sees('Who is who?');
   expect(await accessibilityFaults(page)).toEqual([]);
@@ -70,7 +70,7 @@ test('brings a file in by keyboard, and puts a wrong match right', async () => {
   await press('Use “Chloe Chen”');
   await field('Subject').selectOption({ label: 'Math' });
   await field('Category').selectOption({ label: 'All work' });
-  // However quick she is, main has one preview to work out, and then the last.
+  // However fast the teacher answers, the main process computes one preview at a time, and then one for the last answers.
   expect(previews()).toBe(before + 1);
   letGo();
   await sees(/^Say who B\. Brooks in Math 4 is, or leave them out this time\.$/);

@@ -11,11 +11,11 @@ interface ExamImportProps {
   onFinished: () => void;
 }
 
-/** One results file, from the questions it raises to what was written. */
+/** Imports one results file: asks the questions about it, then shows what was written. */
 export function ExamImport({ opened, onFinished }: ExamImportProps) {
   const [broughtIn, setBroughtIn] = useState<BroughtIn | null>(null);
   const leave = async () => {
-    // Whatever becomes of the file, she is on her way back.
+    // The teacher gets back even if the file cannot be closed.
     await invokeMain(IPC.examImportClose, { token: opened.token }).catch(() => {});
     onFinished();
   };

@@ -58,7 +58,7 @@ test('no two controls read alike, and a name is offered only where it means one 
   const taken = [{ examClassId: 'c-1', examStudentId: 's-3', studentId: studentIds[0] }];
   const answered = { ...answers, students: taken, exams: later };
   expect(nameOffers(plan, answered).size).toBe(0);
-  // What was said about the children and subjects of a wrong class does not stand in the way of the right one.
+  // Choosing the right class removes the answers about the children and subjects of the wrong one.
   expect(math && withClassDecision(answered, math, sectionId)).toEqual(answers);
 });
 

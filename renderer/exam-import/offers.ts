@@ -8,16 +8,16 @@ import {
   sameAsLastTimeFor,
 } from '#shared/exam-import/sentences';
 
-/* Answers that one press gives, and names by which no two controls of the screen read alike. */
+/* Suggests answers that need only one click, and makes sure that no two controls on the screen have the same label. */
 
-/** A child of the class who has exactly the name that the file gives a student, as the class or as the school calls them. */
+/** Suggests a child of the class who goes by, or legally has, exactly the student's name in the file. */
 export interface NameOffer {
   label: string;
   note: string;
   studentId: string;
 }
 
-/** Where the last exam of the class went. */
+/** Suggests the subject and category of the last exam of the class. */
 export interface PlacementOffer {
   label: string;
   subjectId: string;
@@ -26,7 +26,7 @@ export interface PlacementOffer {
 
 type Offers = ReturnType<typeof offersFor>;
 
-/** What every part of a class's card works with. */
+/** The props of every part of a class's card. */
 export interface AnswersProps {
   examClass: ClassPlan;
   answers: ImportDecisions;
@@ -40,14 +40,14 @@ export const offersFor = (plan: ImportPlan, answers: ImportDecisions) => ({
   places: lastTimeOffers(plan, answers),
 });
 
-/** Whether the screen asks where an exam goes. */
+/** Whether the screen asks for the subject and category of this exam. */
 export const isPlaced = ({ outcome }: ExamPlan): boolean =>
   outcome.kind === 'new' || outcome.kind === 'placement-needed' || outcome.kind === 'not-yet';
 
 const asking = ({ classes }: ImportPlan): ExamPlan[] =>
   classes.flatMap(({ outcome, exams }) => (outcome.kind === 'tied' ? exams.filter(isPlaced) : []));
 
-/** Equal whatever the accents are made of, and whatever capitals and blanks there are. */
+/** Makes two names equal if only capitals, spaces or the encoding of accents differ. */
 const comparable = (name: string) => name.normalize('NFC').trim().replace(/\s+/g, ' ').toLowerCase();
 
 export function countOf(texts: readonly string[]): (text: string) => number {
@@ -56,7 +56,7 @@ export function countOf(texts: readonly string[]): (text: string) => number {
   return (text) => counts.get(text) ?? 0;
 }
 
-/** Puts "(1 of 2)" behind the texts that come more than once. `end` stays at the end. */
+/** Adds "(1 of 2)" to texts that occur more than once. If all texts end with `end`, the number comes before that. */
 export function numbered(texts: readonly string[], end = ''): string[] {
   const total = countOf(texts);
   const seen = new Map<string, number>();
@@ -68,7 +68,7 @@ export function numbered(texts: readonly string[], end = ''): string[] {
   });
 }
 
-/** Names in quotes, with the day where one comes twice, and a number where that is the same too. */
+/** Adds the day to a name that occurs more than once, and a number if the day is the same too. */
 export function toldApart(exams: readonly { name: string; givenOn: string }[]): string[] {
   const total = countOf(exams.map(({ name }) => name));
   return numbered(
@@ -76,7 +76,7 @@ export function toldApart(exams: readonly { name: string; givenOn: string }[]): 
   );
 }
 
-/** How the controls of each exam name it; null when there is only one to name. */
+/** Returns the name of each exam for the labels of its controls. Null if the screen asks about only one exam. */
 export function examHandles(plan: ImportPlan): ReadonlyMap<string, string | null> {
   const exams = asking(plan);
   if (exams.length < 2) return new Map(exams.map(({ examId }) => [examId, null]));
@@ -84,13 +84,13 @@ export function examHandles(plan: ImportPlan): ReadonlyMap<string, string | null
   return new Map(exams.map(({ examId }, index) => [examId, handles[index] ?? null]));
 }
 
-/** The names of a class's students, by which their pickers are called. */
+/** Returns the label for the picker of each student. No two are the same. */
 export function pickerNames({ students }: ClassPlan): ReadonlyMap<string, string> {
   const names = numbered(students.map(({ fileName }) => fileName));
   return new Map(students.map(({ examStudentId }, index) => [examStudentId, names[index] ?? '']));
 }
 
-/** By `studentKey`. Nobody is offered where a name could mean two, or where the child is somebody already. */
+/** Returns the offers by `studentKey`. Offers no child if the name could mean two, or if the child is already matched. */
 export function nameOffers(plan: ImportPlan, answers: ImportDecisions): ReadonlyMap<string, NameOffer> {
   const offers = new Map<string, NameOffer>();
   for (const { examClassId, outcome, students, roster } of plan.classes) {
@@ -124,7 +124,7 @@ export function nameOffers(plan: ImportPlan, answers: ImportDecisions): Readonly
 
 export const studentKey = (examClassId: string, examStudentId: string) => `${examClassId}:${examStudentId}`;
 
-/** By exam. */
+/** Returns the offers by exam id. */
 export function lastTimeOffers(
   plan: ImportPlan,
   answers: ImportDecisions,

@@ -26,7 +26,7 @@ import {
 } from '#shared/exam-import/sentences';
 import { toldApart } from './offers';
 
-/** In the order in which they are read. */
+/** In the order in which the screen shows them. */
 const HEADINGS = {
   older: 'This file is older than the last one brought in',
   recognised: 'Recognised for the first time',
@@ -57,7 +57,7 @@ export interface PreviewGroup {
 export interface PreviewItem {
   key: string;
   text: string;
-  /** A tick box that puts the file's value into the place of the teacher's. */
+  /** A check box to use the file's value instead of the teacher's. */
   choice?: { decision: UseFile; chosen: boolean; label: string };
 }
 
@@ -69,7 +69,7 @@ const line = (group: GroupId, key: string, text: string, choice?: PreviewItem['c
   { group, key, text, ...(choice && { choice }) },
 ];
 
-/** What bringing the file in would do, one line for each thing. */
+/** Lists what the import would do with each student, exam and score, grouped by what happens. */
 export function previewGroups(plan: ImportPlan): PreviewGroup[] {
   const groups = new Map<GroupId, PreviewItem[]>();
   const titles = titlesOf(plan);
@@ -86,13 +86,13 @@ export function previewGroups(plan: ImportPlan): PreviewGroup[] {
   });
 }
 
-/** What the gradebook calls an exam, or will. */
+/** Returns the exam's name in the gradebook, as it is now or will be after the import. */
 const nameOf = ({ outcome, title }: ExamPlan) =>
   outcome.kind === 'linked' || outcome.kind === 'removed' ? outcome.assignmentName : title;
 
 type Titles = ReadonlyMap<string, string>;
 
-/** By exam, no two alike. */
+/** Returns a different title for each exam, by exam id. */
 function titlesOf({ classes }: ImportPlan): Titles {
   const exams = classes.flatMap((examClass) => examClass.exams);
   const titles = toldApart(exams.map((exam) => ({ name: quoted(nameOf(exam)), givenOn: exam.givenOn })));
@@ -130,7 +130,7 @@ function lineOfStudent(key: string, { fileName, outcome }: StudentPlan): Line[] 
     case 'not-in-class':
     case 'shared':
       return line('no-longer-here', key, outcome.sentence);
-    // The class says how many are known already.
+    // The card of the class shows how many students are already known.
     case 'recognised':
       return [];
   }
@@ -140,7 +140,10 @@ function linesOfExam(key: string, exam: ExamPlan, title: string): Line[] {
   const { outcome, results, givenOn } = exam;
   const name = nameOf(exam);
   const plain = quoted(name);
-  /** A sentence of main's, which knows an exam by its name alone; some say the day themselves. */
+  /**
+   * Puts `title` into a sentence from the main process, which contains only the exam's name. Two exams can share that name.
+   * If the sentence contains the day already, it stays as it is.
+   */
   const said = (sentence: string) =>
     sentence.includes(readableDate(givenOn)) ? sentence : sentence.replace(plain, () => title);
   const withResults = (first: Line[]) => [
@@ -239,7 +242,7 @@ function linesOfResult(key: string, title: string, examId: string, row: ResultRo
   }
 }
 
-/** Why a result does not land, and what the gradebook goes on showing beside it. */
+/** Says why a result is not written, and what the gradebook keeps instead. */
 function lineOfReason(key: string, title: string, row: ResultRow, keeps: CellValue): Line[] {
   const { verdict } = row;
   if (verdict.kind === 'whole') return [];
@@ -262,7 +265,7 @@ function reasonOf(verdict: Exclude<ResultVerdict, { kind: 'whole' }>): string {
   }
 }
 
-/** As the gradebook calls them, and as the file does where that differs. */
+/** Returns the student's name in the gradebook, and also the one in the file if it differs. */
 function who({ studentName, fileName }: ResultRow): string {
   return studentName === null || studentName === fileName
     ? fileName

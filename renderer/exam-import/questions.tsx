@@ -24,8 +24,8 @@ interface QuestionsProps {
 }
 
 /**
- * The teacher's answers, and what they would lead to. The file itself stays in main, which works the plan out anew
- * after each answer; until it is here the last one stands.
+ * Collects the teacher's answers and shows what the import would do. The main process keeps the file, and makes a new plan
+ * after each answer. Until that arrives, the screen shows the last one.
  */
 export function Questions({ opened, onBroughtIn, onLeave }: QuestionsProps) {
   const { token, fileName, preview } = opened;
@@ -40,11 +40,11 @@ export function Questions({ opened, onBroughtIn, onLeave }: QuestionsProps) {
     press('bring-in', async () =>
       onBroughtIn(await invokeMain(IPC.examImportApply, { token, decisions: answers })),
     );
-  /** It can be far above the button. */
+  /** Focuses the picker that still needs an answer, which can be far above the button. */
   const goToOpenQuestion = () => {
     const pickers = [...(page.current?.querySelectorAll('select') ?? [])];
     const open = pickers.find((picker) => picker.ariaInvalid) ?? pickers.find(({ value }) => value === '');
-    // The button first brings its own sentence into sight.
+    // Waits for the next frame, because the button first scrolls to its own message.
     if (open) requestAnimationFrame(() => focusById(open.id));
     return open !== undefined;
   };
@@ -113,7 +113,10 @@ export function Questions({ opened, onBroughtIn, onLeave }: QuestionsProps) {
   );
 }
 
-/** One at a time: what she answers meanwhile goes with the next, or a run of quick answers would hold up all of main. */
+/**
+ * Requests one preview at a time. The next request contains all answers given meanwhile. Otherwise, a series of quick
+ * answers would block the main process.
+ */
 function usePreview(token: string, answers: ImportDecisions) {
   const [decisions, ask] = useState(answers);
   const preview = useLoad(IPC.examImportPreview, decisions === NO_DECISIONS ? null : { token, decisions });
@@ -121,7 +124,7 @@ function usePreview(token: string, answers: ImportDecisions) {
   return preview;
 }
 
-/** It opens in the place of a page that may have been scrolled far down. */
+/** Also scrolls to the top: the page that was here before may have been scrolled far down. */
 function useStartAtFirstQuestion() {
   const page = useRef<HTMLDivElement>(null);
   useEffect(() => {

@@ -15,11 +15,11 @@ import { RetireForm } from './retire-form';
 
 interface RememberedClassProps {
   examClass: RememberedClass;
-  /** What the button of each match says. */
+  /** The label of the button of each match, by `linkId`. */
   openers: ReadonlyMap<string, string>;
-  /** What the last retirement in this class came to. */
+  /** The message about the last match that was retired in this class. */
   notice: string | null;
-  /** The form of a match was opened. */
+  /** Called when the teacher opens the form to retire a match. */
   onRetiring: () => void;
   onDone: (sentence: string, now: RememberedList) => void;
 }

@@ -15,7 +15,7 @@ import { type Opening, useExamImport } from './door';
 import { RememberedClassMatches } from './remembered-class';
 import { retireOpeners } from './retire-openers';
 
-/** Who each student of the results files is, as the teacher said, with a way to put a wrong match right. */
+/** Lists which child each student of the results files is, as the teacher has said. She can retire a wrong match here. */
 export function RememberedMatches({ onOpened }: Opening) {
   const { data, error } = useLoad(IPC.examRememberedList);
   const [newer, setNewer] = useState<RememberedList>();

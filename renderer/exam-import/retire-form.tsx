@@ -34,7 +34,7 @@ export function RetireForm({ match, examClass, onKeep, onDone }: RetireFormProps
       const now = await invokeMain(IPC.examRememberedRetire, { linkId, reason: reason.trim() });
       onDone(`${retiredNow(fileName, studentName)} ${stays}`, now);
     } catch (failure) {
-      // Was it retired elsewhere? Then the list shows that, and there is no form any more to say it in.
+      // If the match was retired elsewhere, the new list has no form for it. So the list shows the message, not this form.
       const now = await invokeMain(IPC.examRememberedList);
       const isLive = now.classes.some(({ live }) => live.some((other) => other.linkId === linkId));
       if (isLive) throw failure;

@@ -2,7 +2,7 @@ import type { RememberedList } from '#shared/exam-import/replies';
 import { examClassHeading, notThisChild, notThisChildIn } from '#shared/exam-import/sentences';
 import { countOf, numbered } from './offers';
 
-/** What the button that opens each match says: never the same as another, however alike two matches are. */
+/** Returns a label for the button of each match. No two are the same, even if two matches look alike. */
 export function retireOpeners({ classes }: RememberedList): ReadonlyMap<string, string> {
   const matches = classes.flatMap(({ name, term, live }) =>
     live.map(({ linkId, fileName, studentName }) => ({

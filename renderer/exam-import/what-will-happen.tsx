@@ -9,7 +9,7 @@ interface WhatWillHappenProps {
   onChoose: (choice: UseFile, ticked: boolean) => void;
 }
 
-/** What it says at the head of the page already is left out. A term of exams has thousands of lines. */
+/** Memoized, since a term of exams has thousands of lines. The top of the page already shows the group "older". */
 export const WhatWillHappen = memo(function WhatWillHappen({ groups, onChoose }: WhatWillHappenProps) {
   return groups.map(({ id, heading, items }) => {
     const lines = <Lines items={items} onChoose={onChoose} />;

@@ -8,7 +8,7 @@ import { pickerNames, studentKey } from './offers';
 const isAsked = ({ outcome }: StudentPlan) =>
   ['match-needed', 'matched-now', 'left-out', 'refused'].includes(outcome.kind);
 
-/** A picker for each student whom no earlier file has made known. */
+/** Shows a picker for each student who is not known from an earlier file. */
 export function WhoIsWho(props: AnswersProps & { className: string }) {
   const { examClass, answers, offers, onAnswer, className } = props;
   const { examClassId, students, roster } = examClass;
@@ -72,7 +72,7 @@ export function WhoIsWho(props: AnswersProps & { className: string }) {
   );
 }
 
-/** A child who is somebody already can be chosen all the same: the answer to that says what to do. */
+/** A child who is already matched can still be chosen. The refusal then tells the teacher what to do. */
 function childLabel({ name, taken, takenBy }: RosterChild): string {
   if (takenBy !== null) return `${name} — already ${takenBy} here`;
   return taken ? `${name} — already matched in this class` : name;

@@ -7,7 +7,6 @@ import { invokeMain } from '../common/client';
 
 const holdsFiles = (event: DragEvent) => event.dataTransfer.types.includes('Files');
 
-/** A place that takes files which are dragged onto it. */
 export function DropTarget({ onDrop, children }: { onDrop: (files: File[]) => void; children: ReactNode }) {
   const [over, setOver] = useState(false);
   return (
@@ -34,11 +33,11 @@ export function DropTarget({ onDrop, children }: { onDrop: (files: File[]) => vo
   );
 }
 
-/** Files them one after another. The first that is refused ends it: those before it are filed. */
+/** Attaches the files one after another and stops at the first that is refused. Those before it stay attached. */
 export async function fileDropped(files: readonly File[], scope: AttachScope): Promise<string> {
   for (const [index, file] of files.entries()) {
     try {
-      // Judged before it is read: the page cannot hold a film of several gigabytes.
+      // Checks the size before it reads the file: the page cannot hold a film of several gigabytes.
       const { allowed, message } = sizeVerdict(file.size);
       if (!allowed) throw new Error(message);
       const bytes = await file.arrayBuffer().catch(() => {

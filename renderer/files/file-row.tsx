@@ -8,7 +8,7 @@ import { RecordRow } from '../common/record-row';
 const NOT_OPENED =
   'Orvane will not open this kind of file. It can run code, and opening one from inside the app would hand it whatever this computer lets it have. Open it from your own file manager if you trust it.';
 
-/** Pressing it does something with the file; its answer stands in the row. */
+/** A button that does something with the file. The row shows `answer` after the press. */
 interface FileButton {
   busy: boolean;
   answer: string | null;

@@ -11,17 +11,18 @@ import { StudentSearch } from '../common/student-search';
 interface FilingFormProps {
   file: Attachment;
   studentId: string;
-  /** Those of the child's other files. */
+  /** All tags of the child's files. */
   tagsInUse: readonly string[];
   onClose: () => void;
   onDone: (sentence: string) => Promise<unknown>;
 }
 
-/** Corrects the tags of a file, and files it under one more child. */
+/** Corrects the tags of a file, or files it under one more child. */
 export function FilingForm({ file, studentId, tagsInUse, onClose, onDone }: FilingFormProps) {
   const { press, busy, answerFor } = usePress<'tags' | 'child'>();
   const stored = file.tags.join(', ');
-  // Opened again before the list is, it would begin with the tags of before.
+  // Shows the stored tags until the teacher types. If the form is opened again before the list has reloaded, it would
+  // otherwise keep the old tags.
   const [typed = stored, setTyped] = useState<string>();
   const [child, setChild] = useState('');
   const tags = tagsIn(typed);
@@ -70,7 +71,7 @@ export function FilingForm({ file, studentId, tagsInUse, onClose, onDone }: Fili
             await invokeMain(IPC.filesAddStudent, { attachmentId: file.id, studentId: student.id });
             setChild('');
             await onDone('Filed for that child too. Remove it from here if it was filed wrongly.');
-            // Tags that were typed and not yet saved keep the form open.
+            // Keeps the form open if it has tags that are not saved yet.
             if (typed === stored) onClose();
           })
         }
@@ -79,7 +80,7 @@ export function FilingForm({ file, studentId, tagsInUse, onClose, onDone }: Fili
   );
 }
 
-/** "Report, report, , order" are two tags. */
+/** Returns two tags for "Report, report, , order". */
 function tagsIn(typed: string): string[] {
   const tags = typed.split(',').map((tag) => tag.trim().toLowerCase());
   return [...new Set(tags)].filter((tag) => tag !== '');

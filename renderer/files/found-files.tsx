@@ -9,7 +9,7 @@ import type { Filter } from './view';
 
 interface FoundFilesProps {
   files: readonly Attachment[];
-  /** How many there are; those that are not read yet are the last. */
+  /** How many files the search found. `files` can be only the first of them. */
   count: number;
   onNearEnd: () => void;
   filter: Filter;
@@ -19,7 +19,6 @@ interface FoundFilesProps {
   say: (sentence: string) => void;
 }
 
-/** What the search found. */
 export function FoundFiles(props: FoundFilesProps) {
   const { files, count, onNearEnd, filter, orphansOnly, onClear, ask, say } = props;
   return (
@@ -102,10 +101,10 @@ export function FoundFiles(props: FoundFilesProps) {
   );
 }
 
-/** Of most rows. */
+/** The height of most rows, in CSS pixels. */
 const ROW_HEIGHT = 50;
 
-/** Keeps the room of the rows to come, so that the scroll bar is that of the whole list. */
+/** Takes the space of the rows that are not loaded yet, so that the scroll bar fits the whole list. */
 function NotReadYet({ rows, onNear }: { rows: number; onNear: () => void }) {
   const place = useRef<HTMLDivElement>(null);
   const near = useRef(onNear);
@@ -113,7 +112,7 @@ function NotReadYet({ rows, onNear }: { rows: number; onNear: () => void }) {
   useEffect(() => {
     const seen = new IntersectionObserver(
       (changes) => changes.some(({ isIntersecting }) => isIntersecting) && near.current(),
-      // The screen scrolls inside the window.
+      // `rootMargin` would have no effect, because an element of the page scrolls here, not the window itself.
       { scrollMargin: '800px' },
     );
     if (place.current) seen.observe(place.current);
@@ -125,7 +124,7 @@ function NotReadYet({ rows, onNear }: { rows: number; onNear: () => void }) {
 const namesOf = ({ filedUnder }: Pick<Attachment, 'filedUnder'>) =>
   filedUnder.map(({ name }) => name).join(', ');
 
-/** The other lists that a destroyed file leaves. */
+/** Says from which lists a destroyed file disappears. */
 export const leaves = (file: Pick<Attachment, 'filedUnder'>) =>
   file.filedUnder.length > 0 ? `It was filed under ${namesOf(file)}; it goes from every list.` : null;
 

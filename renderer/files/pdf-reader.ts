@@ -2,8 +2,8 @@ import { getDocument, type PDFDocumentProxy } from 'pdfjs-dist';
 import 'pdfjs-dist/build/pdf.worker.mjs';
 
 /**
- * Reads one PDF and draws its pages, in a frame that has a process of its own: `pdf.ts` starts it and talks with it. A
- * picture is read there as well, as a document of one page.
+ * Reads one PDF and draws its pages. Runs in a frame that has a process of its own, which `pdf.ts` starts and sends requests
+ * to. A picture is treated like a document with one page.
  */
 
 export type Request =
@@ -11,13 +11,13 @@ export type Request =
 
 export interface Answer {
   pages?: number;
-  /** Of a picture, in place of the pages. */
+  /** The size of a picture, which has this instead of `pages`. */
   size?: { width: number; height: number };
   picture?: ImageBitmap;
   fault?: 'locked' | 'broken' | 'slow';
 }
 
-// The browser gives a hidden frame no turns to draw in, and here nothing waits for one.
+// PDF.js draws in animation frames, which a hidden frame never gets. So its callbacks run at once.
 window.requestAnimationFrame = (go) => {
   queueMicrotask(() => go(0));
   return 0;
@@ -34,12 +34,12 @@ async function open(base64: string, isPicture: boolean): Promise<Answer> {
     photo = await loadPicture(URL.createObjectURL(new Blob([data])));
     return { size: { width: photo.width, height: photo.height } };
   }
-  // The content policy allows no compiled code, so all decoding happens in plain script.
+  // The content security policy forbids WebAssembly, so JavaScript does all decoding.
   pdf = await getDocument({ data, useWasm: false }).promise;
   return { pages: pdf.numPages };
 }
 
-/** As an element, which shows a photo that lacks its last bytes as well. */
+/** Uses an image element, which can show a photo even if its last bytes are missing. */
 function loadPicture(src: string): Promise<HTMLImageElement> {
   const picture = new Image();
   return new Promise((resolve, onerror) => {
@@ -57,7 +57,7 @@ async function draw(request: Exclude<Request, { open: string }>): Promise<Answer
   };
   if (photo) {
     sizeFor(photo);
-    // Drawn here, and not by the graphics card: that draws her window as well, which would wait.
+    // Draws without the graphics card. That also draws the teacher's window, which would have to wait.
     const pen = canvas.getContext('2d', { willReadFrequently: true }) as CanvasRenderingContext2D;
     pen.imageSmoothingQuality = 'high';
     pen.drawImage(photo, 0, 0, canvas.width, canvas.height);

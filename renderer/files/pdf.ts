@@ -1,18 +1,18 @@
 import type { Answer, Request } from './pdf-reader';
 
 export interface OpenPdf {
-  /** Tells how many pages it has, or how large a picture is. */
+  /** Resolves with the number of pages, or with the size of a picture. */
   readonly opened: Promise<Answer>;
-  /** Answers with a picture that many pixels wide, or with nothing when it is not wanted any more by its turn. */
+  /** Draws a page as a picture, `width` pixels wide. Draws nothing if `isWanted` returns false when its turn comes. */
   draw(page: number, width: number, isWanted: () => boolean): Promise<Answer>;
-  /** What has no answer by then gets none. */
+  /** Requests that have no answer yet will never get one. */
   close(): void;
 }
 
 let areExpected = false;
 let next: Reader | undefined;
 
-/** Has a reader wait for the next PDF, since its process takes a moment to start. */
+/** Starts a reader for the next PDF in advance, since its process takes a moment to start. The returned function ends it. */
 export function expectPdfs(): () => void {
   areExpected = true;
   next = startReader();
@@ -30,8 +30,8 @@ function takeReader(): Reader {
 }
 
 /**
- * Some hundred bytes can keep the reader of a PDF busy for minutes, and a large photo keeps it for seconds. So it has a
- * process of its own, which is ended when a page takes too long; the next page gets a new one.
+ * Opens a PDF or picture in a process of its own: a PDF of some hundred bytes can keep it busy for minutes, and a large
+ * photo for seconds. If a page takes too long, the process is ended, and the next page gets a new one.
  */
 export function openPdf(dataUri: string, isPicture: boolean): OpenPdf {
   const open: Request = { open: dataUri.slice(dataUri.indexOf(',') + 1), isPicture };
@@ -51,7 +51,7 @@ export function openPdf(dataUri: string, isPicture: boolean): OpenPdf {
     return isClosed ? never() : answer;
   }
 
-  /** One after the other, so that the patience with a page begins with its drawing. */
+  /** Sends one request at a time, so that the time limit for a page starts when its drawing starts. */
   function askInTurn(request: Request, isWanted = () => true): Promise<Answer> {
     const answer = last.then(() => (isWanted() ? ask(request) : {}));
     last = answer;
@@ -70,13 +70,13 @@ export function openPdf(dataUri: string, isPicture: boolean): OpenPdf {
 
 const never = () => new Promise<Answer>(() => {});
 
-/** By then a floor plan of some hundred thousand lines is drawn, on a slow computer as well. */
+/** The time limit for each request. Even a slow computer draws a floor plan of some hundred thousand lines within it. */
 const PATIENCE_MS = 30_000;
 
-/** A sheet on the largest display needs less; a strip of many meters would take all the memory there is. */
+/** In pixels. A sheet on the largest display needs less, but a strip of many meters would take all memory. */
 const LONGEST_SIDE = 8192;
 
-/** What a reader says, as far as it can be an answer: a PDF may have found a way to speak in its place. */
+/** Accepts only valid answers from a reader: a malicious PDF may have taken control of it. */
 function answerIn(message: unknown): Answer {
   const { pages, size, picture, fault } = Object(message);
   if (picture instanceof ImageBitmap && Math.max(picture.width, picture.height) <= LONGEST_SIDE)
@@ -89,14 +89,14 @@ function answerIn(message: unknown): Answer {
 interface Reader {
   ask(request: Request): Promise<Answer>;
   end(): void;
-  /** As when it took too long, or the computer ran out of memory. */
+  /** True for example after a page took too long, or the computer ran out of memory. */
   hasEnded(): boolean;
 }
 
-/** The browser ends a frame's process with the frame, whatever it is doing. */
+/** Starts a reader in a frame with a process of its own, which ends when the frame is removed, even if it is busy. */
 function startReader(): Reader {
   const frame = document.createElement('iframe');
-  // Without `allow-same-origin`: that is what keeps it apart. Its script comes from the program, not from here.
+  // Without `allow-same-origin`, the frame is isolated from this page. The main process runs `pdf-reader.ts` in it.
   frame.sandbox.add('allow-scripts');
   frame.srcdoc = '<!doctype html>';
   frame.hidden = true;
@@ -111,7 +111,7 @@ function startReader(): Reader {
   const ready = new Promise<MessagePort>((resolve) => {
     const hear = ({ source, ports: [port] }: MessageEvent) => {
       if (!port || source !== frame.contentWindow) return;
-      // Its process has died.
+      // The port closes if the frame's process crashes.
       port.addEventListener('close', end);
       port.start();
       resolve(port);

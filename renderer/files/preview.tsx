@@ -10,7 +10,7 @@ interface PreviewProps {
   onClose: () => void;
 }
 
-/** A document or picture under its row. Its name says which of them it is, as it says what may be opened at all. */
+/** Shows a PDF or a picture below its row. The file name decides which it is, as it decides what may be opened. */
 export function Preview({ name, dataUri, onClose }: PreviewProps) {
   return (
     <div className="preview">
@@ -22,10 +22,10 @@ export function Preview({ name, dataUri, onClose }: PreviewProps) {
   );
 }
 
-/** It opens under its row, which may stand at the foot of the window. */
+/** Scrolls to the preview, because its row can be at the bottom of the window. */
 const show = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
 
-/** A small file can claim millions, more than a window can hold. */
+/** A small PDF can claim to have millions of pages, more than a window can hold. */
 const MOST_PAGES = 2000;
 
 function Pages({ name, dataUri }: Omit<PreviewProps, 'onClose'>) {
@@ -41,7 +41,7 @@ function Pages({ name, dataUri }: Omit<PreviewProps, 'onClose'>) {
   if (fault) return <Notice kind="warn">{isPicture ? NO_PICTURE : NOT_OPENED[fault]}</Notice>;
   if (size) {
     const ratio = size.width / size.height;
-    // All of it in sight, but for what nobody could read then, such as a long chat from a phone.
+    // Fits the picture into the window, unless it would then be too narrow to read, such as a long chat from a phone.
     const width = `min(${size.width}px, max(${70 * ratio}vh, 320px))`;
     return (
       <div className="picture" style={{ width }} ref={show}>
@@ -70,13 +70,13 @@ interface PageProps {
   pdf: OpenPdf;
   number: number;
   label: string;
-  /** Of its sides, where that is known before it is drawn. */
+  /** Width divided by height. If absent, it is unknown until the page is drawn. */
   ratio?: number;
-  /** What is said in its place when it cannot be drawn. */
+  /** Replaces the usual message if the page cannot be drawn. */
   otherwise?: string;
 }
 
-/** Drawn only while it is near: all of a long document would take minutes, and all the memory there is. */
+/** Draws the page only while it is near. All pages of a long document would take minutes, and all memory. */
 function Page({ pdf, number, label, ratio, otherwise }: PageProps) {
   const place = useRef<HTMLCanvasElement>(null);
   const [fault, setFault] = useState<Answer['fault']>();
@@ -110,7 +110,7 @@ function Page({ pdf, number, label, ratio, otherwise }: PageProps) {
       { scrollMargin: '100%' } as IntersectionObserverInit,
     );
     sight.observe(canvas);
-    // She zooms in to read small print, or takes the window to a finer display.
+    // Draws again with more pixels if the teacher zooms in to read small print, or moves the window to a finer display.
     const size = new ResizeObserver(draw);
     size.observe(canvas, { box: 'device-pixel-content-box' });
     const stop = () => {
@@ -137,7 +137,7 @@ function paint(canvas: HTMLCanvasElement, picture: ImageBitmap): void {
   const { width, height } = picture;
   Object.assign(canvas, { width, height });
   canvas.style.aspectRatio = `${width / height}`;
-  // In ordinary memory: what a graphics card holds can be gone once the computer has slept.
+  // `willReadFrequently` keeps the picture in ordinary memory. On a graphics card it can be lost when the computer sleeps.
   canvas.getContext('2d', { willReadFrequently: true })?.drawImage(picture, 0, 0);
   picture.close();
 }

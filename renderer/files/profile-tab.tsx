@@ -27,7 +27,6 @@ export const SOURCES: { value: FileSource; label: string }[] = [
   { value: 'generated', label: 'generated here' },
 ];
 
-/** One child's cabinet. */
 export function FilesTab({ profile, tell, sayDone }: OpenProfile) {
   const studentId = profile.student.id;
   const scope = { kind: 'student' as const, studentIds: [studentId] };
@@ -40,7 +39,7 @@ export function FilesTab({ profile, tell, sayDone }: OpenProfile) {
   const filing = useOpenRows<Attachment>();
   const askedFor = useRef('');
   const noteShown = useRef(false);
-  // Whoever comes back to the tab is told again what becomes of a copy.
+  // When the teacher comes back to this tab, she is told again what happens to the copy of an opened file.
   useEffect(
     () => () => {
       noteShown.current = false;
@@ -70,7 +69,7 @@ export function FilesTab({ profile, tell, sayDone }: OpenProfile) {
     press(`preview ${id}`, async () => {
       askedFor.current = id;
       const answer = await invokeMain(IPC.filesPreview, { attachmentId: id });
-      // A large file can take so long that she has turned to another.
+      // A large file can take so long that the teacher has asked for another one meanwhile.
       if (askedFor.current === id) setPreviewed({ ...answer, id });
     });
   const open = async (file: Attachment, confirmed: boolean): Promise<void> => {
@@ -96,7 +95,7 @@ export function FilesTab({ profile, tell, sayDone }: OpenProfile) {
   const canPreview = files.some((file) => file.previewable);
   useEffect(() => (canPreview ? expectPdfs() : undefined), [canPreview]);
   const tags = [...new Set(files.flatMap((file) => file.tags))].sort();
-  // One that the last file has lost is not offered any more, and hides none.
+  // Ignores a tag that no file has any more. The picker does not offer it, so it must not hide any files.
   const tag = tags.includes(chosenTag) ? chosenTag : '';
   const shown = files.filter(
     (file) => (!tag || file.tags.includes(tag)) && (!source || file.source === source),

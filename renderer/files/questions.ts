@@ -4,9 +4,9 @@ import type { AskRequest } from '../common/ask-panel';
 import { invokeMain } from '../common/client';
 import { limitsOf } from '../common/limits';
 
-/** What is asked before a file comes off a list or is destroyed, on a child's tab and on the Files screen. */
+/** The questions before a file is removed or destroyed, on a child's tab and on the Files screen. */
 
-/** Gets the sentence about what was done. */
+/** Shows the teacher a sentence about what was done. */
 type Said = (sentence: string) => void;
 
 const why = (verb: string) =>
@@ -20,7 +20,7 @@ const why = (verb: string) =>
 
 const named = (names: readonly string[]) => names.join(', ');
 
-/** Comes off one of several children. Nobody is asked why: no reason is kept. */
+/** Removes a shared file from one of its children. Does not ask why, because no reason is stored. */
 export const takeOffChild = (
   { id, name }: Attachment,
   studentId: string,
@@ -38,7 +38,7 @@ export const takeOffChild = (
   },
 });
 
-/** The same question in two places, which differ in a few words. */
+/** The words that differ between a child's tab and the Files screen. */
 const PLACES = {
   child: {
     aria: 'Removing a file from this child',
@@ -78,7 +78,7 @@ export const removeFile = (
   };
 };
 
-/** `elsewhere` says which other lists it leaves. */
+/** `elsewhere` is a sentence about the other lists from which the file disappears. */
 export const destroyFile = (
   { id, name, bytesPresent }: Pick<Attachment, 'id' | 'name' | 'bytesPresent'>,
   place: keyof typeof PLACES,

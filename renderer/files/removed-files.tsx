@@ -11,7 +11,7 @@ interface RemovedFilesProps {
   say: (sentence: string) => void;
 }
 
-/** What was taken off the lists, and whether it is still on this computer. */
+/** Lists the removed files, and says whether each is still on this computer. */
 export function RemovedFiles({ files, ask, say }: RemovedFilesProps) {
   return (
     <>

@@ -3,7 +3,7 @@ import { formatCents } from '#shared/text/money';
 import { daysBetween } from '#shared/time';
 import { Bar } from '../common/bars';
 
-/** " · needs a signature · $4.50", for the end of a line. */
+/** Such as " · needs a signature · $4.50", for the end of a line. */
 export const whatItAsks = ({ needsSignature, amountCents }: Pick<Form, 'needsSignature' | 'amountCents'>) =>
   `${needsSignature ? ' · needs a signature' : ''}${amountCents === null ? '' : ` · ${formatCents(amountCents)}`}`;
 
@@ -20,7 +20,7 @@ export function FormCompletionBar({ percent, returned, applicable, excused, notA
   const notCounted = excused + notApplicable;
   return (
     <span className="completion">
-      {/* When nobody has to return it, nothing came back. */}
+      {/* If nobody has to return the form, `percent` is 100, but the bar stays empty. */}
       <Bar percent={applicable && percent} title={`${returned} of ${applicable}`} />
       <span>
         <b>

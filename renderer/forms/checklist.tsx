@@ -12,17 +12,20 @@ type Mark = Pick<FormEntry, 'status' | 'changedAt'>;
 const NONE: ReadonlyMap<string, Mark> = new Map();
 
 interface Marks {
-  /** As they were read, and over that what was pressed since. */
+  /** The list as it was read, changed by the marks that were pressed since. */
   entries: FormEntry[] | undefined;
   mark: (studentId: string, status: FormStatus) => void;
-  /** Something else has changed the marks, and they were read again: those pressed before it count no more. */
+  /**
+   * Call this after another action has changed the marks and they were read again. It drops the marks pressed before that
+   * action, and keeps later ones.
+   */
   forget: () => void;
   answerFor: (studentId: string) => string | null;
 }
 
 /**
- * A mark shows at once, and is written behind it. It stays over what is read: that can be older than the mark,
- * and the next press on the row would start from it.
+ * Shows a mark at once and saves it in the background. The mark stays on top of any list that is read afterwards: that list
+ * can be older than the mark, and the next press on the row would start from its old status.
  */
 export function useMarks(
   formId: string,
@@ -58,7 +61,7 @@ const BY_KEY = new Map<string, FormStatus>([
   ['n', 'n/a'],
 ]);
 
-/** Everybody on the list of a form, marked with one key each. */
+/** Shows the children on a form's list. One key press marks a child. */
 export function Checklist({
   entries,
   overdue,
@@ -79,7 +82,7 @@ export function Checklist({
             const wanted = BY_KEY.get(event.key.toLowerCase());
             if (!wanted || event.ctrlKey || event.metaKey || event.altKey) return;
             event.stopPropagation();
-            // A key that is held down says it once.
+            // A key that is held down marks the child only once.
             if (!event.repeat) mark(studentId, wanted);
           };
           return (

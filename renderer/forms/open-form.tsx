@@ -21,14 +21,14 @@ interface OpenFormProps {
   form: ListedForm;
   onChanged: () => Promise<unknown>;
   onDone: (sentence: string) => void;
-  /** Says what became of a paper. */
+  /** Shows whether a document was printed or saved. */
   onDelivered: (sentence: string) => void;
   onBack: () => void;
-  /** What the screen has to say. */
+  /** The messages of the screen. */
   children: ReactNode;
 }
 
-/** One form: who has brought it back, and the papers for those who have not. */
+/** Shows one form: who has returned it, and the papers for those who have not. */
 export function OpenForm({ form, onChanged, onDone, onDelivered, onBack, children }: OpenFormProps) {
   const formId = form.id;
   const loaded = useLoad(IPC.formsRoster, { formId });

@@ -2,7 +2,7 @@ import type { FormEntry } from '#shared/forms/replies';
 import { isOutstanding } from '#shared/forms/status';
 import { Disclosure } from '../common/disclosure';
 
-/** For the message to the families, or the note on the door. */
+/** Names to copy into a message to the families, or onto a note for the door. */
 export function OutstandingNames({ entries }: { entries: readonly FormEntry[] }) {
   const names = entries.filter(({ status }) => isOutstanding(status)).map(({ name }) => name);
   if (names.length === 0) return <p>Everyone has returned this one.</p>;

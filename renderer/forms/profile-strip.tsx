@@ -5,7 +5,7 @@ import { useMinute } from '../common/minute';
 import type { OpenProfile } from '../common/profile';
 import { OverdueTag, whatItAsks } from './about-form';
 
-/** What one child still owes, on the overview of the profile. */
+/** Shows the forms that a child still owes, on the overview of the profile. */
 export function FormsStrip({ profile, yearId }: OpenProfile) {
   const { today } = useMinute();
   const { data, error, loading } = useLoad(

@@ -11,7 +11,7 @@ import { useTold } from '../common/told';
 import { FormList } from './form-list';
 import { OpenForm } from './open-form';
 
-/** What went home to be signed, paid or read, and who still owes it. */
+/** Lists the forms that went home to be signed, paid or read, and shows who still owes them. */
 export function Forms() {
   const where = useYearAndClass();
   if (!where.year) return <ScreenWithoutYear name="Forms" from={where} />;
@@ -44,7 +44,7 @@ function FormsOfYear({ yearId, classes }: { yearId: string; classes: SchoolClass
 
   return (
     <>
-      {/* Out of sight the list keeps its place, and what was typed into a new form. */}
+      {/* The list is only hidden, so that it keeps its place, and what was typed into a new form. */}
       <Activity mode={opened ? 'hidden' : 'visible'}>
         <header className="screen-head">
           <h1>Forms</h1>

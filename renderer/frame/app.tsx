@@ -13,12 +13,12 @@ import { useFocusNet } from './focus-net';
 import { useWindowKeys } from './keys';
 import { WorkingFrame } from './working-frame';
 
-/** The root of the main window: asks how things stand, and shows what belongs to the answer. */
+/** The root of the main window. Reads the program's status, and shows what belongs to it. */
 export function App() {
   const [status, setStatus] = useState<AppStatusReply | null>(null);
   const [failure, setFailure] = useState<string | null>(null);
   const [concealed, setConcealed] = useState(false);
-  /** An answer from before she hid the screen must not show it again. */
+  /** How often the teacher has hidden the screen. An answer from before the last time must not show it again. */
   const timesHidden = useRef(0);
   useFocusNet();
 
@@ -34,13 +34,13 @@ export function App() {
     }
   }, []);
 
-  // Before the first paint, which takes longer than the answer.
+  // A layout effect asks before the first paint, which takes longer than the answer.
   useLayoutEffect(() => {
     void loadStatus();
     const { concealChanged, backupStateChanged } = mainEvents();
     const deaf = [
       onMainEvent(concealChanged, (event) => setConcealed(Boolean(event.concealed))),
-      // Whether the last backup went well is part of how things stand.
+      // The status also says whether the last backup went well.
       onMainEvent(backupStateChanged, () => void loadStatus()),
     ];
     return () => {
@@ -48,7 +48,7 @@ export function App() {
     };
   }, [loadStatus]);
 
-  // Somebody stands at her desk, and main may be busy: the cover waits for no answer.
+  // Covers the screen without waiting for main, which may be busy: somebody may stand at the teacher's desk.
   const hide = () => {
     timesHidden.current += 1;
     setConcealed(true);
@@ -68,7 +68,7 @@ export function App() {
   const working = status && status.status !== 'blocked' && status.status !== 'first-run';
   return (
     <ScreenBoundary>
-      {/* Under the cover nothing takes a key, a click or the focus. */}
+      {/* Nothing under the cover can get keys, clicks or the focus. */}
       <div inert={concealed}>
         {working ? (
           <WorkingFrame status={status} concealed={concealed} onHide={hide} notice={notice} />

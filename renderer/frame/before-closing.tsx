@@ -9,17 +9,17 @@ import { type ScreenKey, useFrame } from '../common/frame';
 import { goOnIn, lastHalfTyped } from '../common/half-typed';
 import { LeaveCheck } from '../common/leave-check';
 
-/** What was typed waits on every screen, but not beyond the program: closing the window asks first. */
+/** Asks before the window closes on unsaved work. Typed text is kept on every screen, but not after the program ends. */
 export function BeforeClosing() {
   const { goTo } = useFrame();
   const [left, setLeft] = useState<ReturnType<typeof whatWouldGo>>(null);
-  // Only her answer closes over typed work: a second click on the window's cross can be a slip.
+  // Only the teacher's answer closes the window on unsaved work. A second click on its close button can be a mistake.
   const mayClose = useRef(false);
-  // What is still found out for a second click on it is no news once she has answered.
+  // The check that runs since a click on the close button. Once the teacher has answered, its result no longer counts.
   const looking = useRef<object | null>(null);
   const close = useCallback(async () => {
     mayClose.current = true;
-    // What is kept as the window goes has to reach main before a page closes its own: only the cross waits for it.
+    // Some text is only saved on `pagehide`. The close button waits until main has it, but `window.close()` does not.
     window.dispatchEvent(new Event('pagehide'));
     await invokeMain(IPC.appStatus).catch(() => {});
     window.close();
@@ -35,7 +35,7 @@ export function BeforeClosing() {
     const onClosing = (event: Event) => {
       if (mayClose.current || !whatWouldGo(unsavedRegisters())) return;
       event.preventDefault();
-      // Main takes its time, and she will not wait for it.
+      // A second click while main is still checking: the teacher will not wait, so this asks at once.
       if (looking.current) return decide(looking.current, unsavedRegisters());
       const look = {};
       looking.current = look;
@@ -48,7 +48,7 @@ export function BeforeClosing() {
   }, [close]);
 
   if (!left) return null;
-  // Also over the privacy cover, where she would wait for it in vain. It names no child.
+  // Also above the privacy cover, which would hide the question. It names no child.
   return createPortal(
     <div className="scrim before-closing">
       <FocusInside className="panel" role="dialog" aria-modal="true" aria-label="Before Orvane closes">
@@ -60,7 +60,7 @@ export function BeforeClosing() {
             setLeft(null);
             if (left.screen) goTo(left.screen);
             const { field } = left;
-            // Once its screen is there.
+            // In the next frame, the field's screen is there.
             if (field) requestAnimationFrame(() => goOnIn(field));
           }}
           onLeave={close}
@@ -71,7 +71,7 @@ export function BeforeClosing() {
   );
 }
 
-/** And the screen it is on; a panel over the screens has none. */
+/** Returns what to ask about unsaved work, and the screen that it is on. Work in a panel above the screens has none. */
 function whatWouldGo(registers: readonly MarkedRegister[]) {
   const dates = [...new Set(registers.map(({ date }) => date))];
   const field = lastHalfTyped(document.body);

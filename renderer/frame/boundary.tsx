@@ -2,7 +2,7 @@ import { Component, type ReactNode } from 'react';
 import { Disclosure } from '../common/disclosure';
 import { errorMessage } from '../common/press';
 
-/** Puts a calm panel in the place of whatever fails while drawing. */
+/** If a component fails while it renders, shows a calm message in its place. */
 export class ScreenBoundary extends Component<{ children: ReactNode }, { stopped: string | null }> {
   override state = { stopped: null };
 

@@ -1,4 +1,4 @@
-/** The tally and the name. They stand together, and nowhere else. */
+/** The logo and the name. They are only shown together. */
 export function Brand() {
   return (
     <div className="brand">

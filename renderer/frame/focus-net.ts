@@ -2,16 +2,16 @@ import { useEffect } from 'react';
 import { focusHeading, goOnFrom, isOnItsWayBack } from '../common/focus';
 
 /**
- * The focus never falls to the page, where the next Tab would start from the top. Whoever takes away the
- * control that has it mostly says where to go on (`useBorrowedFocus`, `focusNear`); this is for the rest.
+ * Keeps the focus from falling back to the page, where the next Tab would start from the top. Code that removes the focused
+ * control usually moves the focus itself (`useBorrowedFocus`, `focusNear`). This is for all other cases.
  */
 export function useFocusNet(): void {
   useEffect(() => {
-    /** The control that had the focus last, and all that it stood in. */
+    /** The control that had the focus last, followed by its ancestors. */
     let path: HTMLElement[] = [];
     const remember = ({ target }: FocusEvent) => {
       const control = target as HTMLElement;
-      // The program's own dialogs stand over the page, and whatever asked for one still has its place there.
+      // The program's own dialogs do not count. When one closes, the control that opened it is still there.
       if (control.matches('.own-dialog')) return;
       path = [];
       for (let at: HTMLElement | null = control; at; at = at.parentElement) path.push(at);
@@ -21,7 +21,7 @@ export function useFocusNet(): void {
     const goOnNearby = () => {
       if (!hasFallen()) return;
       const left = path.find((each) => each.isConnected);
-      // No button beside it, since her finger may still rest on Enter.
+      // Does not focus a button nearby: the teacher may still hold down Enter, which would press it.
       const place =
         left?.closest<HTMLElement>('.record, tr') ??
         left?.closest('.card')?.querySelector<HTMLElement>('h2, h3');
@@ -29,7 +29,7 @@ export function useFocusNet(): void {
       else focusHeading();
     };
     const watch = new MutationObserver(() => {
-      // Two frames later everybody else has had a turn.
+      // Two frames later, all other code has had its chance to move the focus.
       if (hasFallen()) requestAnimationFrame(() => requestAnimationFrame(goOnNearby));
     });
     document.addEventListener('focusin', remember);

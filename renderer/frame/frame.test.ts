@@ -11,7 +11,7 @@ const status = {
   firstRun: null,
 };
 
-/** A year, a class with a child, and nothing else. */
+/** The answers of a program that has a year and a class with one child. */
 const answers = (more: Answers = {}): Answers => ({
   'app:status': () => status,
   'settings:read': () => ({ settings: { 'app.theme': 'dark' } }),
@@ -43,11 +43,11 @@ test('a teacher who has begun starts on the roster, in her theme, with what is l
   await nav('Forms — 2 overdue').waitFor();
   await heading('Roster');
   await expect.poll(focused).toBe('Roster');
-  // It goes on nearby when the control that has it is taken away.
+  // When the focused control is removed, the focus goes to something nearby.
   await page.locator('#add-first').focus();
   await page.locator('#add-first').evaluate((field) => field.remove());
   await expect.poll(focused).toBe('Roster');
-  // A dialog of the program over the page is no control of it: whoever asked for one goes on by itself.
+  // When one of the program's own dialogs closes, the focus is not moved: what opened the dialog does that itself.
   await nav('Settings').focus();
   await page.evaluate(async () => {
     const dialog = Object.assign(document.createElement('div'), { className: 'own-dialog', tabIndex: -1 });
@@ -152,7 +152,7 @@ test('under the cover nothing hears a key, and afterwards all is as it was', asy
   const cover = page.getByRole('dialog', { name: 'Screen hidden' });
   await page.locator('#add-first').fill('If');
   await page.keyboard.press('Escape');
-  // Main has not said a word yet.
+  // The cover is there before main has sent its event.
   await cover.getByText('Your class data is still open behind this cover').waitFor();
   await push('privacy:conceal-changed', { concealed: true });
 
@@ -227,7 +227,7 @@ test('closing the window asks about what is half typed on another screen, and le
   await expect.poll(focused).toBe('add-first');
   expect(await page.locator('#add-first').inputValue()).toBe('If');
 
-  // Under the cover the question would hold the window without a word.
+  // The question is above the cover. Below it, the window would stay open without a visible reason.
   await push('privacy:conceal-changed', { concealed: true });
   await page.getByRole('dialog', { name: 'Screen hidden' }).waitFor();
   await page.close({ runBeforeUnload: true });

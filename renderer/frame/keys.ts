@@ -1,15 +1,15 @@
 import { useEffect, useRef } from 'react';
 
 interface WindowKeys {
-  /** Escape. */
+  /** Called on Escape. */
   onHide: () => void;
-  /** Ctrl or Cmd with K. */
+  /** Called on Ctrl+K and Cmd+K. */
   onQuickNote?: () => void;
-  /** Ctrl or Cmd with B. */
+  /** Called on Ctrl+B and Cmd+B. */
   onLogBehavior?: () => void;
 }
 
-/** The keys that work everywhere. Screens and panels are asked first, and keep what they use. */
+/** Handles the keys that work everywhere. Screens and panels get them first, and can keep them from coming here. */
 export function useWindowKeys(keys: WindowKeys): void {
   const now = useRef(keys);
   now.current = keys;

@@ -5,7 +5,7 @@ import { useToday } from '../common/minute';
 
 const CHANNEL = { forms: IPC.formsOverdueCount, admin: IPC.todoOverdueCount } as const;
 
-/** For what the sidebar tells: a screen that was pressed asks first for what it shows itself. */
+/** Reads data for the sidebar. If `waits`, lets the new screen make its own calls first. */
 export function afterTheScreen(waits: boolean, read: () => void): (() => void) | undefined {
   if (!waits) {
     read();
@@ -16,8 +16,8 @@ export function afterTheScreen(waits: boolean, read: () => void): (() => void) |
 }
 
 /**
- * What is overdue in Forms or in Admin, counted when the year or the day changes and at every switch of screen.
- * A count that cannot be read keeps its last number; without a year there is nothing to count.
+ * Returns how much is overdue in Forms or Admin, and a function that counts again. Also counts again whenever the year, the
+ * day or the screen changes. If a count fails, the last number stays. Without a year, the number is 0.
  */
 export function useOverdueCount(screen: keyof typeof CHANNEL, yearId: string | null, visit: number) {
   const [count, setCount] = useState(0);
@@ -34,7 +34,7 @@ export function useOverdueCount(screen: keyof typeof CHANNEL, yearId: string | n
       const reply = await invokeMain(CHANNEL[screen], { yearId, asOf: today });
       if (yearNow.current === yearId) setCount((reply as { count: number }).count);
     } catch {
-      // The last number stays.
+      // Keeps the last number.
     }
   }, [screen, yearId, today]);
 

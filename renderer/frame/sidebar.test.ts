@@ -18,7 +18,7 @@ test('a low window holds every entry of the sidebar, the timer and the foot', as
       '<button class="timer-chip"><b>4:32</b><span>Clean up</span></button>',
     );
   });
-  // The smallest one that has to, and one on an ordinary laptop.
+  // The lowest window that has to hold everything, and the one of an ordinary laptop.
   for (const height of [700, 768]) {
     await page.setViewportSize({ width: 1366, height });
     const { hidden, lowest } = await nav.evaluate((list) => ({
@@ -29,7 +29,7 @@ test('a low window holds every entry of the sidebar, the timer and the foot', as
     expect(lowest).toBeLessThanOrEqual(height);
   }
 
-  // The same laptop drawn at 125 % and at 150 %: the list scrolls, and the buttons that cannot wait stay in sight.
+  // The same laptop with its display scaled to 125 % and 150 %: the list scrolls, and the urgent buttons stay in sight.
   for (const [width, height] of [
     [1093, 599],
     [911, 496],

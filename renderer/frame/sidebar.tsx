@@ -6,9 +6,9 @@ import { Brand } from './brand';
 
 interface Badge {
   count: number;
-  /** What the number counts, for a screen reader. */
+  /** What the number counts, such as "overdue". Only screen readers get it. */
   of: string;
-  /** It can wait. */
+  /** Not urgent, so the badge is less conspicuous. */
   quiet?: boolean;
 }
 
@@ -16,7 +16,7 @@ interface SidebarProps {
   current: ScreenKey;
   badges: Partial<Record<ScreenKey, Badge>>;
   appVersion: string;
-  /** The last backup did not go well. */
+  /** Whether there was trouble with the last backup. */
   backupTrouble: boolean;
   onGoTo: (screen: ScreenKey) => void;
   onQuickNote: () => void;

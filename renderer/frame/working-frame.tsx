@@ -34,7 +34,7 @@ interface WorkingFrameProps {
 /** The sidebar, the current screen, and the panels that open over any screen. */
 export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrameProps) {
   const ready = status.status === 'ready';
-  // A new visit makes the frame read again what the sidebar tells.
+  // Whenever `visit` changes, the frame reads the data of the sidebar again.
   const [{ screen, visit }, setPlace] = useState<{ screen: ScreenKey; visit: number }>({
     screen: 'roster',
     visit: 0,
@@ -59,8 +59,8 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
     void readSetupFacts().then((facts) => {
       const items = setupChecklistItems(facts);
       setSetup(items);
-      // Once in the page's life: a teacher who starts with something missing begins at the checklist, unless she is on her
-      // way elsewhere by the time that this is known.
+      // Only once after the page has loaded: if something required is missing, opens the checklist, unless the teacher has
+      // gone to another screen meanwhile.
       if (!setupConsidered.current && requiredLeft(items) > 0)
         setPlace((now) => (now.visit === 0 ? { screen: 'setup', visit: 1 } : now));
       setupConsidered.current = true;
@@ -76,13 +76,13 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
     );
   }, []);
 
-  // Before the screen is painted, since the first one waits for it, and so does the checklist.
+  // A layout effect asks before the screen is painted, because the first screen and the checklist wait for the answer.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new visit is what makes it read again.
   useLayoutEffect(() => {
     if (ready) return afterTheScreen(visit > 0 && screen !== 'setup', readSetup);
   }, [ready, visit, readSetup]);
 
-  // Each time that it is told how things stand: a restore brings a theme of its own.
+  // Reads the theme again with every new status, because a restore brings a theme of its own.
   useEffect(() => {
     if (status.status !== 'ready') return;
     invokeMain(IPC.settingsRead).then(
@@ -97,7 +97,8 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
   const panels = usePanels(ready, concealed, yearId);
   useWindowKeys({
     onHide: () => {
-      // One that is only being saved takes no Escape any more, and somebody may stand at her desk.
+      // Escape belongs to a note while the teacher writes it. Once the note is only being saved, Escape hides the screen
+      // again: somebody may stand at her desk.
       if (!panels.notes || !isWriting()) onHide();
     },
     onQuickNote: panels.askNote,
@@ -133,9 +134,9 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
           onLogBehavior={panels.askLogger}
           onHide={onHide}
         />
-        {/* What was half typed belongs to its year. */}
+        {/* A new school year drops what was half typed on other screens. */}
         <ComesBack era={yearsBefore} at={screen}>
-          {/* The first one waits for what is set up, or the roster would flash by on the way to the checklist. */}
+          {/* Hides the first screen until `setup` is known. Otherwise the roster would flash up before the checklist. */}
           <main className={setup ? 'content' : 'content waiting'}>
             <div className={`page in-${screen}`}>
               {notice}
@@ -150,7 +151,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
   );
 }
 
-/** Drawn anew only when its own data changes, however often the frame is. */
+/** Memoized: renders again only when its own data changes, not with every render of the frame. */
 const CurrentScreen = memo(function CurrentScreen({ screen }: { screen: ScreenKey }) {
   const { component: Component } = SCREENS[screen];
   return (
@@ -162,13 +163,13 @@ const CurrentScreen = memo(function CurrentScreen({ screen }: { screen: ScreenKe
 
 interface Asked {
   turn: number;
-  /** What a behavior logger starts with; null for a quick note. */
+  /** What the behavior logger starts with. Null for a quick note. */
   logger: LoggerStart | null;
 }
 
 /**
- * The quick notes and the behavior loggers. The cover falls by itself while she is away, so they stay under it with all
- * that she wrote, like the screen below them.
+ * Opens quick notes and behavior loggers. The cover can come by itself while the teacher is away. So they stay open under it
+ * with all that she wrote, like the screen.
  */
 function usePanels(ready: boolean, concealed: boolean, yearId: string | null) {
   const [open, setOpen] = useState<readonly Asked[]>([]);
@@ -199,8 +200,8 @@ function usePanels(ready: boolean, concealed: boolean, yearId: string | null) {
 }
 
 /**
- * One at a time. One that she has sent stays open until it is on file, and the next one opens over it, also when it was
- * refused or asks her something: what she types next would go into that.
+ * Whether the teacher is still writing in the top panel: then no other one opens. Once she has sent it, the next one opens
+ * above it, even if it was refused or has a question. Otherwise she would type into the sent one.
  */
 const isWriting = () =>
   [...document.querySelectorAll('.capture')]

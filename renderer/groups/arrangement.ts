@@ -3,16 +3,16 @@ import type { GroupSet, GroupsRosterEntry, PairConstraint } from '#shared/groups
 import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 
-/** The place of a group, or of those who are in none. */
+/** The index of a group. Null stands for the children who are in no group. */
 export type GroupPlace = number | null;
 
-/** Who is in which group once one child has gone to this place. */
+/** Returns the member ids of each group after a child has moved to `to`. */
 export function afterMove(
   { groups }: Pick<GroupSet, 'groups'>,
   studentId: string,
   to: GroupPlace,
 ): string[][] {
-  // Two records that became one child can have left that child in two groups. The first one counts.
+  // If two records of a child were merged, the child can be in two groups. Only the first one counts.
   const placed = new Set([studentId]);
   return groups.map(({ members }, place) => {
     const others = members.map(({ id }) => id).filter((id) => !placed.has(id));
@@ -21,7 +21,7 @@ export function afterMove(
   });
 }
 
-/** Of the pairs that were to be kept apart, those that still share a group. */
+/** Returns the pairs that still share a group, though they should be kept apart. */
 export const stillTogether = ({ groups }: GroupSet, pairs: readonly PairConstraint[]): PairConstraint[] =>
   pairs.filter(({ a, b }) =>
     groups.some(({ members }) => [a, b].every((id) => members.some((member) => member.id === id))),
@@ -34,8 +34,8 @@ interface Move {
 }
 
 /**
- * The grouping on screen. A move shows at once, and is then sent with the whole arrangement. So moves wait for one another:
- * one that was made from what main had before the last answer would undo the move before it.
+ * Holds the grouping on screen. A move shows at once. To save it, the whole arrangement is sent. So each move waits for the
+ * answer to the one before: otherwise it would be based on the old arrangement and undo that move.
  */
 export function useArrangement(roster: readonly GroupsRosterEntry[]) {
   const [set, setAnswered] = useState<GroupSet | null>(null);
@@ -69,7 +69,7 @@ export function useArrangement(roster: readonly GroupsRosterEntry[]) {
   return { set: set && onTheWay.reduce((now, made) => shownAfter(now, made, roster), set), show, move };
 }
 
-/** In the order of the class, as main will have it. */
+/** Returns the set as it looks after a move. Members are in class order, as they will be in main's answer. */
 function shownAfter(set: GroupSet, { setId, studentId, to }: Move, roster: readonly GroupsRosterEntry[]) {
   if (setId !== set.id) return set;
   const children = [...roster, ...set.groups.flatMap(({ members }) => members)];

@@ -16,7 +16,7 @@ import { useStayingRows } from '../common/staying-rows';
 import { StudentChoice } from '../common/student-choice';
 import type { ClassInView } from './view';
 
-/** Days on which one child is kept out of the picker's hat. Nobody but the teacher ever sees them. */
+/** The days on which a child is not drawn in the fair picker. Only the teacher ever sees them. */
 export function ColdCallFree({
   sectionId,
   roster,
@@ -30,7 +30,7 @@ export function ColdCallFree({
   const nobody = { studentId: '', from: todayIso(), until: '', note: '' };
   const { draft, field, emptied } = useDraft('spared', nobody, sectionId);
   const { from, until, note } = draft;
-  // A child whom the list does not show any more is not chosen.
+  // Ignores a chosen child who is no longer in the list of children.
   const studentId = nameOf(draft.studentId) ? draft.studentId : '';
 
   const add = () =>

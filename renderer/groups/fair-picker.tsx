@@ -13,9 +13,9 @@ import type { ClassInView } from './view';
 export type PickerSession = Reply<'picker:start'>['session'];
 
 interface FairPickerProps extends Pick<ClassInView, 'nameOf'> {
-  /** Null until it is open, and when it could not be opened. */
+  /** Null until the session has started, and if it could not be started. */
   session: PickerSession | null;
-  /** She draws the first name without waiting for it. */
+  /** Resolves when the session has started. The teacher can draw the first name before that: the draw waits for it. */
   opening: Promise<PickerSession>;
   onSession: (session: PickerSession) => void;
   refused: string | null;
@@ -24,10 +24,7 @@ interface FairPickerProps extends Pick<ClassInView, 'nameOf'> {
 
 const NO_NAME = 'Draw a name first — this records what happened to the one on screen.';
 
-/**
- * One name at a time, in front of the class. Who is not in the hat is none of its business: nothing here may tell the
- * room who is not called on.
- */
+/** Shows the class one drawn name at a time. Nothing here may reveal which children are not called on. */
 export function FairPicker({ session, opening, onSession, refused, nameOf, onClose }: FairPickerProps) {
   const [drawn, setDrawn] = useState<string | null>(null);
   const { press, answerFor, busy } = usePress<'draw' | PickOutcome>();
@@ -39,7 +36,7 @@ export function FairPicker({ session, opening, onSession, refused, nameOf, onClo
       const { draw } = await invokeMain(IPC.pickerDraw, { sessionId });
       setDrawn(draw.studentId);
     });
-  /** The name goes at once: she can draw the next one while this is written down. */
+  /** Removes the name at once, so that the teacher can draw the next one while the outcome is being saved. */
   const record = (outcome: PickOutcome) =>
     press(outcome, async () => {
       if (!session || !drawn) return;
@@ -115,7 +112,7 @@ export function FairPicker({ session, opening, onSession, refused, nameOf, onClo
 
 const OWN_KEYS = [' ', 'enter', 'p', 's'];
 
-/** The keys work wherever the focus is, or a press of the space bar would press the button that was clicked last. */
+/** Handles the keys wherever the focus is. Otherwise the space bar would press the button that was clicked last. */
 function useWholeWindowKeys(onKey: (key: string) => void): void {
   const latest = useRef(onKey);
   latest.current = onKey;

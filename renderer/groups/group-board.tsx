@@ -7,7 +7,7 @@ type Member = Pick<GroupsRosterEntry, 'id' | 'goesBy'>;
 
 interface GroupBoardProps {
   set: GroupSet;
-  /** The class today: who came late or is new is in no group yet. */
+  /** The class today. Children who came late or are new are in no group yet. */
   roster: GroupsRosterEntry[];
   nameOf: (member: Member) => string;
   onMove: (studentId: string, to: GroupPlace) => void;
@@ -15,7 +15,7 @@ interface GroupBoardProps {
   refused: string | null;
 }
 
-/** The groups side by side, and beside them whoever is in none. Names go from one to another, by pointer and by key. */
+/** Shows the groups side by side, followed by the children who are in none. Names can be moved by mouse and by keyboard. */
 export function GroupBoard({ set, roster, nameOf, onMove, refused }: GroupBoardProps) {
   const grouped = set.groups.flatMap(({ members }) => members);
   const isGrouped = (studentId: string) => grouped.some(({ id }) => id === studentId);
@@ -46,7 +46,7 @@ export function GroupBoard({ set, roster, nameOf, onMove, refused }: GroupBoardP
       <RefusalHint sentence={refused} />
       <div className="dealt">
         {places.map(({ place, label, members, nobody }) => (
-          // A group is its number, and gets a new id with every move.
+          // The key is the group's place, because every move gives all groups new ids.
           <section className="card" key={place} aria-label={label} {...moving.place(place)}>
             <header className="card-head">
               <ReasonedButton

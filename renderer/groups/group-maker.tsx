@@ -15,7 +15,7 @@ type Sizing = (typeof SIZINGS)[number]['value'];
 
 const MOST = 200;
 
-/** How the next grouping is to be made; what was made is `Grouping`. */
+/** The settings for the next grouping. `Grouping` makes it and shows it. */
 export function GroupMaker(view: ClassInView) {
   const { sectionId } = view;
   const [chosenMode, chooseMode] = useState<GroupingRequest['mode']>('random');
@@ -26,7 +26,7 @@ export function GroupMaker(view: ClassInView) {
   const tagged = useLoad(IPC.groupsTaggedSubjects, { sectionId });
   const subjects = tagged.data?.subjects ?? [];
   const subject = subjects.find(({ id }) => id === chosenSubject) ?? subjects[0];
-  // Another class may have no level tags to balance by.
+  // After a change of class, there may be no level tags to balance by.
   const mode = chosenMode === 'balanced' && !subject ? 'random' : chosenMode;
 
   const number = numbers[sizing];
@@ -71,7 +71,7 @@ export function GroupMaker(view: ClassInView) {
           onChange={chooseSizing}
         />
         <CountField
-          // Each sizing has a number of its own.
+          // The group size and the number of groups are two values, each with a field of its own.
           key={sizing}
           id="group-number"
           label={sizing === 'size' ? 'Per group' : 'Groups'}

@@ -21,11 +21,11 @@ export type GroupingRequest = Omit<Payload<'groups:generate'>, 'yearId' | 'secti
 
 interface GroupingProps extends ClassInView {
   request: GroupingRequest;
-  /** Why no grouping can be made as things stand, or null. */
+  /** Why a grouping cannot be made with the current settings, or null. */
   refusal: FormRefusal | null;
 }
 
-/** Makes the grouping, shows it, and does everything that can be done with it. */
+/** Makes a grouping and shows it. It can then be changed, saved, projected and printed. */
 export function Grouping({ yearId, sectionId, date, roster, nameOf, request, refusal }: GroupingProps) {
   const { set, show, move } = useArrangement(roster);
   const [toKeepApart, setToKeepApart] = useState<PairConstraint[]>([]);

@@ -27,7 +27,7 @@ export function Pairs({ sectionId, roster, nameOf }: ClassInView) {
   const { press, answerFor, busy } = usePress(reload);
   const { draft, field, emptied } = useDraft('pair', EMPTY, sectionId);
   const { kind, note } = draft;
-  // A child whom the lists do not show any more is not chosen.
+  // Ignores a chosen child who is no longer in the lists of children.
   const first = nameOf(draft.first) ? draft.first : '';
   const second = nameOf(draft.second) ? draft.second : '';
 

@@ -23,13 +23,13 @@ export function PickerTab({ yearId, sectionId, date, roster, nameOf }: ClassInVi
       present && !coldCallFree && !out?.some(({ studentId }) => studentId === id),
   ).length;
 
-  // The press starts the session: an effect could run twice, and each run would leave one on record.
+  // The click starts the session, and not an effect: that could run twice and store two sessions.
   const start = () => {
     const opening = invokeMain(IPC.pickerStart, { yearId, sectionId, date }).then(({ session }) => session);
     setOpen({ opening, session: null });
     void press('open', async () => {
       const session = await opening;
-      // It may have been closed meanwhile.
+      // The teacher may have closed the picker meanwhile.
       setOpen((now) => (now?.opening === opening ? { opening, session } : now));
     });
   };
@@ -52,7 +52,7 @@ export function PickerTab({ yearId, sectionId, date, roster, nameOf }: ClassInVi
       {open && (
         <FairPicker
           {...open}
-          // The answer to the last pick can come after it was closed, and must not open it again.
+          // The answer to the last pick can arrive after the picker was closed. It must not open the picker again.
           onSession={(session) =>
             setOpen((now) => (now?.session?.id === session.id ? { ...now, session } : now))
           }

@@ -6,16 +6,16 @@ import { errorMessage } from '../common/press';
 interface SavingChoiceProps {
   label: string;
   value: string;
-  /** The entry for none. */
+  /** The text of the option that stands for no choice. */
   none: string;
   options: readonly Option[];
   disabled?: boolean;
-  /** Resolves once what it was given is on the screen. */
+  /** Must resolve when the choice is saved and `value` is up to date. */
   save: (value: string) => Promise<unknown>;
   children?: ReactNode;
 }
 
-/** A choice in a table that is saved as it is made. When that is refused it shows what it was before, and why. */
+/** A choice in a table that is saved at once. If that is refused, the old value shows again, with the reason. */
 export function SavingChoice({ label, value, none, options, disabled, save, children }: SavingChoiceProps) {
   const [chosen, setChosen] = useState<string | null>(null);
   const [refusal, setRefusal] = useState<string | null>(null);

@@ -14,7 +14,7 @@ import { openAt } from '../testing/screen';
 
 afterAll(closeBrowser);
 
-/** Four children on a Tuesday morning: Ana, Benny, Chloe and Dev. */
+/** Opens the screen on a Tuesday morning, with a class of four: Ana, Benny, Chloe and Dev. */
 async function openGroups(look?: Options) {
   const room = testPullouts();
   const opened = await openAt('Groups', room.db, { now: `${TUESDAY}T10:15:00`, ...look });
@@ -50,7 +50,7 @@ test('deals groups, and two quick moves both stand', async () => {
   await group(4).waitFor();
   expect(await page.getByText('Could not keep everyone apart.').count()).toBe(0);
 
-  // The second child is on the way before the first one's answer is here.
+  // Moves Benny before the answer to Ana's move arrives.
   const adjust = answers['groups:adjust'] as (payload: unknown) => Promise<unknown>;
   const waiting: (() => void)[] = [];
   answers['groups:adjust'] = async (payload) => {
@@ -69,7 +69,7 @@ test('deals groups, and two quick moves both stand', async () => {
   await expect.poll(async () => (await chips())[0]).toMatch(/^Ana,Benny/);
   expect((await chips()).join().split(',').filter(Boolean).sort()).toEqual(['Ana', 'Benny', 'Chloe', 'Dev']);
   expect(await focused()).toBe('Benny');
-  // She changes her mind: the name stays, and so does the screen.
+  // Escape lets go of the name. It must not also hide the screen behind the privacy cover.
   await keys('Enter');
   await sees('Holding Benny');
   await keys('Escape');
@@ -77,7 +77,7 @@ test('deals groups, and two quick moves both stand', async () => {
   const [set] = listGroupSets(db, sectionId);
   const members = () => readGroupSet(db, set?.id ?? '')?.groups[0]?.members.map(({ id }) => id);
   await expect.poll(() => members()?.slice(0, 2)).toEqual([ana, benny]);
-  // Refused, a name goes back, and the focus with it.
+  // If a move is refused, the name goes back to its group and keeps the focus.
   answers['groups:adjust'] = () => Promise.reject(new Error('The disk is full.'));
   await keys('Enter', '2');
   await sees('The disk is full.');
@@ -91,7 +91,7 @@ test('deals groups, and two quick moves both stand', async () => {
   await press('Project');
   await page.getByRole('dialog', { name: 'Book clubs' }).waitFor();
   await keys('Escape');
-  // One press closes the one thing that was open: the privacy cover stays down.
+  // Escape has closed only the projected groups. It must not also hide the screen behind the privacy cover.
   expect(await focused()).toBe('Project');
   await press('Book clubs');
   await group(1).waitFor();
@@ -104,7 +104,7 @@ test('takes a child who comes late into a group, and out again', async () => {
     ...{ student_id: late, day_date: TUESDAY, year_id: yearId, section_id: sectionId },
     ...{ status: 'absent', absence_reason: 'illness', absence_excused: 1 },
   });
-  // The class is read again.
+  // Leaves the screen and comes back, to load the class with the new absence.
   await press('Seating');
   await press('Groups');
   await field('Per group').fill('3');
@@ -141,7 +141,7 @@ test('calls on a child, and tells the room nothing about who is not called on', 
   const picker = page.getByRole('dialog', { name: 'Pick a student' });
   await picker.getByText('2 in the hat · 0 picked · 0 skipped').waitFor();
 
-  // The focus is on the button that closes it, which the space bar must not press.
+  // The focus is on the close button. The space bar must draw a name and not press that button.
   await keys('p', 'Space');
   const drawn = picker.getByText(/^(Chloe|Dev)$/);
   await drawn.waitFor();
@@ -155,7 +155,7 @@ test('calls on a child, and tells the room nothing about who is not called on', 
   await picker.getByText(`Skipped: ${second}`).waitFor();
   expect(await picker.innerText()).not.toMatch(/Ana|Benny|free|absent/i);
 
-  // Closed before the last answer is here, it stays closed.
+  // A picker that is closed before the last answer arrives stays closed.
   let answer: (() => void) | undefined;
   const read = answers['picker:session'] as (payload: unknown) => unknown;
   answers['picker:session'] = async (payload) => {
@@ -165,7 +165,7 @@ test('calls on a child, and tells the room nothing about who is not called on', 
     return read(payload);
   };
   await keys('Space');
-  // After a skip comes somebody else.
+  // After a skip, another child is drawn.
   await picker.getByRole('status').getByText(first).waitFor();
   await keys('s');
   await expect.poll(() => answer).toBeDefined();
@@ -205,7 +205,8 @@ test('hands out the jobs of a week, and keeps what was decided by hand', async (
   expect(await page.getByText('A job that was handed out').count()).toBe(0);
   await press('← Previous week');
 
-  // The next job has the focus, or comes under the pointer. Neither one more Enter nor a second click retires it as well.
+  // After a job is retired, the next one has the focus, or moves under the pointer. Another Enter or the second click of a
+  // double-click must not retire that one, too.
   const retire = (name: string) => page.getByRole('button', { name: `Retire ${name}` });
   await retire('Line leader').focus();
   await page.keyboard.down('Enter');
@@ -217,7 +218,7 @@ test('hands out the jobs of a week, and keeps what was decided by hand', async (
   await retire('Door holder').waitFor({ state: 'detached' });
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });
-  // The board is that of the week she has come to, also while the list still shows the one before.
+  // The projected board is for the newly chosen week, even while the list still shows the week before.
   const readWeek = answers['jobs:week'] as () => unknown;
   const week = late(answers, 'jobs:week');
   await press('Next week →');
@@ -266,7 +267,7 @@ test('draws as fast as she presses, whatever is still being written down', async
 test('makes no rule for one class about the children of another', async () => {
   const { db, yearId, page, answers, press, field, openTab, settled } = await openGroups();
   insertRow(db, 'section', { year_id: yearId, name: 'Room 14', grade_level: '4' });
-  // The classes are read again.
+  // Leaves the screen and comes back, to load the classes with the new one.
   await press('Roster');
   await press('Groups');
   await openTab('Pairs & levels');
@@ -274,7 +275,7 @@ test('makes no rule for one class about the children of another', async () => {
   const roster = late(answers, 'groups:roster');
   await field('Class').selectOption('Room 14');
   await expect.poll(roster.count).toBe(1);
-  // Its list still holds those of the class before.
+  // The list still has the children of the class before, so none of them can be chosen.
   const child = field('Student').first();
   await child.focus();
   await page.keyboard.type('Ben');
@@ -287,7 +288,7 @@ test('a job goes to the class whose list she sees, also while the next one is on
   const { db, yearId, sectionId, studentIds, page, answers, press, field, openTab, sees } =
     await openGroups();
   insertRow(db, 'section', { year_id: yearId, name: 'Room 14', grade_level: '4' });
-  // The classes are read again.
+  // Leaves the screen and comes back, to load the classes with the new one.
   await press('Roster');
   await press('Groups');
   await openTab('Class jobs');
@@ -349,7 +350,7 @@ test('keeps the rules of a class, and says beside the field what is missing', as
   await page.getByRole('group', { name: "Correcting Benny's window" }).getByLabel('Until').fill('2026-10-09');
   await press('Save these dates');
   await sees(`Benny · ${TUESDAY} to 2026-10-09`);
-  // Whoever is out of the room for a while is not in the hat meanwhile.
+  // Ana has a pull-out until 10:30. Until then she cannot be drawn.
   service(studentIds[0]);
   await openTab('Fair picker');
   await sees('2 students are in the hat');

@@ -30,7 +30,7 @@ const TABS = [
 const NAME = 'Groups & participation';
 const NOBODY: ClassInView['roster'] = [];
 
-/** What is done with one class on one day, short of seating it. */
+/** The screen for one class on one day: groups, the fair picker, class jobs, and the rules for them. */
 export function Groups() {
   const where = useYearAndClass();
   if (!where.year) return <ScreenWithoutYear name="Groups" from={where} />;
@@ -59,7 +59,7 @@ function GroupsOfYear({ year, where }: { year: NonNullable<YearAndClass['year']>
       <header className="screen-head">
         <h1>{NAME}</h1>
         <ClassPicker from={where} />
-        {/* Everything here needs a date, so an emptied field goes back to the last one. */}
+        {/* Every tab needs a date. So when the field is emptied, the last date comes back. */}
         <DateField id="date" label="Date" inline value={date} onChange={(typed) => setDate(typed || date)} />
       </header>
       <div className="stack">

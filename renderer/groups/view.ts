@@ -1,15 +1,21 @@
 import type { GroupsRosterEntry } from '#shared/groups/replies';
 
-/** What the head of the screen has chosen, as every tab is given it. */
+/** The class and the date that are chosen at the top of the screen. All tabs get them. */
 export interface ClassInView {
   yearId: string;
   yearStart: string;
   sectionId: string;
   date: string;
-  /** The class on that date. */
+  /** The children of the class on `date`. */
   roster: GroupsRosterEntry[];
-  /** Another class or day is chosen, whose children are not here yet: a choice among these would be filed for it. */
+  /**
+   * True while the children of a newly chosen class or date are loading. `roster` still has the old ones, and a choice among
+   * them would be saved for the new class or date.
+   */
   behind: boolean;
-  /** By the name the class uses, with the last name where two share it. Nothing for a child who is not on the roster. */
+  /**
+   * Returns the name that the class uses, with the last name if two children share it. Undefined if the child is not in
+   * `roster`.
+   */
   nameOf: (studentId: string) => string | undefined;
 }

@@ -1,4 +1,4 @@
-/** What a card was worked out from. No date in it breaks at the end of a line. */
+/** Shows the figures behind a card. A date in them never breaks across two lines. */
 export const Arithmetic = ({ children }: { children: string }) =>
   children.split(/(\d{4}-\d\d-\d\d)/).map((part, place) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the parts of one text keep their places.

@@ -14,7 +14,7 @@ import { Arithmetic } from './arithmetic';
 import type { TodoStates } from './todo-states';
 import { SEVERITY_LABELS, SEVERITY_PILLS } from './words';
 
-/** Each fails with the sentence that belongs beside the pressed button. */
+/** If an action fails, its promise rejects with the sentence to show beside the pressed button. */
 export interface InsightCardActions {
   onOpenProfile: (studentId: string) => void;
   onLogNote: (
@@ -26,7 +26,7 @@ export interface InsightCardActions {
   onCreateTodo: (key: string, title: string) => Promise<void>;
 }
 
-/** What the cards of a screen are shown with: they hold no names themselves. */
+/** What the cards need besides their own data. A card holds ids, and no names. */
 export interface Known {
   students: ReadonlyMap<string, string>;
   subjects: ReadonlyMap<string, string>;
@@ -43,10 +43,13 @@ const NOTHING_OPEN = {
   reason: '',
 };
 
-/** What is typed under the cards of a tab, by what each is about: with new evidence one can move to another list. */
+/**
+ * Holds the forms that are open under the cards of a tab, and what is typed in them. The keys come from `matterOf`. The
+ * state is kept outside the lists, since new evidence can move a card from one list to another.
+ */
 export const useCardForms = () => useState<Readonly<Record<string, typeof NOTHING_OPEN>>>({});
 
-/** Also under a card that is not to be seen, such as one of another class. */
+/** Whether anything is typed under a card, also under one that is not shown now, such as a card of another class. */
 export const isHalfTyped = ([forms]: Known['forms']) =>
   Object.values(forms).some(({ open, note, reason }) => open && (note + reason).trim());
 
@@ -55,7 +58,7 @@ export function InsightCards({ cards, known }: { cards: readonly InsightCard[]; 
     <ul className="rows insights">
       {cards.map((card) => (
         <InsightCardView
-          // Not its own key, which is another one as soon as something happens: a note may be half typed.
+          // Not `card.key`: new evidence changes it, and React would replace the field in which a note is being typed.
           key={matterOf(card)}
           card={card}
           studentName={known.students.get(card.studentId) ?? 'This student'}
@@ -106,7 +109,7 @@ function InsightCardView(props: InsightCardViewProps) {
       await actions.onDismiss(key, draft.reason.trim());
       close();
     });
-  /** Opens a form under the card, or closes it with what was typed. */
+  /** A button that opens a form under the card. Pressed again, it closes the form and keeps what was typed. */
   const opens = (which: 'note' | 'dismiss', label: string) => (
     <button
       type="button"
@@ -167,7 +170,7 @@ function InsightCardView(props: InsightCardViewProps) {
               }
               waitsForPress
               confirm="Save note"
-              // Another press on the card must not hold up what she types here.
+              // Not `busy()`: a busy form takes no typing, and another button of the card may still be working.
               busy={busy('note')}
               afterPress={answerFor('note')}
               onSubmit={saveNote}
@@ -241,7 +244,7 @@ function InsightCardView(props: InsightCardViewProps) {
   );
 }
 
-/** The latest comes first. */
+/** `completed` has the latest to-do first. */
 function DoneBefore({ completed }: Pick<TodoInsightState, 'completed'>) {
   const last = completed[0]?.doneAt?.slice(0, 10) ?? '';
   return (

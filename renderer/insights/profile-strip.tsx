@@ -5,7 +5,7 @@ import type { OpenProfile } from '../common/profile';
 import { Arithmetic } from './arithmetic';
 import { detectorName } from './words';
 
-/** What moved for one child, on the overview of the profile. */
+/** The child’s insights, on the overview of the profile. */
 export function InsightsStrip({ profile, yearId }: OpenProfile) {
   const studentId = profile.student.id;
   const { data, error, loading } = useLoad(

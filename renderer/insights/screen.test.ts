@@ -30,7 +30,7 @@ async function openInsights() {
     ...{ db, yearId, sectionId, studentIds },
     notesOf: (child: 2 | 3) => studentProfile(db, studentIds[child], yearId).notes,
     silent,
-    /** One of the buttons of a child’s card. */
+    /** Presses a button on a child’s card. */
     onCard: (label: string, name: string) => opened.press(`${label} ${silent(name)}`),
   };
 }
@@ -127,7 +127,7 @@ test('a card is answered where it stands, and what was put away can come back', 
     reason: 'At the gate',
   });
 
-  // Typing leads over 2026-12-14, which is still to come.
+  // While this date is typed, the field holds 2026-12-14 for a moment, which is in the future.
   await page.getByLabel('As of').focus();
   await page.keyboard.type('12142025');
   await sees('as of 2025-12-14');

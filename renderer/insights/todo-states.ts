@@ -2,12 +2,12 @@ import type { TodoInsightState } from '#shared/admin/replies';
 import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 
-/** As many as one call takes. */
+/** The largest number of keys that one call accepts. */
 const BATCH = 500;
 
 export type TodoStates = ReadonlyMap<string, TodoInsightState>;
 
-/** What became of these cards on the teacher’s list. */
+/** Returns the to-dos that the teacher has made from these cards, by the key of the card. */
 export async function todoStatesOf(keys: readonly string[]): Promise<TodoStates> {
   const starts = keys.map((_, index) => index).filter((index) => index % BATCH === 0);
   const answers = await Promise.all(

@@ -14,7 +14,6 @@ interface WeeklyReviewTabProps {
   onRestore: (key: string) => Promise<void>;
 }
 
-/** Five minutes, once a week. */
 export function WeeklyReviewTab({ review, known, onRestore }: WeeklyReviewTabProps) {
   const { from, to, fresh, stillOpen, cleared, dismissed } = review;
   return (

@@ -12,5 +12,5 @@ export const SEVERITY_PILLS: Record<InsightSeverity, string> = {
   low: 'tag',
 };
 
-/** "grade slide" */
+/** Such as "grade slide". */
 export const detectorName = (detector: DetectorId): string => detector.replace('-', ' ');

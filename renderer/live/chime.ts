@@ -1,6 +1,6 @@
 const TONES = [660, 880];
 
-/** Two notes that rise. Where there is no sound, there is silence. */
+/** Plays two rising notes. On a computer without sound, does nothing. */
 export function playChime(): void {
   try {
     const audio = new AudioContext();
@@ -17,6 +17,6 @@ export function playChime(): void {
     }
     setTimeout(() => void audio.close().catch(() => {}), 1200);
   } catch {
-    // The timer goes on.
+    // The timer also works without sound.
   }
 }

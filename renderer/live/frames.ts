@@ -4,7 +4,10 @@ import { BLANK_FRAME, type PresentationFrame } from '#shared/live/surfaces';
 import { faceFor, formatClock, readingOf, type TimerState, visualFor } from '#shared/live/timer';
 import { DEFAULT_MINUTES, type Lesson, standing } from './lesson';
 
-/** What the wall shows of the lesson at this moment, or null while that is still on its way. */
+/**
+ * Returns what the projector shows of the lesson at this moment. Null while that is still loading, and for the pictures that
+ * other screens send.
+ */
 export function frameFor(
   surface: PresentationSurfaceId,
   lesson: Lesson,
@@ -47,7 +50,7 @@ export function frameFor(
   }
 }
 
-/** Of a child, the name she goes by and nothing else. */
+/** Shows only the names that the children go by, and nothing else about them. */
 const onWall = (group: GroupOfSet | null) => ({
   groupLabel: group?.label ?? null,
   names: group?.members.map(({ goesBy }) => goesBy) ?? [],

@@ -15,7 +15,7 @@ interface InterruptionProps {
   reload: () => Promise<void>;
 }
 
-/** Two taps: one when the lesson is interrupted, one that says what it was. */
+/** Needs two taps: one when the lesson is interrupted, and one that says what it was. */
 export function Interruption({ yearId, sectionId, running, categories, answers, reload }: InterruptionProps) {
   const { press, answerFor, busy } = answers;
   const today = useToday();

@@ -16,18 +16,18 @@ export interface Lesson {
   profile: GradeProfile;
   nowNext: NowNextResult | undefined;
   board: RotationBoard | undefined;
-  /** Those out of the rotation as well. */
+  /** Includes the stations that are not in the rotation. */
   stations: readonly Station[];
-  /** Of the grouping that is on the board. */
+  /** The groups of the grouping that is on the board. */
   groups: readonly GroupOfSet[];
-  /** Some of it is not here yet. */
+  /** Whether a part of this is still loading. */
   arriving: boolean;
 }
 
-/** Of a rotation, until the teacher says otherwise. */
+/** The minutes per rotation, until the teacher changes them. */
 export const DEFAULT_MINUTES = 10;
 
-/** Reads all that belongs to the chosen class today; without a class, what belongs to none. */
+/** Loads what the screen shows about the chosen class today. Without a class, loads only what belongs to no class. */
 export function useLesson(yearId: string, chosen: SchoolClass | undefined) {
   const { today, time } = useMinute();
   const sectionId = chosen?.id ?? null;
@@ -63,15 +63,17 @@ export function useLesson(yearId: string, chosen: SchoolClass | undefined) {
   return {
     lesson,
     error: reads.find(({ error }) => error !== null)?.error ?? null,
-    /** The newest groupings, and the one on the board however old it is. */
+    /** The newest groupings. The one on the board is always among them, however old it is. */
     sets: !onBoard || newest.some(({ id }) => id === onBoard.id) ? newest : [...newest, onBoard],
-    /** For her own eyes, which tell two children of one name apart. The wall does not. */
+    /**
+     * Only for the teacher's screen, where two children with the same name are told apart. On the projector, they are not.
+     */
     nameOf: ({ id, goesBy }: GroupOfSet['members'][number]) => names.get(id) ?? goesBy,
     ...{ categories, interruption, presets, stations, board },
   };
 }
 
-/** Which group stands at which station now. */
+/** Returns which group is at which station now. */
 export function standing({ board, stations, groups }: Lesson) {
   const inRotation = stations.filter(({ active }) => active);
   return arrangement(groups, inRotation, board?.position ?? 0);

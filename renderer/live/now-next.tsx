@@ -2,7 +2,7 @@ import type { NowNextResult } from '#shared/schedule/day';
 import { ReasonedButton } from '../common/buttons';
 
 interface NowNextProps {
-  /** Undefined without a timetable to read it from. */
+  /** Undefined if there is no class, or while its timetable is loading. */
   nowNext: NowNextResult | undefined;
   arriving: boolean;
   afterPress: string | null;

@@ -7,29 +7,31 @@ import { invokeMain, mainEvents, onMainEvent } from '../common/client';
 import { useLoad } from '../common/load';
 
 const BEAT_MS = 500;
-/** A frame is drawn a moment after the half second, or it might still show the second before. */
+/** Each frame is drawn a little after the half second. Otherwise it could still show the second before. */
 const AFTER_BEAT_MS = 5;
 
 type Draw = (surface: PresentationSurfaceId) => PresentationFrame | null;
 
 export interface Projector {
   open: boolean;
-  /** What the wall shows while it is open. */
+  /** What the projector shows while it is open. */
   surface: PresentationSurfaceId;
   error: string | null;
-  /** Puts this on the wall, and opens the projector if it is closed. */
+  /** Shows this on the projector, and opens the projector if it is closed. */
   project: (surface: PresentationSurfaceId) => Promise<void>;
   openOrClose: () => Promise<void>;
 }
 
-/** The wall has no clock of its own: as long as this screen is open, it gets a new picture every half second. */
+/**
+ * The projector's page has no clock of its own. So it gets a new picture every half second, as long as this screen is open.
+ */
 export function useProjector(draw: Draw, timer: TimerState): Projector {
   const { data, error, reload } = useLoad(IPC.projectorStatus);
   const [chosen, choose] = useState<PresentationSurfaceId | null>(null);
   const open = data?.open ?? false;
   const surface = chosen ?? data?.surface ?? 'blank';
 
-  // Its window can be closed by hand.
+  // The teacher can also close the projector's window by hand.
   useEffect(() => onMainEvent(mainEvents().projectorClosed, () => void reload()), [reload]);
 
   const latestDraw = useRef(draw);
@@ -39,7 +41,7 @@ export function useProjector(draw: Draw, timer: TimerState): Projector {
     if (frame) await invokeMain(IPC.projectorSend, frame);
   }, []);
 
-  // In step with the timer, so that every second stays on the wall as long as the others.
+  // Keeps in step with the timer, so that each second is shown for the same length of time.
   const began = (timer.startedAt ?? 0) - timer.accumulatedMs;
   useEffect(() => {
     if (!open || surface === 'blank') return;

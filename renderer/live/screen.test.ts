@@ -11,7 +11,7 @@ import { openAt } from '../testing/screen';
 
 afterAll(closeBrowser);
 
-/** A wall that can be looked at, and closed by hand. */
+/** A fake projector. Tests can read its frames, and close it by hand. */
 function standInProjector() {
   const wall = { open: false, frames: [] as PresentationFrame[] };
   const status = () => ({ open: wall.open, surface: wall.frames.at(-1)?.surface ?? 'blank' });
@@ -31,7 +31,7 @@ function standInProjector() {
   return { wall, answers };
 }
 
-/** A Tuesday at a minute to ten, with two groups of two. */
+/** Opens the screen on a Tuesday at 09:59, with two groups of two children. */
 async function openLive(look?: Options) {
   const db = testDatabase();
   const room = classroom(db);
@@ -46,7 +46,7 @@ async function openLive(look?: Options) {
 
   const { wall, answers } = standInProjector();
   const opened = await openAt('Live classroom', db, { answers, now: '2026-10-06T09:58:00', ...look });
-  // From here on time passes only as a test lets it.
+  // From here on, time passes only when a test moves the clock.
   await opened.page.clock.pauseAt(new Date('2026-10-06T09:59:00'));
   return { ...room, ...opened, db, wall };
 }
@@ -112,7 +112,7 @@ test('the wall gets a new picture every half second, for as long as this screen 
   await page.clock.runFor(500);
   await expect.poll(last).toMatchObject({ now: { label: 'Math' } });
 
-  // Closed by hand, it comes back with the next press.
+  // After the projector was closed by hand, the next press opens it again.
   wall.open = false;
   await push('projector:closed', null);
   await button('Open projector').waitFor();
@@ -153,7 +153,7 @@ test('the groups move on through the stations, with the time they have at each',
   const places = () => board.locator('td:nth-child(2)').allInnerTexts();
   await button('Rotate').click();
   await sees('Make the groups first');
-  // Whoever chooses them can press at once, and take it back at once, though neither they nor an answer is here yet.
+  // "Rotate" and "Back one" work at once, even while the groups and the answers to both presses are still on their way.
   const rotate = answers['live:rotate'] as () => unknown;
   const groups = late(answers, 'groups:set');
   const turns = late(answers, 'live:rotate');
@@ -180,7 +180,7 @@ test('the groups move on through the stations, with the time they have at each',
   await expect.poll(places).toEqual(['—', 'Group 1', 'Group 2', '—']);
   await page.getByRole('button', { name: 'Timer: 15:00.' }).waitFor();
   expect(await field('Minutes per rotation').inputValue()).toBe('15');
-  // A key that is held, and a double click, are one press.
+  // A held key counts as one press, and so does a double click.
   await button('Rotate').focus();
   for (const _ of ['pressed', 'held']) await page.keyboard.down('Enter');
   await page.keyboard.up('Enter');
@@ -224,7 +224,7 @@ test('the wall stays with the class that is taught, whatever she looks up meanwh
   expect(await taught()).toBe('Room 12');
   await field('Groups').selectOption('Book clubs');
   await button('Project the board').click();
-  // She tells apart two children whom the class calls the same.
+  // On the teacher's screen, two children who go by the same name also have their last names.
   await page.getByRole('cell', { name: 'Ana Alvarez · Ana Brooks' }).waitFor();
   await expect.poll(next).toMatchObject({ cells: [{ names: ['Ana', 'Ana'] }, {}, {}, {}] });
 

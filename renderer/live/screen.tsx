@@ -20,10 +20,13 @@ import { RotationCard } from './rotation-card';
 import { useTimer } from './timer';
 import { TimerCard } from './timer-card';
 
-/** This screen has a class of its own: what she looks up about another one meanwhile must not reach the wall. */
+/**
+ * This screen remembers its own class. If the teacher looks at another class on another screen, the projector must not
+ * switch to that one.
+ */
 const lastTaught: LastClass = { id: null };
 
-/** A lesson is run from here: its time, its stations, what breaks into it, and what the wall shows. */
+/** The screen from which the teacher runs a lesson: with the timer, the stations, the interruptions and the projector. */
 export function LiveClassroom() {
   const where = useYearAndClass(lastTaught);
   if (!where.year) return <ScreenWithoutYear name="Live classroom" from={where} />;
@@ -48,7 +51,8 @@ function LessonOfYear({ year, where }: { year: Year; where: YearAndClass }) {
     board: () => void answers.press('board', () => projector.project('rotation-board')),
     blank: () => void answers.press('blank', () => projector.project('blank')),
   };
-  // What is chosen or pressed before it is known would be lost, and the presets above it would move it.
+  // The rotation board appears only when its data and the presets are loaded. Before that, a choice or a press in it would
+  // be lost, and the presets above would move it.
   const awaitsBoard = [read.board, read.stations, read.presets].some(({ data, loading }) => loading && !data);
   const onWall = PRESENTATION_SURFACES.find(({ id }) => id === projector.surface);
   const failure = where.error ?? error ?? projector.error;

@@ -65,11 +65,11 @@ export function Stations({ stations, reload }: StationsProps) {
 interface StationNameProps {
   name: string;
   refusal: string | null;
-  /** Says whether the station has the new name now. */
+  /** Resolves to true if the station has the new name now. */
   onRename: (name: string) => Promise<boolean>;
 }
 
-/** Saved when it is left, or with Enter. A name that was refused stays in the field. */
+/** The name is saved with Enter, or when the field loses the focus. A refused name stays in the field. */
 function StationName({ name, refusal, onRename }: StationNameProps) {
   const { attributes } = useKeptText({
     stored: name,

@@ -111,7 +111,7 @@ export function TimerCard({
             Project the timer
           </ReasonedButton>
         </div>
-        {/* Last, or those of another class would move what stands below them. */}
+        {/* The presets are last: each class has its own, and they would move everything below them. */}
         <div className="toolbar">
           {presets.map((preset) => (
             <span className="preset" key={preset.id}>

@@ -2,10 +2,10 @@ import { FACE_SIGNS, faceFor, visualFor } from '#shared/live/timer';
 import type { GradeProfile } from '#shared/year/classes';
 import type { TimerHandle } from './timer';
 
-/** The disc never goes altogether. */
+/** The disc never disappears completely. */
 const SMALLEST_DISC = 0.05;
 
-/** What the timer shows on the screen that drives it: a disc for the youngest, digits for everybody else. */
+/** Shows the timer on the teacher's screen: a disc for the youngest children, and digits for all others. */
 export function TimerFace({ timer, profile }: { timer: TimerHandle; profile: GradeProfile }) {
   const { state, clock, fraction, finished } = timer;
   const countdown = state.mode === 'countdown';

@@ -3,22 +3,22 @@ import { newStopwatch, newTimer, pause, readingOf, reset, start, type TimerState
 import { playChime } from './chime';
 
 /*
- * The main window has one timer. It lives as long as the page, whatever screen is shown and whether or not that is
- * covered, and its ticks draw anew only who asks for it.
+ * The main window has only one timer. It runs as long as the page is open, on every screen and also under the privacy cover.
+ * Its ticks render only the components that use it.
  */
 
-/** The timer as it was at its last tick, and what can be done with it. */
+/** The timer at its last tick, and the functions that control it. */
 export interface TimerHandle extends ReturnType<typeof readingOf> {
   state: TimerState;
-  /** It runs, or has time on it. */
+  /** Whether the timer is running, or paused after it has run. */
   active: boolean;
-  /** In place of whatever was there. */
+  /** Starts a new timer, which replaces the one before. */
   startTimer: (seconds: number, label?: string) => void;
   startStopwatch: (label?: string) => void;
-  /** Pauses it, or lets it go on. */
+  /** Pauses the timer, or continues it. */
   toggle: () => void;
   resetTimer: () => void;
-  /** Back to the timer that the program starts with. */
+  /** Returns to the timer with which the program starts. */
   clear: () => void;
 }
 
@@ -58,7 +58,7 @@ function change(timer: TimerState, step: (timer: TimerState, now: number) => Tim
 
 function show(state: TimerState): void {
   handle = handleOf(state);
-  // Once a run, even when the clock of the computer is put back meanwhile.
+  // Chimes only once per run, even if the computer's clock is set back meanwhile.
   if (handle.finished && state.running && state.startedAt !== chimedFor) {
     chimedFor = state.startedAt;
     playChime();

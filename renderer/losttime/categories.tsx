@@ -15,7 +15,7 @@ interface LostTimeCategoriesProps {
   reload: () => Promise<unknown>;
 }
 
-/** The chips of this screen and of the live lesson. */
+/** Edits the categories, which are the chips of this screen and of the live lesson. */
 export function LostTimeCategories({ categories, reload }: LostTimeCategoriesProps) {
   const { press, busy, answerFor } = usePress(reload);
   const { draft, field, emptied } = useDraft('category', { name: '' });

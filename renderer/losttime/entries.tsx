@@ -7,13 +7,13 @@ import { useStayingRows } from '../common/staying-rows';
 import { CorrectEntry, VoidEntry } from './entry-forms';
 
 interface LostTimeEntriesProps {
-  /** Undefined while no range is chosen. */
+  /** Undefined if the range is not valid, and until the first answer has arrived. */
   entries: readonly LostTimeEntry[] | undefined;
-  /** They are still those of another class or range. */
+  /** Whether `entries` are still those of the class or range chosen before. */
   behind: boolean;
-  /** Retired ones as well. */
+  /** Includes retired categories. */
   categories: readonly LostTimeCategory[];
-  /** As it was typed; either end may be empty. */
+  /** As the teacher typed it: either end may be empty. */
   range: { from: string; to: string };
   isWholeYear: boolean;
   onWiden: () => void;

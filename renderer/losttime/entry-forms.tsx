@@ -28,7 +28,8 @@ export function CorrectEntry({
   const existing = String(entry.minutes);
   const [minutes, setMinutes] = useState(existing);
   const [categoryId, setCategoryId] = useState(entry.categoryId ?? '');
-  // What the clock has counted may be more or less than she could enter, and need not change.
+  // A live entry can be shorter or longer than the teacher may enter. So its minutes are checked and sent only if she
+  // changes them.
   const isChanged = minutes !== existing;
 
   const save = async () => {

@@ -20,16 +20,16 @@ const CATEGORIES: ListColumn<LostTimeTotals['categories'][number]>[] = [
 
 interface LostTimeReportProps {
   totals: LostTimeTotals;
-  /** They are still those of another class or range. */
+  /** Whether `totals` are still those of the class or range chosen before. */
   behind: boolean;
-  /** What the printed summary is made from. */
+  /** The parameters of the printed summary. */
   paper: DocumentParams & { grain: Grain };
   onGrain: (grain: Grain) => void;
   busy: boolean;
   onDelivered: (sentence: string) => void;
 }
 
-/** What a teacher lays before her principal. */
+/** The report that a teacher shows her principal. */
 export function LostTimeReport({ totals, behind, paper, onGrain, busy, onDelivered }: LostTimeReportProps) {
   return (
     <>

@@ -8,7 +8,7 @@ import { openAt } from '../testing/screen';
 
 afterAll(closeBrowser);
 
-/** Sunday 2026-10-11, in a class of its own year. */
+/** Opens the Lost time screen on Sunday 2026-10-11, in a new school year with one class. */
 async function openLostTime(look?: Options) {
   const db = testDatabase();
   const room = classroom(db);
@@ -31,12 +31,12 @@ test('the last tap files what was not caught, for the class that is chosen or fo
   await field('Note (optional)').fill('Fire marshal');
   await button('Drill').click();
   await sees('A lost-time entry is between 1 and 600 minutes.');
-  // She is led to what is wrong with it.
+  // The focus is now in the field with the fault.
   await page.keyboard.press('Control+A');
   await page.keyboard.type('20');
   await button('Drill').click();
   await sees('Logged 20 min on 2026-10-11.');
-  // Tab leads on to the next one.
+  // The first heading has the focus, so that Tab leads to the fields of the next entry.
   await page.locator('h2:focus', { hasText: 'How long?' }).waitFor();
   expect(await field('Note (optional)').inputValue()).toBe('');
 
@@ -81,7 +81,7 @@ test('what is on the record is added up, corrected and taken off it', async () =
   await button('Void this entry').click();
   await sees('Say why it is being voided. The entry stays on the record with your reason beside it.');
   await page.keyboard.type('Twi');
-  // She looks at other days meanwhile, also behind another tab. On the way there the range is none.
+  // Meanwhile the teacher looks at other days, and at another tab. In between, the range is not valid.
   await field('From').fill('2026-10-12');
   await sees('“To” cannot be before “From”.');
   await field('To').fill('2026-10-13');

@@ -27,7 +27,7 @@ const TABS = [
 
 type Year = NonNullable<Reply<'year:list'>['active']>;
 
-/** Teaching time that a whole class lost: written down, added up, and put right. */
+/** On this screen the teacher logs teaching time that a whole class lost, reads the totals, and corrects entries. */
 export function LostTime() {
   const where = useYearAndClass();
   if (!where.year) return <ScreenWithoutYear name="Lost time" from={where} />;
@@ -42,7 +42,7 @@ function LostTimeOfYear({ year, classes }: { year: Year; classes: readonly Schoo
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>('log');
   const [message, setMessage] = useSaid(`${sectionId} ${tab}`);
 
-  // An emptied date leaves that end open.
+  // Without a first date, the range begins with the school year. Without a last one, it ends today.
   const from = typed.from || year.start_date;
   const to = typed.to || today;
   const fault = rangeFault(from, to);

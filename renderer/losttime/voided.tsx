@@ -1,7 +1,7 @@
 import type { VoidedLostTime } from '#shared/losttime/replies';
 import { formatMinutes, UNCATEGORISED } from '#shared/losttime/totals';
 
-/** What was taken off stays readable, with the reason. */
+/** Lists the voided entries with their reasons. */
 export function LostTimeVoided({ entries }: { entries: readonly VoidedLostTime[] }) {
   if (entries.length === 0) return null;
   return (

@@ -3,21 +3,21 @@ interface ChildProps {
   legalName?: string | null | undefined;
 }
 
-/** Tells apart two children who go by the same name. One who has a single name has it once. */
+/** Shows the legal name as well, unless it is the same: two children can go by one name. */
 export const ChildName = ({ goesBy, legalName }: ChildProps) => (
   <>
     <b>{goesBy}</b> <small>{legalName !== goesBy && legalName}</small>
   </>
 );
 
-/** Which of two Emmas, on a page that may carry no last name: the number leads to her face. */
+/** Tells two Emmas apart where last names are not allowed. The number is the place on the class list, which has photos. */
 export const ListNumber = ({ number }: { number: number | null | undefined }) =>
   number && <small> · number {number} on the class list</small>;
 
-/** Below a paper on which there is room for the number alone. */
+/** Explains the numbers on a page that has no room for `ListNumber`. Stands below the text. */
 export const LIST_NUMBERS = 'A number beside a name is the child’s place on the class list.';
 
-/** The photo, or the first letter of the name where there is none. */
+/** If there is no photo, draws the first letter of the name. */
 export function Photo({
   src,
   goesBy = '',

@@ -1,9 +1,10 @@
-/** A page at 96 dots an inch, without its margins. The browser begins a second one for the smallest part of a dot more. */
+/** The height of a page in CSS pixels, without its margins. A fraction of a pixel more starts a second page. */
 export const PAGE_HEIGHT = 960;
 
 /**
- * A page that has come loose still says what it is: each sheet that runs over one page gets a line in the margin of all
- * its pages, with numbers of its own. The browser says how many there are only for the whole document.
+ * Prints the sheet's title and page number on every page, so that a loose page can be recognized. Only sheets that are
+ * longer than a page get this line, and each counts its own pages. With several sheets, the number of pages ("of 3") is left
+ * out: the browser knows it only for the whole document.
  */
 export function printFeet(): void {
   const sheets = [...document.querySelectorAll<HTMLElement>('.sheet-letter')];

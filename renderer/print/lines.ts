@@ -1,12 +1,12 @@
 import { PAGE_HEIGHT } from './foot';
 
-/** A page can end this much earlier than it has to, so that no heading parts from its text. */
+/** Up to this many CSS pixels can stay empty before a page break, so that a heading stays with its text. */
 const LEFT_AT_A_BREAK = 100;
 
-/** Lines that only offer room to write take what is left on the last page. They never cost the paper another one. */
+/** Shows as many of the optional lines to write on as fit on the last page. They never add a page. */
 export function fitLines(): void {
   for (const sheet of document.querySelectorAll<HTMLElement>('.sheet-letter')) {
-    // A second line under a heading comes after the first ones of all.
+    // Every heading gets its first line before any gets a second one.
     const lines = ['.if-room:not(.if-room + *)', '.if-room + .if-room'].flatMap((which) => [
       ...sheet.querySelectorAll<HTMLElement>(which),
     ]);

@@ -7,7 +7,7 @@ interface PageNotMadeProps {
   printedOn?: string;
 }
 
-/** Stands in for a copy that could not be drawn, so that nobody is handed a blank page. */
+/** Replaces a copy that could not be drawn, so that nobody gets a blank page. */
 export function PageNotMade({ title, templateId, printedOn = todayIso() }: PageNotMadeProps) {
   const name = title?.trim();
   return (

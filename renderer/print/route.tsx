@@ -8,11 +8,14 @@ import { Sheet } from './sheet';
 
 interface Shown {
   data: PrintData;
-  /** Counts what the engine sent. At 0 only the address names the document: it has no data, and nobody waits for it. */
+  /**
+   * How many documents the print engine has sent. At 0, only the address names the template: the page is drawn without data,
+   * and the engine is not waiting for it.
+   */
   record: number;
 }
 
-/** Draws what the print engine sends, and tells it so through the window's title. */
+/** Draws each document that the print engine sends, then reports to the engine through the window's title. */
 export function PrintRoute() {
   const [shown, setShown] = useState(fromAddress);
   useEffect(
@@ -45,7 +48,7 @@ function fromAddress(): Shown | undefined {
   };
 }
 
-/** For one tick: whoever sees the window later reads its own name. */
+/** The title is the marker for one tick only, so that the window has its own name when it is shown later. */
 function signal(marker: string): void {
   document.title = marker;
   setTimeout(() => {
@@ -53,7 +56,7 @@ function signal(marker: string): void {
   });
 }
 
-/** The browser names the PDF after the page, at the moment it draws it. */
+/** The browser uses the page's title as the name of the PDF. So the page has the document's title while the PDF is made. */
 function giveFileItsTitle(title: string | undefined): (() => void) | undefined {
   if (!title) return undefined;
   const named = () => {

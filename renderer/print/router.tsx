@@ -10,11 +10,11 @@ import { TEMPLATES } from './templates';
 interface TemplateRouterProps {
   data: PrintData;
   templates?: ReadonlyMap<string, Template>;
-  /** Once, when everything stands on the page, with the number of copies that could not be drawn. */
+  /** Called once, when fonts and photos are loaded too. `pagesNotMade` is the number of copies that could not be drawn. */
   onDrawn: (pagesNotMade: number) => void;
 }
 
-/** Draws every copy of a document. One that fails costs its own page and no other. */
+/** Draws every copy of a document. If one fails, only that copy is replaced by an error page. */
 export function TemplateRouter({ data, templates = TEMPLATES, onDrawn }: TemplateRouterProps) {
   const notMade = useRef(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a record is drawn once, and told once
@@ -49,7 +49,7 @@ export function TemplateRouter({ data, templates = TEMPLATES, onDrawn }: Templat
   ));
 }
 
-/** Letters in their own font, and photos. Without them the page would be captured half drawn. */
+/** Waits for fonts and photos. Without them, the PDF would show a half-drawn page. */
 async function everythingIsThere(): Promise<void> {
   const photos = Array.from(document.images).filter((image) => !image.complete);
   const loaded = photos.map(

@@ -2,22 +2,22 @@ import { Fragment, type ReactNode } from 'react';
 
 interface SheetProps {
   title?: string;
-  /** Short facts under the title. What is empty is left out. */
+  /** Short facts under the title. Empty ones are left out. */
   meta?: ReactNode[];
-  /** Who may have this paper, and where it is kept. Its first sentence is repeated on every page. */
+  /** Who may have this document, and where to keep it. If it has several pages, each of them repeats the first sentence. */
   handling?: string | undefined;
-  /** What has to be read first, above the rule. */
+  /** Printed above the horizontal line, for what has to be seen first. */
   note?: ReactNode;
   /**
-   * On a paper of several pages each one repeats the title. This stands beside it: the child's name, from the payload,
-   * where the title does not hold it. False is for what hangs on the wall or is cut up.
+   * If the document has several pages, each repeats the title, with this text beside it. Pass the child's name, from the
+   * payload, unless the title contains it. False removes the line, for a page that hangs on the wall or is cut up.
    */
   foot?: string | false | undefined;
   className?: string;
   children: ReactNode;
 }
 
-/** A document, or one copy of it. The README beside this file says what can stand on it and where pages may break. */
+/** A document, or one copy of it. The README in this folder lists what it can contain and where pages may break. */
 export function Sheet({ title, meta = [], handling, note, foot, className = '', children }: SheetProps) {
   const facts = meta.filter(Boolean);
   const repeated = [title, foot, handling?.split('. ')[0]].filter(Boolean).join(' · ');

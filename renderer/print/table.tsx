@@ -2,8 +2,8 @@
 import type { ReactNode } from 'react';
 
 /**
- * The heading, what stands below it in each row, and a class: "figure" for numbers, "tick" for pen marks, or one of the
- * template's own. A heading alone leaves room to write.
+ * A column has a heading, a function that draws its cells, and a class: "figure" for numbers, "tick" for pen marks, or one
+ * of the template's own. Without the function, the cells are empty, to write in.
  */
 export type Column<Row> = readonly [
   heading: ReactNode,
@@ -14,14 +14,14 @@ export type Column<Row> = readonly [
 interface TableProps<Row> {
   columns: readonly Column<Row>[];
   rows: readonly Row[];
-  /** Stands below the headings when there are no rows. */
+  /** Printed below the headings if there are no rows. */
   empty?: ReactNode;
-  /** The last row: what is added up, and the sum below the last column. */
+  /** Adds a last row with this label, and the sum in the last column. */
   total?: readonly [label: ReactNode, sum: ReactNode];
   className?: string;
 }
 
-/** A list on paper. Its first column says what each row is about. */
+/** The first column contains the heading of each row. */
 export function Table<Row>({ columns, rows, empty, total, className }: TableProps<Row>) {
   return (
     <table className={className}>
@@ -75,7 +75,7 @@ interface FactsProps {
   className?: string;
 }
 
-/** What there is to say about one matter, a line for each fact. What is not a fact is left out. */
+/** Prints a label and a value on each line. Skips rows that are false, null or empty. */
 export const Facts = ({ rows, className = '' }: FactsProps) => (
   <table className={`facts ${className}`}>
     <tbody>

@@ -4,5 +4,5 @@ import type { Printed, TemplateId } from '#shared/print/templates';
 
 export type Template = ComponentType<PrintedCopy>;
 
-/** Every document and how it is drawn. */
+/** The component that draws each document. */
 export type DocumentTemplates = { [T in TemplateId]: ComponentType<Printed<T>> };

@@ -33,5 +33,5 @@ const ALL: DocumentTemplates = {
   ...adminTemplates,
 };
 
-/** By the id that arrives with the data, which the builder of the same document made. */
+/** The keys are template ids. The cast is safe: an id arrives together with data from the builder of the same document. */
 export const TEMPLATES: ReadonlyMap<string, Template> = new Map(Object.entries(ALL) as [string, Template][]);

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 
-/** A date or a number that is read in one go, behind what it belongs to. */
+/** Adds a date or a phone number after a text. It moves to the next line as a whole. */
 export const Unbroken = ({ children }: { children: ReactNode }) =>
   children && (
     <>

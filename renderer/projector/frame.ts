@@ -1,4 +1,7 @@
-/* Only the keys of a frame have been checked. A value of the wrong kind reads as absent, so the wall never goes dark over one. */
+/*
+ * Only the keys of a frame have been checked, not its values. A value of the wrong type counts as missing, so that the
+ * projector can still show the rest.
+ */
 
 export type Fields = Readonly<Record<string, unknown>>;
 

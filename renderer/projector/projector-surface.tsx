@@ -16,7 +16,10 @@ declare global {
   }
 }
 
-/** Draws the last frame it was sent. It asks for nothing and has no clock: the picture changes only with a new frame. */
+/**
+ * Shows the last frame that was sent. This page requests nothing and has no clock: its picture changes only with a new
+ * frame.
+ */
 export function ProjectorSurface() {
   const [frame, setFrame] = useState<Fields>(BLANK_FRAME);
 

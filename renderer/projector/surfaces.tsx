@@ -9,7 +9,7 @@ interface SurfaceProps {
 
 const FACES = new Map<string, string>(Object.entries(FACE_SIGNS));
 
-/** The disc never goes altogether. */
+/** The disc never disappears completely. */
 const SMALLEST_DISC = 0.04;
 
 export function TimerSurface({ frame }: SurfaceProps) {
@@ -83,7 +83,7 @@ export function RotationBoardSurface({ frame }: SurfaceProps) {
   );
 }
 
-/** Groups, and the job board. */
+/** Shows the groups, or the job board. */
 export function ColumnsSurface({ frame }: SurfaceProps) {
   const subtitle = words(frame.subtitle);
   return (

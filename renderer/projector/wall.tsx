@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
 
-/** The whole screen. What is too much for it is drawn smaller: nobody's name may be cut off. */
+/** Fills the whole screen. Content that does not fit is drawn smaller, so that no child's name is cut off. */
 export function Wall({ look, children }: { look: string; children: ReactNode }) {
   const wall = useRef<HTMLElement>(null);
   useLayoutEffect(() => {

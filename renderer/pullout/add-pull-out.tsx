@@ -15,7 +15,7 @@ const FOR_WHOM = [
   { value: 'group', label: 'A group' },
 ] as const;
 
-/** The two times stay for the next one. */
+/** The fields that are cleared after a pull-out was added. The two times stay for the next one. */
 const CLEARED = {
   who: '' as 'solo' | 'group' | '',
   studentId: '',

@@ -13,8 +13,8 @@ import { chosenChild, type Editing } from './view';
 type OfSchedule = Editing & { schedule: PulloutSchedule };
 
 /**
- * Who goes. A group's children come and go; a service has its one. What adds them stands above them and stays in its place,
- * or whoever adds several would press what the last one brought under her hand.
+ * The children of a pull-out. Only a group can gain or lose children. The form that adds them is above the list, where it
+ * does not move. Below the list, a teacher who adds several children would press a button of the last one by mistake.
  */
 export function Members(props: OfSchedule) {
   const { scope, members } = props.schedule;
@@ -31,7 +31,8 @@ export function Members(props: OfSchedule) {
 
 function Member({ member, schedule, actions, ask }: OfSchedule & { member: ScheduleMember }) {
   const { id: memberId, goesBy, until } = member;
-  // Main refuses the first call with what the removal would do, and that is the question. Pressed twice, it asks once.
+  // The main process refuses the first call, with a sentence that says what the removal would destroy. The teacher is then
+  // asked with this sentence: only once, even after a double click.
   const remove = (memberId: string) =>
     !actions.busy(memberId) &&
     actions.press(memberId, () =>

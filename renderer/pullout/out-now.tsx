@@ -11,11 +11,11 @@ export const PULLOUT_REFRESH_MS = 60_000;
 interface OutNowStripProps {
   yearId: string;
   refresh: number;
-  /** Everybody who has a pull-out, by name. Undefined until they are known. */
+  /** All children who have a pull-out, with their names. Undefined until they are loaded. */
   members: ScheduleMember[] | undefined;
 }
 
-/** Who is out of the room at this minute. Nothing at all while nobody is, or while nobody can tell. */
+/** Shows who is out of the room at this minute. Shows nothing while nobody is out, or while that is unknown. */
 export function OutNowStrip({ yearId, refresh, members }: OutNowStripProps) {
   const [minute, setMinute] = useState(0);
   useEffect(() => {

@@ -10,7 +10,7 @@ interface PerStudentProps extends InView {
   missed: MissedBlock[] | undefined;
 }
 
-/** What one child misses in the week. */
+/** The blocks that one child misses in a week. */
 export function PerStudent({ roster, chosen, onChoose, missed }: PerStudentProps) {
   return (
     <section className="card stack">

@@ -5,7 +5,7 @@ import { invokeMain } from '../common/client';
 import { limitsOf } from '../common/limits';
 import { nameWithChild } from './sentences';
 
-/** What is asked before a pull-out, or a child's place in one, ends or comes off. */
+/** The questions to the teacher before a pull-out, or a child's place in one, is ended or removed. */
 
 export const endService = (service: PulloutSchedule): AskRequest<'lastDay'> => ({
   aria: 'Ending a pull-out service',
@@ -50,7 +50,7 @@ export const endPlace = (memberId: string, goesBy: string): AskRequest<'lastDay'
   run: ({ lastDay }) => invokeMain(IPC.pulloutEndMembership, { memberId, lastDay }),
 });
 
-/** `warning` is what main answered when it was asked without confirmation. */
+/** `warning` is the sentence with which the main process refused the removal while it was not confirmed. */
 export const removePlace = (memberId: string, goesBy: string, warning: string): AskRequest<never> => ({
   aria: 'Removing a child’s place in a group',
   title: `Remove ${goesBy}’s place in this group`,

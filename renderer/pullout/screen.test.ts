@@ -9,7 +9,7 @@ import { openAt } from '../testing/screen';
 
 afterAll(closeBrowser);
 
-/** Tuesday at a quarter past ten: Ana is at speech, in the middle of Math. */
+/** Opens the pull-outs on Tuesday at 10:15, when Ana is at speech and misses part of Math. */
 async function openPullOuts(look?: Options) {
   const room = testPullouts();
   usualDay(room.db, room.yearId);
@@ -32,7 +32,7 @@ test('shows what a session costs and who is out, until it is cancelled or over',
   await openTab('Per student');
   await field('Student').selectOption('Ana');
   await expect.poll(cells).toEqual(['Math', '1', '30', 'Speech']);
-  // Not a moment of what Ana misses stands under Benny's name.
+  // While Benny's list is loading, Ana's must not be shown under his name.
   const { 'pullout:missed': read } = answers;
   const reading = late(answers, 'pullout:missed');
   await field('Student').selectOption('Benny');
@@ -52,7 +52,7 @@ test('shows what a session costs and who is out, until it is cancelled or over',
   await openTab('Schedules');
   await button(`Undo the cancel on ${TUESDAY}`).press('Enter');
   await outNow.waitFor();
-  // Pressed once too often.
+  // One more Enter must not cancel the session again.
   await page.keyboard.press('Enter');
   await page.clock.fastForward('15:00');
   await outNow.waitFor({ state: 'detached' });
@@ -92,7 +92,7 @@ test('makes a group, keeping what was typed through a look at another tab, and f
   await button('Remove it').click();
   await sees('nobody yet');
 
-  // One child after the other, and the button stays under her hand.
+  // Three children are added in a row. The button must not move meanwhile.
   const add = button(`Add them to Owls from ${TUESDAY}`);
   const places = [];
   for (const name of ['Ana', 'Benny', 'Chloe']) {
@@ -126,7 +126,7 @@ test('says at the field what a correction gets wrong, and ends a service', async
   await field('What was the last day?').fill('2026-12-18');
   await button('End it on that day').click();
   await expect.poll(stored).toMatchObject([{ effectiveUntil: '2026-12-19' }]);
-  // The button she came from has gone, and she goes on in its row.
+  // The button that opened the question is gone, so something in its row has the focus.
   await page.locator('.record :focus').waitFor();
 });
 
@@ -142,6 +142,7 @@ test('every tab can be used by everybody', async () => {
   faults.push(...(await accessibilityFaults(page)));
   await openTab('Per student');
   faults.push(...(await accessibilityFaults(page)));
-  // A row's short words ("was never in this") are spoken as a whole sentence that names the child.
+  // Short button texts such as "was never in this" have a longer label for screen readers, which names the child. So this
+  // rule does not count.
   expect(faults.filter((fault) => !fault.startsWith('label-content-name-mismatch'))).toEqual([]);
 });

@@ -27,7 +27,7 @@ const TABS = [
   { key: 'student', label: 'Per student' },
 ] as const;
 
-/** Who leaves the room when, and what that costs. It decides nothing: every list is main's answer. */
+/** Shows who leaves the room when, and what they miss. The main process computes every list. */
 export function PullOuts() {
   const where = useYearAndClass();
   if (!where.year) return <ScreenWithoutYear name="Pull-outs" from={where} />;
@@ -68,7 +68,7 @@ function PullOutsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
         <ThisWeek {...view} worst={useKept(week)?.worst} behind={!week.data} onDelivered={setDelivered} />
       </>
     ),
-    // It changes with the clock and with what she presses here, so it stands below that.
+    // `outNow` changes with the time and after each press in this tab. So it is below the rows, where it does not move them.
     schedules: (
       <>
         <Schedules {...view} schedules={schedules.data?.schedules} onChanged={reload} />
@@ -77,7 +77,7 @@ function PullOutsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
     ),
     student: (
       <>
-        {/* Not a moment of another child's. */}
+        {/* Without `useKept`, so that one child's list is never shown under another child's name. */}
         <PerStudent {...view} chosen={child} onChoose={setStudentId} missed={missed.data?.missed} />
         {outNow}
       </>
@@ -88,7 +88,7 @@ function PullOutsOfYear({ yearId, where }: { yearId: string; where: YearAndClass
       <header className="screen-head">
         <h1>Pull-outs</h1>
         <ClassPicker from={where} />
-        {/* Everything here needs a date, so an emptied field goes back to the last one. */}
+        {/* The screen always needs a date, so an emptied field returns to the last one. */}
         <DateField id="date" label="Date" inline value={date} onChange={(typed) => setDate(typed || date)} />
       </header>
       <div className="stack">

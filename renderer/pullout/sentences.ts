@@ -12,11 +12,11 @@ export function describeSchedule(schedule: PulloutSchedule): string {
   return [`${start}–${end}`, days, provider, location].filter(Boolean).join(' · ');
 }
 
-/** "Ana’s Speech": a service alone is called the same for every child who has it. */
+/** Returns "Ana’s Speech", for example. Without the child, a service has the same name for everybody who goes to it. */
 export const nameWithChild = ({ scope, name, members }: PulloutSchedule): string =>
   scope === 'service' && members[0] ? `${members[0].goesBy}’s ${name}` : name;
 
-/** Only main knows on which dates a cycle day falls, and answers for those itself. */
+/** Null for pull-outs on cycle days: only the main process knows their dates, and refuses a wrong one itself. */
 export function cancelRefusal({ name, recurrence, weekdays }: PulloutSchedule, date: string): string | null {
   if (recurrence !== 'weekly' || weekdays.includes(weekdayOf(date))) return null;
   return `${name} does not meet on ${weekdayName(date)} ${date}, so there is nothing to cancel. Change the date above to a day it meets.`;

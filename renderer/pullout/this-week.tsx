@@ -19,12 +19,15 @@ const PAGES = [
 
 interface ThisWeekProps extends InView {
   worst: WorstBlock[] | undefined;
-  /** They are still those of another class or week. */
+  /** Whether `worst` is still that of another class or week. */
   behind: boolean;
   onDelivered: (sentence: string) => void;
 }
 
-/** The printed pages of the day, and the lessons in which not to begin anything new. */
+/**
+ * The printed pages of the day, and the lessons that lose the most children, in which the teacher should not begin anything
+ * new.
+ */
 export function ThisWeek({ yearId, sectionId, date, worst, behind, onDelivered }: ThisWeekProps) {
   const [refresh, setRefresh] = useState(0);
   const { from, to } = weekRange(date);

@@ -2,22 +2,25 @@ import type { Ask } from '../common/ask-panel';
 import type { Option } from '../common/choice-list';
 import type { Press } from '../common/press';
 
-/** What the head of the screen has chosen, as every tab is given it. */
+/** What the teacher has chosen at the top of the screen. Every tab gets it. */
 export interface InView {
   yearId: string;
-  /** None while the year has no class. */
+  /** Undefined while the year has no class. */
   sectionId: string | undefined;
   date: string;
-  /** The class on that date, for every choice of a child. */
+  /** The children who are in the class on `date`, for every field that chooses a child. */
   roster: Option[];
 }
 
-/** With the two ways to change something. Everything is read again after either. */
+/**
+ * Adds the two ways to change something: `actions` at once, and `ask` after a question. After either, all lists are loaded
+ * again.
+ */
 export interface Editing extends InView {
   actions: Press;
   ask: Ask;
 }
 
-/** A choice counts only while its list shows it: another class or date may not have that child. */
+/** Returns an empty text if the child is not in the list, for example after another class or date was chosen. */
 export const chosenChild = (roster: Option[], studentId: string): string =>
   roster.some(({ value }) => value === studentId) ? studentId : '';

@@ -20,11 +20,11 @@ import type { Setup } from './view';
 
 interface BlocksProps extends Setup {
   template: DayTemplateRow;
-  /** What is typed for a new block. It stays when another template is opened. */
+  /** The draft of a new block. It stays when another template is opened. */
   adding: BlockDraft;
 }
 
-/** The blocks of a template. One correction moves every day that runs it. */
+/** The blocks of a template. A correction changes every day that runs the template. */
 export function Blocks({ template, adding, classes, actions }: BlocksProps) {
   const { press, answerFor, busy } = actions;
   const templateId = template.id;
@@ -130,7 +130,8 @@ function CorrectBlock({ block, classes, actions, onSaved, onClose }: CorrectBloc
       await invokeMain(IPC.scheduleUpdateBlock, {
         ...changed,
         blockId: block.id,
-        // No field shows the subject. It stays as long as the class does.
+        // The form has no field for the subject, so the old subject is kept. It goes only when the class changes, since a
+        // subject belongs to a class.
         ...(changed.sectionId === block.sectionId && { subjectId: block.subjectId }),
       });
       await onSaved();
@@ -166,7 +167,7 @@ export const NEW_BLOCK: Stored = {
 
 type BlockDraft = ReturnType<typeof useBlockDraft>;
 
-/** What is typed for a block, why it cannot be sent yet, and the block as it is sent. */
+/** Returns the draft of a block, the reason why it cannot be saved yet, and a function that returns the block to save. */
 export function useBlockDraft({ id, label, start, end, sectionId, location }: Stored) {
   const typed = useDraft(`block-${id}`, {
     ...{ label, start, end },

@@ -4,7 +4,7 @@ import { Notice } from '../common/notice';
 
 interface CalendarPreviewFormProps {
   preview: CalendarPreview;
-  /** The kind of day, as it is said within a sentence. */
+  /** The kind of day in lower case, as part of a sentence. */
   kind: string;
   busy: boolean;
   afterPress: string | null;
@@ -14,7 +14,7 @@ interface CalendarPreviewFormProps {
 
 const count = (number: number, one: string) => `${number} ${one}${number === 1 ? '' : 's'}`;
 
-/** What marking the days would do. It is the question, so no other one follows. */
+/** Shows what marking the days would change. This is already the question to the teacher, so no other one follows. */
 export function CalendarPreviewForm({
   preview,
   kind,

@@ -25,7 +25,7 @@ interface CycleDaysProps extends Setup {
   templates: readonly DayTemplateRow[];
 }
 
-/** The days of the cycle: their names, what each runs, its specials and, in a rotation, its place. */
+/** The days of the cycle: their names, templates, specials and, in a rotation, their order. */
 export function CycleDays({ cycle, templates, ...setup }: CycleDaysProps) {
   const { press, answerFor, busy } = setup.actions;
   const { days } = cycle;
@@ -44,12 +44,13 @@ export function CycleDays({ cycle, templates, ...setup }: CycleDaysProps) {
       }
       return 'Day names saved.';
     });
-    // Once they are read again, or she would type on in the old ones. What she has typed since is not saved yet.
+    // `press` has loaded the saved names by now. If the typed names were dropped earlier, the old ones would come back while
+    // the teacher types on. What she has typed since is not saved yet, so it stays.
     if (saved)
       setNames((now) => Object.fromEntries(Object.entries(now).filter(([id, name]) => name !== names[id])));
   };
 
-  // One at a time: each sends the whole order as it stands on the screen.
+  // The buttons allow only one swap at a time, since each sends the whole order as it is on the screen.
   const swap = (place: number, other: number) => {
     const orderedIds = days.map(({ id }) => id);
     const [day = '', neighbour = ''] = [orderedIds[place], orderedIds[other]];
@@ -192,7 +193,7 @@ interface RunsProps extends Setup {
   templates: readonly DayTemplateRow[];
 }
 
-/** Which template the day runs. A retired one stays with the days that have it. */
+/** Chooses the template of a cycle day. A retired template is offered only to a day that already has it. */
 function Runs({ day, templates, actions: { press, answerFor } }: RunsProps) {
   const where = `runs ${day.id}`;
   const nothingToRun = !templates.some(({ active }) => active);

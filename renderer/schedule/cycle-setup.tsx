@@ -27,7 +27,7 @@ function faultOfNames(names: readonly string[]): string | null {
   return null;
 }
 
-/** For a year that has no cycle yet. It gets one, and keeps it. */
+/** Creates the cycle of a school year that has none. A year keeps its cycle. */
 export function CycleSetup({ yearId, actions: { press, answerFor, busy } }: Setup) {
   const { draft, field } = useDraft('new-cycle', { kind: '' as Kind | '', names: 'A, B', firstDay: '' });
   const { kind, firstDay } = draft;

@@ -9,7 +9,7 @@ interface EventConflictsProps {
   end: string;
 }
 
-/** Who would be at a pull-out during an event. It only tells: whatever it says, the event can go on. */
+/** Lists the children who would be at a pull-out during an event. This is only a warning: the event can still be added. */
 export function EventConflicts(proposal: EventConflictsProps) {
   const { date, start, end } = proposal;
   const { data, error } = useLoad(IPC.pulloutEventConflicts, date && start && end ? proposal : null);

@@ -34,7 +34,7 @@ interface EventPanelProps extends Setup {
   range: Range;
 }
 
-/** What happens to the days that the screen shows. */
+/** The events on the dates that the screen shows, with the form that adds one. */
 export function EventPanel({ events, range, ...setup }: EventPanelProps) {
   const { rows, list } = useStayingRows(events);
   const takingOff = useOpenRows<DayEvent>();
@@ -204,7 +204,7 @@ function AddEvent({
           />
         )}
       </EntryForm>
-      {/* Below the button, which it would push from under the mouse. */}
+      {/* Above the button, this would push it away from under the mouse. */}
       {title && (
         <EventConflicts
           {...{ yearId, date }}
@@ -215,12 +215,12 @@ function AddEvent({
   );
 }
 
-/** The date of a form follows the dates that the screen shows. */
+/** Changes the date in a form when the screen shows other dates. */
 export function useFirstDate(firstDate: string, date: string, follow: (date: string) => void): void {
   const today = useToday();
   const [known, setKnown] = useState({ firstDate, today });
   if (firstDate === known.firstDate && today === known.today) return;
   setKnown({ firstDate, today });
-  // A new week shows itself on Monday, and leaves the date that she chose.
+  // On Monday, the screen moves on to the new week by itself. A date that the teacher has chosen stays then.
   if (today === known.today || date === known.firstDate) follow(firstDate);
 }

@@ -4,7 +4,7 @@ import { WEEKDAY_SHORT } from '#shared/week';
 import { ListTable } from '../common/list-table';
 import { useMinute } from '../common/minute';
 
-/** A line a day. */
+/** One row per day. */
 export function MonthTable({ days }: { days: readonly ResolvedDay[] }) {
   const { today } = useMinute();
   return (

@@ -14,7 +14,7 @@ interface OneOffDayPanelProps extends Setup {
   firstDate: string;
 }
 
-/** One date runs another template than its cycle day does. */
+/** Lets a single date run another template than its cycle day. */
 export function OneOffDayPanel({ yearId, templates, firstDate, actions }: OneOffDayPanelProps) {
   const { press, answerFor, busy } = actions;
   const { draft, field, change, emptied } = useDraft('one-off', {

@@ -15,7 +15,7 @@ interface OpenTemplateProps extends Pick<Setup, 'actions'> {
   template: DayTemplateRow;
 }
 
-/** The open template itself: its name, and whether it is offered. */
+/** Renames the open template, retires it, or puts it back in use. */
 export function OpenTemplate({ template, actions }: OpenTemplateProps) {
   const { id: templateId, name, active } = template;
   const { press, answerFor, busy } = actions;

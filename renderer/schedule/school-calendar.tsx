@@ -30,11 +30,11 @@ interface SchoolCalendarProps {
   onChanged: () => Promise<void>;
 }
 
-/** The days on which the school is closed, in service or early out. */
+/** Marks and lists the days on which the school is closed, open to staff only, or ends early. */
 export function SchoolCalendar({ yearId, marked, onChanged }: SchoolCalendarProps) {
   const actions = usePress(onChanged);
   const { press, answerFor, busy } = actions;
-  // The setup checklist leads to the first of these fields.
+  // The setup checklist leads to the first of these fields, by its id "cal-from".
   const { draft, field, change } = useDraft('cal', {
     from: '',
     to: '',
@@ -42,7 +42,7 @@ export function SchoolCalendar({ yearId, marked, onChanged }: SchoolCalendarProp
     label: '',
   });
   const { from, to, kind } = draft;
-  // What was asked about is what is marked, whatever the fields say by then.
+  // The days in the preview. Exactly these are marked, whatever the fields contain by then.
   const [asked, setAsked] = useState<Payload<'calendar:preview'> | null>(null);
   const preview = useLoad(IPC.calendarPreview, asked);
 
@@ -50,10 +50,14 @@ export function SchoolCalendar({ yearId, marked, onChanged }: SchoolCalendarProp
     change(changes);
     setAsked(null);
   };
-  // As she came to the first day: it passes through other months while it is typed.
+  // The range at the moment when "From" got the focus. While the teacher types a date, "From" passes through other months,
+  // which must not change "To".
   const before = useRef({ from, to });
   const done = useRef<{ from: string; to: string }>(null);
-  /** One day moves as a whole, and a range never ends before it begins. After one that is marked, the next one begins. */
+  /**
+   * Returns the last day that goes with a new first day. This is the first day itself if the range was a single day, is
+   * marked already, or would end before it begins. Otherwise, the last day stays.
+   */
   const lastDayFrom = (first: string) => {
     const { from, to } = before.current;
     const isDone = from === done.current?.from && to === done.current.to;
@@ -67,7 +71,7 @@ export function SchoolCalendar({ yearId, marked, onChanged }: SchoolCalendarProp
         ...whereTyped({ label: draft.label }),
         confirmed: true,
       });
-      // She may be asking about other days by now.
+      // By now, the teacher may have asked for a preview of other days. That one stays.
       setAsked((now) => (now === range ? null : now));
       change((now) => (now.label === draft.label ? { label: '' } : {}));
       return `${days} ${days === 1 ? 'day' : 'days'} marked.`;

@@ -22,7 +22,7 @@ const VIEWS = [
   { key: 'month', label: 'Month' },
 ] as const;
 
-/** The school year day by day, and under it everything that gives its days their shape. */
+/** Shows the days of a week or month, and below them the timetable setup and the school calendar. */
 export function Schedule() {
   const where = useYearAndClass();
   if (!where.year) return <ScreenWithoutYear name="Schedule" from={where} />;
@@ -49,7 +49,8 @@ function ScheduleOfYear({ yearId, classes }: { yearId: string; classes: SchoolCl
     countAgain('setup');
   };
 
-  // The cards below wait for what stands above them, or the field that the checklist leads to is pushed out of sight.
+  // The setup checklist leads to a field in the cards below. So they appear only when everything above them is loaded.
+  // Otherwise, that would push the field out of sight.
   const [complete, setComplete] = useState(false);
   if (!complete && ![loaded, cycle, templates, marked].some(({ loading }) => loading)) setComplete(true);
 
@@ -67,7 +68,7 @@ function ScheduleOfYear({ yearId, classes }: { yearId: string; classes: SchoolCl
           options={classes.map(({ id, name }) => ({ value: id, label: name }))}
           onChange={setSectionId}
         />
-        {/* Everything here needs a date, so an emptied field goes back to the last one. */}
+        {/* The screen always needs a date, so an emptied field returns to the last one. */}
         <DateField id="date" label="Date" inline value={date} onChange={(typed) => setDate(typed || date)} />
         <CheckField label="Show pull-outs" checked={withPullOuts} onChange={setWithPullOuts} />
       </header>

@@ -8,11 +8,11 @@ import { ChoiceField, DateField } from '../common/fields';
 import { Notice } from '../common/notice';
 import { type Press, useOwnPress } from '../common/press';
 
-/** The field that says from when a change counts. */
+/** The id of the field for the date from which a change counts. */
 export const EFFECTIVE = 'rotation-changes-on';
 
 interface TakeOutProps {
-  /** Of the day. */
+  /** The id of the cycle day. */
   id: string;
   preview: CycleDayRemovalPreview;
   asOf: string;
@@ -20,7 +20,7 @@ interface TakeOutProps {
   onClose: () => void;
 }
 
-/** What happens to the pull-outs of a day before it leaves the rotation. */
+/** Removes a day from the rotation. Before that, the teacher decides what happens to its pull-outs. */
 export function TakeOut({ id, preview, asOf, actions, onClose }: TakeOutProps) {
   const { press, answerFor, busy } = useOwnPress(actions);
   const { draft, field, change } = useDraft(`take-out-${id}`, { moveTo: '', endOn: '' });

@@ -28,9 +28,9 @@ interface ScheduleBuilderProps {
   onChanged: () => Promise<void>;
 }
 
-/** The shape of the year's days: its cycle, the day templates, and the dates that differ. */
+/** The timetable setup: the cycle, the day templates, the events and the one-off days. */
 export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }: ScheduleBuilderProps) {
-  // Null until it is first opened. Afterwards it is only out of sight, with all that was typed into it.
+  // Null until the setup is first opened. Closing it later only hides it, so everything that was typed stays.
   const [open, setOpen] = useState<boolean | null>(null);
   const eventLoad = useLoad(IPC.scheduleEvents, open ? { yearId, ...range } : null);
   const actions = usePress(async () => {
@@ -40,7 +40,7 @@ export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }
   const cycle = loaded.cycle.data?.cycle;
   const templates = loaded.templates.data?.templates ?? [];
   const error = loaded.cycle.error ?? loaded.templates.error ?? eventLoad.error;
-  // It opens by itself as long as the year has no cycle, and never closes by itself.
+  // The setup stays open as long as the year has no cycle. It never closes by itself.
   if (cycle === null && !open) setOpen(true);
 
   const setup: Setup = { yearId, classes, actions };
@@ -85,7 +85,7 @@ export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }
             waitsForPress
             onClick={() => {
               setOpen(false);
-              // What was answered in it before is no news when it is opened again.
+              // Clears the last outcome: it would no longer be news when the setup is opened again.
               actions.tell('');
               focusById(OPEN);
             }}

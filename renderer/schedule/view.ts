@@ -3,7 +3,7 @@ import { weekRange } from '#shared/week';
 import type { SchoolClass } from '../common/classes';
 import type { Press } from '../common/press';
 
-/** What every part of the setup works with. Everything on the screen is read again after each change. */
+/** The props of every part of the setup. After each change, everything on the screen is loaded again. */
 export interface Setup {
   yearId: string;
   classes: SchoolClass[];
@@ -24,9 +24,9 @@ export function rangeAround(view: View, date: string): Range {
   return { from: civilDate(year, month, 1), to: civilDate(year, month, daysInMonth(year, month)) };
 }
 
-/** The first day of the week or month before this one, and of the one after it. */
+/** `earlier` returns the first day of the previous week or month, and `later` that of the next one. */
 export const earlier = (view: View, { from }: Range): string => rangeAround(view, previousDate(from)).from;
 export const later = ({ to }: Range): string => nextDate(to);
 
-/** Month and day, for a view that says the year elsewhere. */
+/** Returns "10-06" for "2026-10-06". For views that show the year elsewhere. */
 export const monthAndDay = (date: string): string => date.slice(5);

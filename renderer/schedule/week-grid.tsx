@@ -8,13 +8,13 @@ import { monthAndDay } from './view';
 
 interface WeekGridProps {
   days: readonly ResolvedDay[];
-  /** Empty for the teacher's whole day. */
+  /** Empty for all classes. */
   sectionId: string;
-  /** Who is out of what, once that is to be shown. */
+  /** Returns which children are out during each block of a date. The list is empty unless pull-outs are shown. */
   loadsOn: (date: string) => readonly BlockLoad[];
 }
 
-/** A box a day, Monday to Sunday. */
+/** One box per day, from Monday to Sunday. */
 export function WeekGrid({ days, sectionId, loadsOn }: WeekGridProps) {
   const { today, time } = useMinute();
   const columns = days.map((day) => (isPlainWeekend(day) ? 'minmax(56px, 0.45fr)' : 'minmax(0, 1fr)'));

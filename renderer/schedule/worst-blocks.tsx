@@ -4,7 +4,7 @@ import { monthAndDay, type View } from './view';
 
 const SHOWN = 5;
 
-/** The lessons that lose the most children. */
+/** The lessons that lose the most children to pull-outs. */
 export function WorstBlocks({ worst, view }: { worst: readonly WorstBlock[]; view: View }) {
   if (worst.length === 0) return null;
   return (

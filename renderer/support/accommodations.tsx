@@ -87,7 +87,9 @@ function AccommodationRow({ accommodation, actions, ask }: SupportPlan & { accom
   );
 }
 
-/** The From date stays for the next one. */
+/**
+ * The form gets these values after an accommodation is added. The From date is not among them: it stays for the next one.
+ */
 const CLEARED = { category: '' as AccommodationCategory | '', detail: '', until: '', forSubs: false };
 
 function AddAccommodation({ studentId, actions: { press, answerFor, busy } }: SupportPlan) {

@@ -1,11 +1,11 @@
 import type { Ask } from '../common/ask-panel';
 import type { Press } from '../common/press';
 
-/** What each card of the Support tab is given. */
+/** The props that every card of the Support tab gets. */
 export interface SupportPlan {
   studentId: string;
   yearId: string | undefined;
-  /** Everything is read again after either of these. */
+  /** `actions` and `ask` both load the whole tab again after a change. */
   actions: Press;
   ask: Ask;
 }

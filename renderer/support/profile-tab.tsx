@@ -17,7 +17,7 @@ import { Interventions } from './interventions';
 import type { SupportPlan } from './plan';
 import { ServiceMinutesCard } from './service-minutes';
 
-/** One child's support plan, and the card that is printed from it. */
+/** Shows a child's support plan, and prints the support card from it. */
 export function SupportTab({ profile, yearId, tell }: OpenProfile) {
   const studentId = profile.student.id;
   const { data, error, reload } = useAnswer(studentId, async () => ({

@@ -17,7 +17,7 @@ import { useLoad } from '../common/load';
 import { Answer, Notice, useSaid } from '../common/notice';
 import { ProfileInPlace } from '../roster';
 
-/** Every child with a support plan, soonest review first. */
+/** Lists every child with a support plan, the soonest review first. */
 export function Support() {
   const where = useYearAndClass();
   const { year } = where;
@@ -31,7 +31,7 @@ export function Support() {
 
 interface CaseloadOfYearProps {
   year: SchoolYear;
-  /** The class only chooses the binder set. */
+  /** The chosen class only decides which binder set is printed. The list shows all classes. */
   where: YearAndClass;
   onOpenProfile: (studentId: string) => void;
 }

@@ -1,13 +1,13 @@
 import axe from 'axe-core';
 import type { Page } from 'playwright-core';
 
-/** A short word on the screen may say in full to a listener what it does. */
+/** All rules but one: a button with a short text may have a longer name for screen readers. */
 const EVERYTHING: axe.RunOptions = { rules: { 'label-content-name-mismatch': { enabled: false } } };
 
-/** Nothing else depends on the palette. */
+/** The only rule whose result depends on the palette. */
 const COLORS: axe.RunOptions = { runOnly: ['color-contrast'] };
 
-/** What an accessibility checker finds on the page as it stands, in either palette: one line each, none when all is well. */
+/** Returns the accessibility faults of the page as it is now, in the light and the dark palette, with one line each. */
 export async function accessibilityFaults(page: Page): Promise<string[]> {
   await page.emulateMedia({ colorScheme: 'light', reducedMotion: 'reduce' });
   await page.evaluate(axe.source);
@@ -20,7 +20,7 @@ export async function accessibilityFaults(page: Page): Promise<string[]> {
 
 async function find(page: Page, options: axe.RunOptions): Promise<string[]> {
   const { violations } = await page.evaluate(async (asked) => {
-    // A color on its way to the next one has neither's contrast.
+    // Waits for all transitions, because a color that is still changing has a wrong contrast.
     const fading = document.getAnimations().filter((one) => one instanceof CSSTransition);
     await Promise.all(fading.map(({ finished }) => finished.catch(() => {})));
     return (window as unknown as { axe: typeof axe }).axe.run(asked);

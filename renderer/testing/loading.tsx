@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { useLoad } from '../common/load';
 
-/** The smallest screen that loads: a class to choose, and who is in it. */
+/** The smallest screen that uses `useLoad`: a choice of two classes, and the students of the chosen one. */
 export function Loading() {
   const [sectionId, choose] = useState<string | null>(null);
   const { data, error, loading, reload } = useLoad(IPC.rosterList, sectionId === null ? null : { sectionId });

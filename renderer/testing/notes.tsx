@@ -7,7 +7,7 @@ import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { usePress } from '../common/press';
 
-/** The smallest profile: a child to choose, and a note to write. */
+/** The smallest profile: a choice of two children, and a form for a note. */
 export function Notes() {
   const [child, choose] = useState('Ana');
   return (

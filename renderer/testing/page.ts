@@ -7,8 +7,8 @@ import { keepPicturesOfFailures } from '../../scripts/testing/failures';
 import { PATIENCE_MS } from '../../scripts/testing/patience';
 
 /**
- * Opens a page of the program in the real browser, with a stand-in for the main process: a function
- * for each channel the test needs. They may be the real handlers over a database in memory.
+ * Opens a page of the program in a real browser. In place of the main process, the test gives a function for each channel.
+ * These can be the real handlers, with a database in memory.
  */
 
 // biome-ignore lint/suspicious/noExplicitAny: each answer knows its own payload.
@@ -16,18 +16,18 @@ export type Answers = Record<string, (payload: any) => unknown>;
 
 export interface OpenPage {
   page: Page;
-  /** What the page asked for, oldest first. */
+  /** The calls that the page has made, oldest first. */
   calls: { channel: string; payload: unknown }[];
   answers: Answers;
   /** Pushes an event of the main process to the page. */
   push: (event: string, payload: unknown) => Promise<void>;
-  /** Until all that the page asked for is answered and drawn, and leads to no further question. */
+  /** Waits until all calls of the page are answered and rendered, and lead to no further calls. */
   settled: () => Promise<void>;
 }
 
 export interface Options
   extends Pick<BrowserContextOptions, 'viewport' | 'colorScheme' | 'deviceScaleFactor'> {
-  /** The time at which the page is opened, such as '2026-10-06T10:15:00'. It goes on from there. */
+  /** The page's clock starts at this time, such as '2026-10-06T10:15:00', and runs on from there. */
   now?: string;
 }
 
@@ -39,7 +39,7 @@ const built = new Map<string, Promise<Map<string, Uint8Array>>>();
 
 keepPicturesOfFailures(() => pages);
 
-/** Opens one of the pages, by the path of its script in this folder: `openPage('index')`. */
+/** Opens a page by the path of its script in `renderer`: `openPage('index')`. */
 export const openPage = (path: string, answers?: Answers, options?: Options) =>
   open(`import './${path}';`, answers, options);
 
@@ -79,7 +79,7 @@ async function open(
     }
   });
   await page.addInitScript(standInBridge, IPC_EVENTS);
-  // A double click is as quick as that of a hand, however busy this computer is.
+  // All pointer events get the same time. So a double click is always a quick one, however busy this computer is.
   await page.addInitScript(() =>
     Object.defineProperty(PointerEvent.prototype, 'timeStamp', { value: 0, configurable: true }),
   );
@@ -99,7 +99,7 @@ async function open(
       payload,
     ] as const);
   const settled = async () => {
-    // The sidebar asks 200 ms after a screen. The timers of a page keep their order, so by now it has.
+    // The sidebar makes its calls 200 ms after a screen. This timer is as long and starts later, so it fires after that.
     await page.evaluate(() => new Promise((done) => setTimeout(done, 200)));
     let asked: number;
     do {
@@ -115,11 +115,11 @@ export async function closeBrowser(): Promise<void> {
   browser = undefined;
 }
 
-/** Runs inside the page: what an answer changes is drawn with the next frame, and may ask for more after it. */
+/** Runs in the page. Waits until the next frame has rendered an answer, and for the calls that may follow from it. */
 const drawn = () =>
   new Promise<void>((done) => requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(done))));
 
-/** Runs inside the page, before its scripts. */
+/** Runs in the page before its scripts, and stands in for the bridge to the main process. */
 function standInBridge(events: typeof IPC_EVENTS): void {
   const page = window as unknown as Record<string, unknown>;
   const answerCall = page.answerCall as (channel: string, payload: unknown) => Promise<unknown>;

@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 
-/** What a template prints, line by line, with a bar behind each cell of a table. */
+/** Returns the text that a template prints, line by line. Each table cell ends with a bar. */
 export const linesOf = (template: ReactElement): string[] =>
   renderToStaticMarkup(template)
     .replace(/<\/(tr|h1|h2|h3|p|li|header)>/g, '\n')

@@ -9,8 +9,8 @@ import type { Answers } from './page';
 let registered = false;
 
 /**
- * For `openPage` and `openScreen`: answers from the real handlers on a real store, through the real door. A test puts
- * an answer of its own in the place of one that opens a dialog.
+ * Returns answers for `openPage` and `openScreen`. They come from the real handlers with this database, through
+ * `answerCall`. Where a channel opens a dialog, the test has to give its own answer.
  */
 export function answersFrom(db: Db): Answers {
   if (!registered) registerIpc();
@@ -32,7 +32,7 @@ export function answersFrom(db: Db): Answers {
   );
 }
 
-/** Holds back what a channel does and answers, until the test lets it go. */
+/** Holds back all calls of a channel until the test calls `letGo`. */
 export function late(answers: Answers, channel: string) {
   const answer = answers[channel];
   const waiting: (() => void)[] = [];
@@ -41,7 +41,7 @@ export function late(answers: Answers, channel: string) {
     return answer?.(payload);
   };
   return {
-    /** How many are on their way. */
+    /** Returns how many calls are held back. */
     count: () => waiting.length,
     letGo: () => {
       for (const go of waiting.splice(0)) go();

@@ -4,7 +4,7 @@ import { startPage } from '../common/page';
 import { App } from '../frame/app';
 import { PANELS, SCREENS } from '../screens';
 
-/** The main window with stand-ins for features whose own screens do not matter to the frame. */
+/** The main window, with stand-ins for the screens and panels of all features that do not matter to the frame. */
 
 function Failing(): never {
   throw new Error('A list had no end.');

@@ -5,10 +5,10 @@ import { registry } from '../../main/print/catalogue';
 
 export const TEMPLATES = registry.list().map(({ templateId }) => templateId as TemplateId);
 
-/** Everything that any paper of the sample class can be asked for by, about one child wherever it is about one. */
+/** Returns the parameters for every kind of paper. Papers about one child are about `studentId`. */
 export function paperParams(db: Db, studentId: string): DocumentParams {
   const one = (query: string) => db.prepare(query).pluck().get({ studentId }) as string;
-  // Ids are random, and without an order the first row would be another one each time.
+  // Ids are random. Without ORDER BY, the first row could be another one each time.
   const first = (table: string) => one(`SELECT id FROM "${table}" ORDER BY rowid`);
   return {
     studentId,

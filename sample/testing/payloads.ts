@@ -6,8 +6,8 @@ import type { Db } from '../../main/db/sql';
 import type { Random } from '../random';
 
 /**
- * Payloads that a page could send on any channel. The door's own rules make them: of many values, a field gets one that
- * its rule lets pass. So a new channel is tried without a word about it here.
+ * Makes valid payloads for all channels. Each field gets one of many values, chosen so that the channel's validation rule
+ * accepts it. So a new channel needs no code here.
  */
 
 type PayloadMaker = (channel: Channel, odd: number) => unknown;
@@ -36,7 +36,7 @@ const ODD_TEXTS = [
 const NUMBERS = [0, 1, 2, 3, 5, 30, 60, 500, 1000];
 const ODD_NUMBERS = [-1, -0, 7, 20, 64, 100, 10_000, 99_999_999, Number.MAX_SAFE_INTEGER];
 
-/** `odd` fields of a hundred get something that nobody would enter. `dates` are those that somebody would. */
+/** `dates` are ordinary dates. The returned function gives `odd` percent of the fields a value that nobody would enter. */
 export function payloadMaker(db: Db, dates: string[], random: Random): PayloadMaker {
   const recordsFor = recordsByField(db);
 
@@ -47,7 +47,7 @@ export function payloadMaker(db: Db, dates: string[], random: Random): PayloadMa
   ): unknown[] {
     const { fields, longest = 0, least = 0, most = 0, moment } = rule.limits ?? {};
     const records = recordsFor(channel, field);
-    // What belongs to the child that is named already, if anything does.
+    // The records of the child whose id the payload already has.
     const theirs = records.filter(({ student_id }) => student_id && student_id === siblings.studentId);
     const ids = [theirs, records, records].flatMap((list) => (list.length > 0 ? random.pick(list).id : []));
     const told = [rule('\u0001', field, siblings), rule(['\u0001'], field, siblings)].flatMap(wordsOf);
@@ -104,14 +104,14 @@ export function payloadMaker(db: Db, dates: string[], random: Random): PayloadMa
 
 const DATE_LENGTHS = [10, 40];
 
-/** What a complaint says would pass: "must be one of iep, 504". */
+/** Returns the accepted values that an error message lists, as in "must be one of iep, 504". */
 function wordsOf(complaint: string | false | undefined): (string | number)[] {
   const [, list = ''] = /must be (?:one of )?(.*)/.exec(complaint || '') ?? [];
   const words = list.split(/[ ,"]+/).filter((word) => !['', 'a', 'an', 'or', 'and'].includes(word));
   return words.flatMap((word) => (/^\d+$/.test(word) ? [word, Number(word)] : word));
 }
 
-/** For the fields of which no rule tells what they take. */
+/** Returns values for fields whose rules do not say what they accept. */
 function knownFor(field: string, children: Known[], random: Random): unknown[] {
   const studentId = random.pick(children).id;
   switch (field) {
@@ -145,7 +145,7 @@ function knownFor(field: string, children: Known[], random: Random): unknown[] {
   }
 }
 
-/** Whose table a feature's "entryId" or "id" means, where its name does not tell. */
+/** The tables of id fields whose name does not tell the table. The keys are feature and field. */
 const TABLES: Readonly<Record<string, string>> = {
   'family entryId': 'contact_entry',
   'family id': 'medical_contact',
@@ -183,7 +183,7 @@ interface Known {
   student_id?: string;
 }
 
-/** The records that a field could mean: "studentId" a child, "entryId" an entry of the channel's feature. */
+/** Finds the records that an id field can mean: for "studentId" children, for "entryId" entries of the channel's feature. */
 function recordsByField(db: Db): (channel: string, field: string) => Known[] {
   const tables = db
     .prepare(

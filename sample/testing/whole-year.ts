@@ -2,7 +2,7 @@ import type { Db } from '../../main/db/sql';
 import { userTables } from '../../main/roster/relationships';
 import { openSample } from '../open';
 
-/** What no screen writes yet: grades that were issued, a year that was closed, a column that was copied. */
+/** Rows that no screen writes yet, such as issued grades, a closed year and a copied assignment. */
 const NOT_YET_ON_SCREEN = `
   INSERT INTO issuance_record
     SELECT hex(randomblob(16)), student_id, subject_id, grading_period_id, year_id, '8750', 'B+', NULL, NULL,
@@ -16,14 +16,14 @@ const NOT_YET_ON_SCREEN = `
     SELECT 'print', 'emergency-sheet', 'student', student_id, year_id, join_date, created_at, NULL, created_at
     FROM enrollment LIMIT 1`;
 
-/** The sample year with something in every table. */
+/** Opens the sample with at least one row in every table. */
 export function openWholeYear(): ReturnType<typeof openSample> {
   const sample = openSample();
   fillEveryTable(sample.db);
   return sample;
 }
 
-/** What the sample year leaves empty. */
+/** Fills the tables that the sample leaves empty. Throws if one is empty even then. */
 export function fillEveryTable(db: Db): void {
   db.exec(NOT_YET_ON_SCREEN);
   const empty = [...everyRow(db)].filter(([, rows]) => rows.size === 0).map(([table]) => table);
@@ -32,7 +32,7 @@ export function fillEveryTable(db: Db): void {
 
 export type Row = Record<string, unknown>;
 
-/** By table, then by row id. */
+/** Returns all rows, by table name and `rowid`. */
 export function everyRow(db: Db): Map<string, Map<number, Row>> {
   return new Map(
     userTables(db).map((table) => {

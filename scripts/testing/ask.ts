@@ -8,7 +8,7 @@ declare module 'vitest' {
   }
 }
 
-/** Asks the test run for what its files share. */
+/** Asks the test run (`run.mjs`) for something that all test files share. */
 async function ask(what: 'program' | 'browser'): Promise<string> {
   const door = connect(inject('door'));
   door.write(what);
@@ -17,8 +17,8 @@ async function ask(what: 'program' | 'browser'): Promise<string> {
   return value;
 }
 
-/** For a test that needs `dist`: builds it unless it is newer than all it is made from. */
+/** Call this in a test that needs `dist`. Builds the program if any source file is newer than `dist`. */
 export const builtProgram = () => ask('program');
 
-/** Where to connect to the one browser for pages. */
+/** Returns the address of the browser that all test files share. */
 export const sharedBrowser = () => ask('browser');

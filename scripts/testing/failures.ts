@@ -5,7 +5,7 @@ import { afterEach } from 'vitest';
 
 const FOLDER = 'screens/failed';
 
-/** When a test fails, leaves a picture of each page that is open then, and says where. */
+/** When a test fails, saves a picture of each open page and prints its path. */
 export function keepPicturesOfFailures(openPages: () => Iterable<Page>): void {
   afterEach(async ({ task }) => {
     if (task.result?.state !== 'fail') return;
@@ -13,7 +13,7 @@ export function keepPicturesOfFailures(openPages: () => Iterable<Page>): void {
     mkdirSync(FOLDER, { recursive: true });
     for (const [index, page] of [...openPages()].filter((page) => !page.isClosed()).entries()) {
       const path = join(FOLDER, `${name}${index > 0 ? `-${index + 1}` : ''}.png`);
-      // A page that hangs would hold up the tests after it.
+      // Without this time limit, a page that hangs would hold up the next tests.
       await page.screenshot({ path, timeout: 5000 }).then(
         () => console.error(`When “${task.name}” failed, the page was ${path}`),
         () => undefined,

@@ -1,4 +1,4 @@
-// What the files of one test run share: the built program, and one browser. Each is made when the first file asks.
+// Creates what all files of a test run share: the built program and one browser. Each is made when a file first asks.
 import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';

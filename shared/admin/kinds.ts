@@ -8,7 +8,7 @@ export type PaymentMethod = (typeof PAYMENT_METHODS)[number];
 export const RECURRENCES = ['weekly', 'monthly'] as const;
 export type Recurrence = (typeof RECURRENCES)[number];
 
-/** The dates on other screens that become to-dos when the teacher asks for it. */
+/** The kinds of dates on other screens that become to-dos when the teacher asks for it. */
 export const GENERATED_SOURCES = [
   'contact',
   'conference',

@@ -4,16 +4,16 @@ import type { MoneyKind, PaymentMethod } from './kinds';
 import type { DepositCandidate, LedgerEntry, MoneyTotals } from './replies';
 
 /**
- * The rules of classroom money. A ledger is all that happened to one child's money in one collection. Nothing in it is
- * ever edited: a mistake is voided with a reason and stays in sight.
+ * The rules of classroom money. A ledger has all entries of one child in one collection. No entry is ever edited: a wrong
+ * one is voided with a reason, and stays visible.
  */
 
-/** What each kind does to what the family owes. Money handed back is owed again. */
+/** How each kind of entry changes what the family owes. A refund increases it: that money is owed again. */
 const SIGN: Record<MoneyKind, 1 | -1> = { charge: 1, payment: -1, adjustment: 1, waiver: -1, refund: 1 };
 
 export const effectOf = (kind: MoneyKind, amountCents: number): number => SIGN[kind] * amountCents;
 
-/** It travels to the office in an envelope. */
+/** Cash and checks go to the school office in an envelope. */
 export const isPhysical = (method: PaymentMethod | null): boolean => method === 'cash' || method === 'check';
 
 const sum = (amounts: number[]) => amounts.reduce((total, amount) => total + amount, 0);
@@ -25,11 +25,10 @@ const live = (entries: Ledger) => entries.filter(({ voidedAt }) => voidedAt === 
 const amountOf = (entries: Ledger, kind: MoneyKind) =>
   sum(live(entries).flatMap((entry) => (entry.kind === kind ? [entry.amountCents] : [])));
 
-/** Above zero the family owes it; below zero it is theirs. */
+/** Positive if the family owes money, negative if money is owed to the family. */
 export const balanceOf = (entries: Ledger): number =>
   sum(live(entries).map(({ effectCents }) => effectCents));
 
-/** What was taken in and not handed back. */
 export const collectedOf = (entries: Ledger): number =>
   amountOf(entries, 'payment') - amountOf(entries, 'refund');
 
@@ -50,7 +49,7 @@ export interface EntryDraft {
   refundsPaymentId?: string | null;
 }
 
-/** Why an entry cannot join the ledger, as sentences; none when it can. */
+/** Returns the reasons why an entry cannot be added, as sentences. Empty if it can. */
 export function problemsWith(draft: EntryDraft, entries: Ledger): string[] {
   const { kind, amountCents, reason } = draft;
   if (!Number.isSafeInteger(amountCents)) return ['An amount is a whole number of cents.'];
@@ -93,7 +92,7 @@ function refundProblems({ kind, amountCents, refundsPaymentId }: EntryDraft, ent
   return amountCents > left ? [`That payment has only ${formatCents(left)} left to refund.`] : [];
 }
 
-/** Why an entry has to stay as it is, or null. */
+/** Returns the reason why an entry cannot be voided, or null if it can. */
 export function voidRefusal(entry: LedgerEntry, entries: Ledger, isDeposited: boolean): string | null {
   if (entry.voidedAt) return 'That entry is already voided.';
   if (isDeposited)
@@ -103,7 +102,7 @@ export function voidRefusal(entry: LedgerEntry, entries: Ledger, isDeposited: bo
   return `Void the ${refunds === 1 ? 'refund' : `${refunds} refunds`} against this payment first, then void the payment.`;
 }
 
-/** The cash and checks that no envelope holds yet, each less what was handed back before it got there. */
+/** Returns the payments by cash or check that are not in a deposit yet. `netCents` is the payment less its refunds. */
 export function depositCandidates(entries: Ledger, deposited: ReadonlySet<string>): DepositCandidate[] {
   return live(entries)
     .filter((payment) => isPhysical(payment.method) && !deposited.has(payment.id))
@@ -119,7 +118,7 @@ export function depositCandidates(entries: Ledger, deposited: ReadonlySet<string
 export const depositTotal = (candidates: readonly DepositCandidate[]): number =>
   sum(candidates.map(({ netCents }) => netCents));
 
-/** Of a collection, from the ledger of each child. */
+/** Returns the totals of a collection. `ledgers` has the ledger of each child. */
 export function totalsFor(ledgers: readonly Ledger[]): MoneyTotals {
   const owing = ledgers.map(balanceOf).filter((balance) => balance > 0);
   return {

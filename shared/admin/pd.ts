@@ -1,17 +1,17 @@
 import { byLocale } from '../text/order';
 import type { CategoryTotal, DateRange, PdEntry, PdWindow, WindowProgress } from './replies';
 
-/** Hours of professional development, in hundredths of an hour from the first keystroke to the last total. */
+/** Hours of professional development. From the typed text to the totals, they are counted in hundredths of an hour. */
 
 export { formatHundredths as formatHours } from '../grades/units';
 
-/** What stands after them. */
+/** Returns the word that follows a number of hours, such as "hours" after "1.5". */
 export const hoursWord = (hours: string): string => (hours === '1' ? 'hour' : 'hours');
 
-/** What she is offered on the first day. */
+/** The categories with which the teacher starts. */
 export const DEFAULT_PD_CATEGORIES = ['Workshop', 'Course', 'Conference', 'In-service', 'Self-directed'];
 
-/** Null for a text that is no number of hours. */
+/** Returns hundredths of an hour, or null if the text is not a number of hours. */
 export function parseHours(typed: string): number | null {
   const [, whole, decimals = ''] = /^(\d{1,4})(?:\.(\d{1,2}))?$/.exec(typed.trim()) ?? [];
   return whole === undefined ? null : Number(whole) * 100 + Number(decimals.padEnd(2, '0'));
@@ -25,7 +25,7 @@ const within = (entries: readonly Hours[], { from, to }: DateRange) =>
 export const hoursIn = (entries: readonly Hours[], range: DateRange): number =>
   within(entries, range).reduce((total, { hoursHundredths }) => total + hoursHundredths, 0);
 
-/** Most hours first. */
+/** Sorted by hours, the most first. */
 export function byCategory(entries: readonly Hours[], range: DateRange): CategoryTotal[] {
   const totals = new Map<string, CategoryTotal>();
   for (const { category, hoursHundredths } of within(entries, range)) {

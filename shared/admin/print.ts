@@ -1,27 +1,28 @@
 import type { PaymentMethod } from './kinds';
 import type { DateRange } from './replies';
 
-/** Amounts as the ledger holds them, each beside its text. */
+/** Each amount twice: in cents, and as text such as "$15.00". */
 export type Labelled<Name extends string> = Record<`${Name}Cents`, number> & Record<`${Name}Label`, string>;
 
 export interface PrintedStanding extends Labelled<'balance' | 'paid'> {
   settled: boolean;
 }
 
-/** One payment in an envelope. */
+/** One payment in a deposit. */
 export interface DepositLine extends Labelled<'gross' | 'net'> {
-  /** What was handed back before the money went down, below zero; no text when nothing was. */
+  /** What was refunded before the deposit, as a negative number. */
   refundedCents: number;
+  /** Null if nothing was refunded. */
   refundedLabel: string | null;
   method: PaymentMethod | null;
   checkNumber: string | null;
   date: string;
 }
 
-/** Entry i of each list is one child, or one payment. */
+/** The names for the rows of a table: entry i of each list belongs to row i. */
 type Named = Record<'ID-GN' | 'ID-LN', string[]>;
 
-/** Hours stand in it as text. */
+/** `target`, `done` and `remaining` are hours as text. */
 interface PrintedWindow extends DateRange {
   label: string;
   target: string;
@@ -71,7 +72,7 @@ export interface AdminDocuments {
     params: {
       teacherName: string;
       schoolName: string;
-      /** Both null for the whole record. */
+      /** `from` and `to` are null if the log covers all dates. */
       from: string | null;
       to: string | null;
       totalHours: string;

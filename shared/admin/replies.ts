@@ -6,28 +6,28 @@ export interface Todo {
   id: string;
   title: string;
   dueDate: string;
-  /** The teacher has flagged it. */
+  /** The teacher has flagged the to-do. */
   priority: boolean;
-  /** Null while it is open. */
+  /** Null while the to-do is open. */
   doneAt: string | null;
   source: TodoSource;
-  /** The one thing it came from; null for what she typed. */
+  /** Identifies what the to-do was made from. Null if the teacher typed it. */
   sourceKey: string | null;
   studentId: string | null;
   sectionId: string | null;
   recurrence: Recurrence | null;
 }
 
-/** What became of an insight on her list. */
+/** The to-dos that were made from one insight. */
 export interface TodoInsightState {
   open?: Todo;
-  /** The latest first. */
+  /** The last completed one comes first. */
   completed: Pick<Todo, 'id' | 'title' | 'dueDate' | 'doneAt'>[];
 }
 
 export interface CompletionResult {
   todo: Todo | undefined;
-  /** The next one of its series. */
+  /** The next to-do of the series, if there is one. */
   next: Todo | null;
 }
 
@@ -50,13 +50,13 @@ export interface Collection {
   sectionIds: string[];
 }
 
-/** One thing that happened to a child's money. */
+/** One entry in the ledger of a child, such as a payment. */
 export interface LedgerEntry {
   id: string;
   studentId: string;
   kind: MoneyKind;
   amountCents: number;
-  /** What it does to what the family owes. */
+  /** The change to what the family owes: negative for a payment. */
   effectCents: number;
   date: string;
   method: PaymentMethod | null;
@@ -73,15 +73,15 @@ interface NamedChild {
   lastName: string;
 }
 
-/** Where one child stands in a collection. */
+/** What one child has paid and still owes in a collection. */
 export interface StudentStanding extends NamedChild {
   studentId: string;
-  /** Both names, told apart from every other child of that name. */
+  /** The name in class and the last name, such as "Emma Nguyen". If another child has the same ones: "Emma Nguyen (2)". */
   name: string;
   balanceCents: number;
   /** Payments less refunds. */
   paidCents: number;
-  /** Voided ones too, oldest first. */
+  /** Includes voided entries. The oldest comes first. */
   entries: LedgerEntry[];
 }
 
@@ -93,10 +93,10 @@ export interface MoneyTotals {
   settledStudents: number;
 }
 
-/** Cash or a check that is ready for the envelope. */
+/** A payment by cash or check that is not in a deposit yet. */
 export interface DepositCandidate {
   payment: LedgerEntry;
-  /** Handed back before the money went anywhere. */
+  /** The refunds of this payment from before the deposit. */
   refunds: LedgerEntry[];
   netCents: number;
 }
@@ -119,7 +119,7 @@ export interface DepositItem {
   refundsPaymentId: string | null;
 }
 
-/** An envelope that went to the office. It never changes. */
+/** An envelope of cash and checks that went to the school office. It never changes. */
 export interface Deposit {
   id: string;
   yearId: string;
@@ -146,18 +146,18 @@ export interface PdEntry {
   provider: string | null;
   topic: string | null;
   note: string | null;
-  /** The certificate. */
+  /** The id of the file with the certificate. */
   attachmentId: string | null;
   voidedAt: string | null;
 }
 
-/** Both days count. */
+/** Both dates are included. */
 export interface DateRange {
   from: string;
   to: string;
 }
 
-/** Hours that a license asks for between two dates. */
+/** The hours that a teaching license requires between two dates. */
 export interface PdWindow extends DateRange {
   id: string;
   label: string;
@@ -192,7 +192,7 @@ export interface PdSummary {
 
 type Ok = { ok: true };
 
-/** What each channel of this feature answers. */
+/** The reply of each channel. */
 export interface AdminReplies {
   'todo:list': { todos: Todo[]; students: { id: string; name: string }[]; asOf: string };
   'todo:create': { todo: Todo };
@@ -206,7 +206,7 @@ export interface AdminReplies {
   'todo:overdue-count': { count: number };
   'money:collections': { collections: Collection[] };
   'money:create-collection': { collection: Collection };
-  /** `again` names those whose charge had been voided. */
+  /** `again` has the names of the children whose earlier charge was voided. */
   'money:charge-students': { created: number; again: string[] };
   'money:standings': { standings: StudentStanding[]; totals: MoneyTotals };
   'money:add-entry': { entry: LedgerEntry };

@@ -3,9 +3,9 @@ import { addDays, addMonths } from '../time';
 import type { GeneratedSource, Recurrence } from './kinds';
 import type { Todo } from './replies';
 
-/** What is due when, and what comes first. */
+/** Rules for due dates and for the order of to-dos. */
 
-/** Titles say nothing about a child: the name is put beside them where the list is shown. */
+/** A title never says anything about a child. The list shows the child's name beside it. */
 export const TITLES: Record<GeneratedSource, string> = {
   contact: 'Follow up on a contact home',
   conference: 'Follow up after the conference',
@@ -16,24 +16,24 @@ export const TITLES: Record<GeneratedSource, string> = {
   'grading-period': 'Grades due',
 };
 
-/** How long before its date an item is due, unless a setting says otherwise. */
+/** How long before a date its to-do is due, unless a setting says otherwise. */
 export const DEFAULT_LEAD_TIMES = { supportLeadWeeks: 4, gradesDueLeadDays: 3 };
 
-/** One step from the date it was due, not from the day it was done. */
+/** Counts from the day on which the to-do was due, not from the day on which it was done. */
 export const nextOccurrence = (dueDate: string, recurrence: Recurrence): string =>
   recurrence === 'weekly' ? addDays(dueDate, 7) : addMonths(dueDate, 1);
 
 type Due = Pick<Todo, 'dueDate' | 'doneAt'>;
 
-/** What was missed stays on today's list. */
+/** Includes overdue to-dos. */
 export const isToday = ({ dueDate, doneAt }: Due, asOf: string) => doneAt === null && dueDate <= asOf;
 
-/** Up to the same weekday of next week. */
+/** Includes to-dos that are due within seven days, so up to the same weekday of next week. */
 export const isThisWeek = (todo: Due, asOf: string) => isToday(todo, addDays(asOf, 7));
 
 export const isOverdue = ({ dueDate, doneAt }: Due, asOf: string) => doneAt === null && dueDate < asOf;
 
-/** A flag that the teacher set outranks anything worked out. */
+/** Flagged to-dos come first: the teacher's own choice counts more than any date. */
 export function sortTodos(todos: readonly Todo[], asOf: string): Todo[] {
   return todos.toSorted(
     (a, b) =>

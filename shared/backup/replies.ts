@@ -1,4 +1,4 @@
-/** What main answers on the backup channels. */
+/** The replies of the main process on the backup channels. */
 export interface BackupReplies {
   'backup:now': BackupRunResult;
   'backup:list': BackupListView;
@@ -12,7 +12,7 @@ export type BackupRunResult =
       /** The new archive's file name. */
       published: string;
       pruned: string[];
-      /** Removed attachments whose files are no longer on this computer. */
+      /** How many removed attachments the archive lacks, because their files are no longer on this computer. */
       removedFilesNotCarried: number;
       /** Archives in the folder that this installation has no record of writing. */
       notOurs: number;
@@ -24,18 +24,20 @@ export interface ArchiveRow {
   createdAt: string;
   bytes: number;
   schemaVersion: number;
-  /** Which recovery passphrase opens it; unknown when the archive cannot describe itself. */
+  /** Which recovery passphrase opens the archive: `unknown` if its manifest cannot be read. */
   opensWith: 'current' | 'earlier' | 'unknown';
-  /** Until when it is kept for an earlier recovery card. */
+  /** The date until which the archive is kept for an earlier recovery card. Null if it is not kept for one. */
   keptUntil: string | null;
-  /** Whether automatic removal ever considers it. */
+  /** False if the archive is never deleted automatically. */
   underRetention: boolean;
 }
 
 export interface BackupListView {
   folder: string | null;
   archives: ArchiveRow[];
-  /** Backups made before updates while no backup folder could be reached. */
+  /**
+   * Backups that were made before an update or a restore while the backup folder could not be used. Null if there are none.
+   */
   fallback: { folder: string; archives: ArchiveRow[] } | null;
 }
 
@@ -45,13 +47,13 @@ export interface RestorePreviewView {
   schemaVersion: number;
   fileCount: number;
   totalBytes: number;
-  /** Null when the records are in a shape that this version does not read. */
+  /** Null if the backup is from an older version whose records cannot be counted. */
   students: number | null;
   schoolYears: number | null;
   willKeepACopy: boolean;
 }
 
-/** The key on this computer does not open it. Its recovery passphrase does. */
+/** The key on this computer does not open the backup. The recovery passphrase of the backup does. */
 export interface SealedElsewhere {
   needsItsPassphrase: true;
 }
@@ -60,19 +62,19 @@ export interface RestoreOutcome {
   restoredFiles: number;
   /** Attachments that were damaged in the backup already. */
   damagedBlobs: string[];
-  /** Where the data that was here before went. */
+  /** The folder with the data from before the restore. Null if there was none. */
   safetyCopyPath: string | null;
   verifiedRows: { students: number; years: number; schemaVersion: number };
   keyPersisted: boolean;
   status: 'ready' | 'blocked';
-  /** The backup folder of the computer the archive came from. It is not used here. */
+  /** The backup folder of the computer that the archive came from. It is not used here. */
   inheritedBackupFolder: string | null;
 }
 
 export interface PassphraseChangeOutcome {
   recoveryCardIssuedAt: string;
   backup: BackupRunResult;
-  /** How many archives on hand only an earlier passphrase opens. Null when that could not be counted. */
+  /** How many archives open only with an earlier passphrase. Null if they could not be counted. */
   oldPassphraseBackups: number | null;
   keepOldCardUntil: string | null;
   guidance: string | null;

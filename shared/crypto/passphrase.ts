@@ -1,9 +1,12 @@
-/** What a recovery passphrase must be, and how a teacher is told. Read by the screens and by the channel door. */
+/**
+ * The rules for a recovery passphrase, with the texts that tell them to the teacher. The screens use them, and so does the
+ * check of every call to the main process.
+ */
 
 export const MIN_PASSPHRASE_LENGTH = 15;
 export const PASSPHRASE_SHAPE = 'Four words you will remember, with the spaces.';
 const EXAMPLE = 'amber violin tulip meadow';
-/** An example of the shape, never of an answer. */
+/** Shows what a passphrase looks like. It must never be used as one. */
 export const PASSPHRASE_EXAMPLE = `Example: ${EXAMPLE}`;
 
 export function passphraseLongEnough(passphrase: string): boolean {
@@ -12,7 +15,10 @@ export function passphraseLongEnough(passphrase: string): boolean {
 
 const lettersOf = (text: string) => text.toLowerCase().replace(/[^a-z]/g, '');
 
-/** Everybody can read it under the field. It is refused for a new passphrase alone: whoever has it already gets in. */
+/**
+ * The example is refused, because everybody can read it under the field. Only a new passphrase is checked: a teacher whose
+ * passphrase is the example already can still open her data.
+ */
 export function isTheExample(passphrase: string): boolean {
   return lettersOf(passphrase) === lettersOf(EXAMPLE);
 }

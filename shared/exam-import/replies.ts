@@ -3,11 +3,11 @@ import type { HoldingPlace, ImportSummary } from './sentences';
 
 export interface ImportPreview {
   plan: ImportPlan;
-  /** So many scores were written, read back and found as planned, before all was taken back. */
+  /** So many scores were written as a trial, read back and found correct. Then the trial was undone. */
   verified: number;
 }
 
-/** A results file that main holds open. */
+/** A results file that is open in the main process. */
 export interface OpenedResults {
   token: string;
   /** Without its folder. */
@@ -21,15 +21,15 @@ export interface BroughtIn {
   written: ImportSummary;
 }
 
-/** What the teacher said that a student of the results files is. */
+/** A student of the results files, and the child with whom the teacher matched this student. */
 export interface RememberedMatch {
   linkId: string;
-  /** As the newest file names them; null for a match from before such names were kept. */
+  /** The student's name in the newest file. Null for old matches, from before names were stored. */
   fileName: string | null;
   studentName: string;
   matchedAt: string;
   retired: { at: string; reason: string } | null;
-  /** Where the child still holds the very points that came in. */
+  /** The assignments in which the child still has exactly the points that were imported. */
   holding: HoldingPlace[];
 }
 
@@ -37,11 +37,11 @@ export interface RememberedClass {
   examClassId: string;
   name: string | null;
   term: string | null;
-  /** Which class it is in the school year in progress. */
+  /** The class in the gradebook, for the current school year. Null if the teacher has not chosen it yet. */
   className: string | null;
   live: RememberedMatch[];
   retired: RememberedMatch[];
-  /** Children whom two or more live matches lead to, since their records were merged. */
+  /** Children with several live matches, because their records were merged. */
   shared: { studentName: string; fileNames: string[] }[];
 }
 
@@ -49,7 +49,7 @@ export interface RememberedList {
   classes: RememberedClass[];
 }
 
-/** What each channel of this feature answers. */
+/** The reply of each channel of this feature. */
 export interface ExamImportReplies {
   'exam-import:open': { cancelled: true } | ({ cancelled: false } & OpenedResults);
   'exam-import:preview': ImportPreview;

@@ -1,4 +1,4 @@
-/** Everything the import of exam results says, for main and the screens alike. */
+/** All texts of the exam import, for the main process and the screens. */
 export * from './sentences/exams';
 export * from './sentences/file';
 export * from './sentences/people';

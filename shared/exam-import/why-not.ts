@@ -7,7 +7,7 @@ import {
   stillWaiting,
 } from './sentences';
 
-/** Why a file cannot be brought in yet: said beside the button, and by main when it refuses. Nothing when it can. */
+/** Returns undefined if the file can be imported. The screen shows the reason, and the main process refuses with it. */
 export function whyNotYet(plan: ImportPlan): string | undefined {
   return (
     stillWaiting([...plan.blocking, ...plan.waiting]) ?? (plan.nothingToDo ? whyNothingToDo(plan) : undefined)

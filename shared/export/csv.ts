@@ -1,8 +1,8 @@
 import { type FieldGroup, matrixRow } from './matrix';
 
 /**
- * A column is where a field group could leak into a CSV, so every export declares the group of each of its columns,
- * and only those that the matrix grants are written.
+ * Builds CSV exports. Every column declares its field group, and is left out unless the export matrix grants that group. So
+ * no field group can leak into a file.
  */
 
 interface CsvExporter {
@@ -58,8 +58,8 @@ const RUNS_AS_FORMULA = /^[=+\-@\t\r\n]/;
 const PLAIN_NUMBER = /^[+-]?\d+(\.\d+)?$/;
 
 /**
- * Names and ids come from pasted lists. What a spreadsheet would run as a formula gets an apostrophe in front, and
- * a line break becomes a blank, so that one row stays one line.
+ * Puts an apostrophe before a text that a spreadsheet would run as a formula: names and ids come from pasted lists. Line
+ * breaks become spaces, so that each row stays on one line.
  */
 export function csvCell(text: string): string {
   const safe = RUNS_AS_FORMULA.test(text) && !PLAIN_NUMBER.test(text) ? `'${text}` : text;
@@ -67,13 +67,13 @@ export function csvCell(text: string): string {
   return /[",]/.test(line) ? `"${line.replaceAll('"', '""')}"` : line;
 }
 
-/** The data lines of a CSV. */
+/** Counts the rows without the header. */
 export const csvRowCount = (csv: string): number =>
   Math.max(0, csv.split(LINE_BREAK).filter((line) => line !== '').length - 1);
 
-/** What a channel answers that previews or saves an export. */
+/** The reply of each channel that previews or saves an export. */
 export interface CsvReply {
-  /** The text, for a preview only. */
+  /** The exported text. Null unless a preview was requested. */
   csv: string | null;
   rows: number;
   savedTo: string | null;

@@ -2,27 +2,27 @@ import type { TemplateId } from '../print/templates';
 import type { FieldGroup } from './matrix';
 
 /*
- * The matrix grants whole field groups. This is what may stand inside one, stored field by stored field, and what no
- * document ever carries. Nothing reads these tables at run time: they bind every payload builder and every screen that
- * promises a teacher that something stays in the program.
+ * The export matrix grants whole field groups. These tables list which stored fields a group may contain, and which no
+ * document may ever contain. Only tests read them, but they are binding: for the builder of every document, and for every
+ * screen that promises the teacher that something stays in the program.
  */
 
 interface CatalogField {
   id: string;
-  /** Table and column, or words for what is stored in no column of its own. */
+  /** Table and column, or a description of data that has no column of its own. */
   field: string;
-  /** The groups that may carry it. */
+  /** The field groups that may contain this field. */
   groups: readonly FieldGroup[];
-  /** Documents that print it as their own text, under no group. */
+  /** Documents that print the field although it is in none of their field groups. */
   documents?: readonly TemplateId[];
 }
 
 interface NeverExported {
   id: string;
   field: string;
-  /** A part of the wording in which the teacher is told so, and the file of `renderer/` that says it. */
+  /** Where the program promises this to the teacher: a part of the text on the screen, and its file in `renderer/`. */
   promises: readonly { text: string; where: string }[];
-  /** One field is kept from the substitute's pages only. */
+  /** With `sub-documents`, only the pages for a substitute leave the field out. One field has this. */
   scope: 'every-document' | 'sub-documents';
 }
 
@@ -114,7 +114,7 @@ const inGroups = (id: string, field: string, ...groups: FieldGroup[]): CatalogFi
   groups,
 });
 
-/** Text that belongs to a document and to no child. */
+/** For a text that is part of a document but not about a child. */
 const ownText = (id: string, field: string, ...documents: TemplateId[]): CatalogField => ({
   id,
   field,
@@ -123,7 +123,7 @@ const ownText = (id: string, field: string, ...documents: TemplateId[]): Catalog
 });
 
 export const FIELD_CATALOG: readonly CatalogField[] = [
-  // Without one, a child goes by the first name.
+  // If a child has no preferred name, `ID-GN` contains the first name.
   inGroups('student-goes-by', 'student.preferred_name', 'ID-GN'),
   inGroups('student-first-name', 'student.first_name', 'ID-LN'),
   inGroups('student-last-name', 'student.last_name', 'ID-LN'),
@@ -207,7 +207,7 @@ export const FIELD_CATALOG: readonly CatalogField[] = [
   ),
 ];
 
-/** Facts that are no free text, and the groups that may carry them. */
+/** Data that is not free text, with the field groups that may contain it. */
 export const NOT_TEXT_FIELDS: readonly Omit<CatalogField, 'id' | 'documents'>[] = [
   { field: 'photo', groups: ['ID-P'] },
   { field: 'month and day of birth', groups: ['ID-B'] },
@@ -230,7 +230,7 @@ export const NOT_TEXT_FIELDS: readonly Omit<CatalogField, 'id' | 'documents'>[] 
   { field: 'way of dismissal', groups: ['DIS'] },
 ];
 
-/** What a document of these groups may print, in the order of the catalog. */
+/** Returns the fields that a document with these field groups may print, in the order of the catalog. */
 export const allowedFieldsFor = (
   templateId: string,
   groups: readonly FieldGroup[],
@@ -245,6 +245,6 @@ export const allowedFieldsFor = (
 export const everyPromise = () =>
   NEVER_EXPORTED.flatMap(({ id, promises }) => promises.map((promise) => ({ fieldId: id, ...promise })));
 
-/** The shape of a promise. Every sentence on a screen that has it is one of those above. */
+/** Finds promises in the texts of the screens. A test fails if `NEVER_EXPORTED` does not list one of them. */
 export const PROMISE_PATTERN =
   /never printed|never exported|Kept for you|\(private\)|\(yours, never|stays in the app|stays in this app|leaves the app|leave the app|Only you ever see|not printed|leave out all of its text|does not print your passphrase|file cabinet|sees only the ones|stops printing/;

@@ -17,7 +17,7 @@ describe('the export matrix', () => {
 
   it('grants exactly what is listed', () => {
     expect(isGroupAllowed('grade-summary', 'GRD')).toBe(true);
-    // The full birth date does not bring the birthday with it.
+    // Permission for the full date of birth does not include the birthday.
     expect(isGroupAllowed('emergency-sheet', 'ID-BF')).toBe(true);
     expect(isGroupAllowed('emergency-sheet', 'ID-B')).toBe(false);
     expect(isGroupAllowed('unknown', 'GRD')).toBe(false);

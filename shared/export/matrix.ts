@@ -1,6 +1,6 @@
 /**
- * What may leave the program about a child. A document carries the field groups of its row and no others; one
- * without a row does not leave at all. Nothing at run time adds a group: no setting, consent or audience.
+ * Defines which data about children may leave the program. A document carries only the field groups in its row. Without a
+ * row it cannot be printed or saved. No setting, consent or audience adds a group at run time.
  */
 
 export const FIELD_GROUPS = {
@@ -59,9 +59,9 @@ export interface MatrixRow {
   readonly owningModule: string;
   readonly audience: Audience;
   readonly groups: readonly FieldGroup[];
-  /** What the teacher confirms before it prints. */
+  /** Set if the teacher has to confirm this before the document is printed. */
   readonly printConfirmation?: string;
-  /** No group is granted, yet the teacher's own prose may name a child. */
+  /** Set if the document has no field group, but the teacher's own text in it may name a child. */
   readonly studentBearingFreeText?: true;
 }
 
@@ -209,7 +209,7 @@ export class MatrixInvalid extends Error {
   }
 }
 
-/** The rules that the table keeps; run by its test whenever it is edited. */
+/** Throws if the matrix breaks one of its rules. Only the test in `matrix.test.ts` calls this. */
 export function validateMatrix(matrix: readonly MatrixRow[] = EXPORT_MATRIX): void {
   const seen = new Set<string>();
   for (const { templateId, groups } of matrix) {

@@ -5,9 +5,9 @@ export interface TemplateRegistration {
   /** The feature that owns the document. */
   owningModule: string;
   audience: Audience;
-  /** Where the print page finds the template. */
+  /** The part of the print page's address that names the template. */
   route: string;
-  /** The document's name as the teacher knows it. */
+  /** The document's name, as the teacher reads it. */
   title: string;
 }
 
@@ -34,7 +34,7 @@ export class ExportDenied extends Error {
   }
 }
 
-/** The documents that can be printed, each bound to the one row of the matrix that says what it may carry. */
+/** All documents that can be printed. Each needs a row in the export matrix, which says what it may carry. */
 export class TemplateRegistry {
   readonly #templates = new Map<string, TemplateRegistration>();
 
@@ -75,7 +75,7 @@ export class TemplateRegistry {
   }
 }
 
-/** Cuts a payload down to what the document's row grants. `strict` proves a builder: there, anything more is a failure. */
+/** Removes the field groups that the document may not carry. With `strict`, throws instead, to test the builders. */
 export function enforceExportPayload<Value>(
   registry: TemplateRegistry,
   templateId: string,

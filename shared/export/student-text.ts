@@ -2,8 +2,8 @@ import type { PeerRosterEntry } from '../behavior/peer-refs';
 import { plainLetters } from '../text/letters';
 
 /*
- * In a note about a child, the teacher names another child as "@Sam" or "@Sam Okafor". A note in which one of
- * these does not name exactly one child never reaches a document, and that is decided when the note is saved.
+ * In a note about a child, the teacher mentions another child as "@Sam" or "@Sam Okafor". If a mention does not match
+ * exactly one child, the note is never printed. This is checked when the note is saved.
  */
 
 export interface NameMention {
@@ -27,7 +27,7 @@ export function scanStudentText(text: string, roster: readonly PeerRosterEntry[]
     const [found, firstWord = ''] = match;
     const wholeToken = found.slice(1);
     const whole = resolveToken(wholeToken, roster);
-    // "@Sam today" means Sam: the second word counts only when both together name somebody.
+    // In "@Sam today" only "Sam" is a name. The second word counts only if both words together match a child.
     const [token, students] =
       whole.length > 0 ? [wholeToken, whole] : [firstWord, resolveToken(firstWord, roster)];
     const mention = { token, index: match.index };
@@ -37,16 +37,16 @@ export function scanStudentText(text: string, roster: readonly PeerRosterEntry[]
   return { text, mentions, hasUnresolvedMention: mentions.some((mention) => !mention.studentId) };
 }
 
-/** The first way of naming that fits anybody decides; two children who share it are both returned. */
+/** Returns the children who match the first kind of name that fits anybody. Two children can share a name. */
 function resolveToken(token: string, roster: readonly PeerRosterEntry[]): string[] {
   const ways: ((entry: PeerRosterEntry) => string)[] = [
-    // Without a last name this is no full name, and must not win over another child's first name.
+    // Only with a last name: a first name alone is no full name, and must not win over another child's first name.
     (entry) => entry.legalLast && `${entry.legalFirst} ${entry.legalLast}`,
     (entry) => entry.legalLast && `${entry.goesBy} ${entry.legalLast}`,
     (entry) => entry.goesBy,
     (entry) => entry.legalFirst,
   ];
-  // As typed before without accents: beside a Jose, "@José" is José.
+  // Tries the exact spelling before the one without accents: if there are a Jose and a José, "@José" means José.
   const spellings = [(name: string) => name.normalize('NFC').toLowerCase(), plainLetters];
   for (const way of ways)
     for (const spelt of spellings) {

@@ -1,10 +1,10 @@
 /**
- * What the program may do with a filed document, from its name alone: the decision stands before a byte of it
- * is decrypted, and no type that a file claims for itself can change it.
+ * Says how dangerous it is to open a filed document. Only the name decides. So this is known before any byte is decrypted,
+ * and the type that a file claims for itself changes nothing.
  */
 export type ContentClass = 'passive' | 'risky' | 'active';
 
-/** These run programs or lead elsewhere. */
+/** These files run programs or open links. */
 export const ACTIVE_EXTENSIONS = [
   ...['.exe', '.com', '.scr', '.msi', '.msp', '.cpl', '.dll'],
   ...['.bat', '.cmd', '.ps1', '.psm1', '.vbs', '.vbe', '.js', '.jse', '.wsf', '.wsh', '.hta', '.reg'],
@@ -13,7 +13,7 @@ export const ACTIVE_EXTENSIONS = [
   ...['.docm', '.xlsm', '.pptm', '.dotm', '.xlam', '.xltm'],
 ] as const;
 
-/** These open in a browser and can carry scripts. */
+/** These files open in a browser and can contain scripts. */
 export const RISKY_EXTENSIONS = ['.html', '.htm', '.xhtml', '.xht', '.svg', '.mht', '.mhtml'] as const;
 
 export const PREVIEWABLE_EXTENSIONS = [
@@ -38,15 +38,15 @@ export const MAX_EXT_LENGTH = Math.max(
 
 const MEGABYTE = 1024 * 1024;
 export const WARN_BYTES = 25 * MEGABYTE;
-/** The largest file that the cabinet takes. */
+/** Larger files cannot be filed. */
 export const MAX_BYTES = 200 * MEGABYTE;
 
 export interface OpenDecision {
   allowed: boolean;
   contentClass: ContentClass;
-  /** Why it is never opened. */
+  /** Present if the file is never opened: says why. */
   refusal?: string;
-  /** What the teacher has to accept first. */
+  /** Present if the teacher has to accept a warning before the file is opened. */
   warning?: string;
 }
 
@@ -56,7 +56,10 @@ export interface SizeVerdict {
   message?: string;
 }
 
-/** Every extension in the name, in order, lower-cased. Windows ignores dots and blanks at the end of a name, so they hide nothing. */
+/**
+ * Returns all extensions in the name, in order and in lower case. Dots and spaces at the end do not hide an extension,
+ * because Windows ignores them.
+ */
 export function extensionsIn(name: string): string[] {
   const pieces = name
     .replace(/[\s.]+$/, '')
@@ -112,5 +115,5 @@ export function sizeVerdict(bytes: number): SizeVerdict {
   return { allowed: true, warn: false };
 }
 
-/** Both messages speak of files above 25 MB, where a decimal says nothing. */
+/** Rounds to whole megabytes. Both messages are only for files above 25 MB, where a decimal does not matter. */
 const megabytes = (bytes: number) => Math.round(bytes / MEGABYTE);

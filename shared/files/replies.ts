@@ -16,12 +16,12 @@ export interface AttachmentLink {
   yearId: string | null;
 }
 
-/** A filed document. Its name, type and size come out of its encrypted container. */
+/** A filed document. Its name, type and size are read from its encrypted container. */
 export interface Attachment {
   id: string;
   blobId: string;
   source: FileSource;
-  /** What printed it, for a document of the program's own. */
+  /** The template of a document that Orvane itself produced. Null for an uploaded file. */
   templateId: string | null;
   note: string | null;
   createdAt: string;
@@ -32,11 +32,11 @@ export interface Attachment {
   previewable: boolean;
   tags: string[];
   links: AttachmentLink[];
-  /** All its children by the names they go by, when there are several; otherwise nobody. */
+  /** If the file is filed under several children, all of them, with the names by which they are called. Otherwise empty. */
   sharedWith: { studentId: string; name: string }[];
-  /** One for each link, in the same order. */
+  /** One for each entry of `links`, in the same order. */
   filedUnder: FiledUnder[];
-  /** The container is on this computer. */
+  /** False if the file's container is missing on this computer. */
   bytesPresent: boolean;
 }
 
@@ -55,16 +55,16 @@ export interface TagCount {
 export interface DestroyOutcome {
   name: string;
   destroyedAt: string;
-  /** False when the container was missing already. */
+  /** False if the container was missing already. */
   wasPresent: boolean;
-  /** The children whose lists it left, when there are several. */
+  /** If the file was filed under several children, their names. Otherwise empty. */
   alsoRemovedFrom: string[];
 }
 
 export interface OpenPreparation extends OpenDecision {
-  /** The decrypted copy for the viewer. */
+  /** The path of the decrypted copy that the viewer opens. */
   path?: string;
-  /** What becomes of that copy, said once. */
+  /** Tells the teacher what happens to that copy. Absent if she has read it before. */
   cacheNote?: string;
 }
 
@@ -81,7 +81,7 @@ export interface FilesReplies {
   'files:choose': { attachments: Attachment[] };
   'files:attach': { attachment: Attachment };
   'files:for-student': { attachments: Attachment[] };
-  /** `count` says how many there are, also when fewer were asked for. */
+  /** `count` is how many files match, even if `limit` asked for fewer. */
   'files:search': { attachments: Attachment[]; count: number };
   'files:tags': { tags: TagCount[] };
   'files:set-tags': { attachment: Attachment | null };

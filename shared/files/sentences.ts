@@ -1,4 +1,4 @@
-/** Stands for the name of a file whose container is missing or damaged. */
+/** Shown instead of the name if a file's container is missing or damaged. */
 export const UNREADABLE = '(unreadable)';
 
 export const FILE_LOST =
@@ -11,7 +11,10 @@ const countOf = (files: number) => `${files} ${files === 1 ? 'file' : 'files'}`;
 
 export const attached = (files: number) => `Attached ${countOf(files)}.`;
 
-/** Which of several files was refused, and what became of the others. Of one file there is nothing to add. */
+/**
+ * Says which of several files was refused, and what happened to the others. Empty if there was only one file. `refused` is
+ * the index of the refused file.
+ */
 export function stoppedAt(names: readonly string[], refused: number): string {
   if (names.length < 2) return '';
   const after = names.length - refused - 1;

@@ -1,21 +1,21 @@
-/** What stands on paper about a form. */
+/** What a printed page says about a form. */
 export interface PrintedForm {
   title: string;
   dueDate: string;
-  /** Null when it collects no money. */
+  /** Null if the form collects no money. */
   amountCents: number | null;
   amountLabel: string | null;
   needsSignature: boolean;
 }
 
-/** What each document of this feature is made of. */
+/** The data of each document of this feature. */
 export interface FormsDocuments {
   'form-reminder': {
     payload: { 'ID-GN': string; 'ID-LN': string; FRM: PrintedForm };
     params: { sentDate: string; generatedOn: string };
   };
   'form-outstanding': {
-    /** Entry i of both lists is one child. */
+    /** Both lists of names have the same order, with one entry per child. */
     payload: { 'ID-GN': string[]; 'ID-LN': string[]; FRM: PrintedForm };
     params: {
       sentDate: string;

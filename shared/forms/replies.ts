@@ -9,11 +9,11 @@ export interface Form {
   dueDate: string;
   needsSignature: boolean;
   collectsMoney: boolean;
-  /** What it charges; null when it collects no money. Who has paid stands with the rest of the money. */
+  /** What the form charges, or null if it collects no money. Payments are not stored with the form but in the ledger. */
   amountCents: number | null;
-  /** The teacher's own. It is never printed. */
+  /** The teacher's own note. It is never printed. */
   note: string | null;
-  /** The classes it went to. */
+  /** The classes that the form went to. */
   sectionIds: string[];
 }
 
@@ -22,17 +22,17 @@ export interface FormEntry {
   studentId: string;
   goesBy: string;
   lastName: string;
-  /** Both, told apart from every other child of that name. */
+  /** The first and last name, with an addition if another child has the same name. */
   name: string;
   status: FormStatus;
   /** Null for a child who was never marked. */
   changedAt: string | null;
 }
 
-/** How far a form has come. */
+/** How many children have returned a form. */
 export interface Completion {
   total: number;
-  /** Those who have to return it. */
+  /** The number of children who have to return the form. */
   applicable: number;
   returned: number;
   outstanding: number;
@@ -56,7 +56,7 @@ export interface OwedForm {
   overdue: boolean;
 }
 
-/** What each channel of this feature answers. */
+/** The reply of each channel. */
 export interface FormsReplies {
   'forms:list': { forms: ListedForm[] };
   'forms:create': { form: Form };

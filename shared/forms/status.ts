@@ -2,7 +2,7 @@ import { byLocale, byText } from '../text/order';
 import type { FormStatus } from './kinds';
 import type { Completion, Form, OwedForm } from './replies';
 
-/** Who still owes a form, and when that is too late. */
+/** Decides who still owes a form, and when it is overdue. */
 
 interface Marked {
   status: FormStatus;
@@ -10,7 +10,9 @@ interface Marked {
 
 export const isOutstanding = (status: FormStatus): boolean => status === 'outstanding';
 
-/** Whether the child counts at all. Those who are excused, or whom the form does not concern, are told apart. */
+/**
+ * Whether the child has to return the form. An excused child does not, and neither does one whom the form does not concern.
+ */
 export const isApplicable = (status: FormStatus): boolean => isOutstanding(status) || status === 'returned';
 
 export function completionOf(entries: readonly Marked[]): Completion {
@@ -24,7 +26,7 @@ export function completionOf(entries: readonly Marked[]): Completion {
     outstanding: applicable - returned,
     excused: countOf('excused'),
     notApplicable: countOf('n/a'),
-    // What nobody has to return is complete.
+    // A form that nobody has to return is complete.
     percent: applicable === 0 ? 100 : Math.round((returned / applicable) * 100),
   };
 }
@@ -38,7 +40,7 @@ export const isOverdue = (
 
 type Owing = Pick<OwedForm, 'overdue' | 'dueDate' | 'title'>;
 
-/** The overdue ones first, then by the day they are due. */
+/** Sorts overdue forms first, then by due date. */
 export const byUrgency = (a: Owing, b: Owing): number =>
   Number(b.overdue) - Number(a.overdue) || byText(a.dueDate, b.dueDate) || byLocale(a.title, b.title);
 

@@ -5,7 +5,7 @@ export interface FiledPeriod extends PeriodShape {
 }
 
 interface DueDateRemark {
-  /** A warning is about a date that is probably a slip of the finger. */
+  /** `warn` is for a date that is probably a typing mistake. */
   level: 'warn' | 'note';
   text: string;
 }
@@ -13,8 +13,8 @@ interface DueDateRemark {
 const contains = ({ startDate, endDate }: DateSpan, date: string) => startDate <= date && date <= endDate;
 
 /**
- * What is surprising about a due date while it is typed, or null. The date never decides where an assignment counts:
- * the grading period it is filed in does.
+ * Returns a remark if a due date is surprising. It is shown while the teacher types. The date never decides where an
+ * assignment counts: it counts in the grading period that it is filed in.
  */
 export function describeDueDate(
   dueDate: string,

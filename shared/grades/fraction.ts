@@ -1,9 +1,11 @@
 /**
- * Exact rational numbers (G15). Grades are sums of products of averages and weights, so their denominators
- * outgrow what a double holds exactly; on big integers a boundary is decided by arithmetic and nothing else.
+ * Exact fractions. G15 and G7 are grade rules, which are listed in `math.ts`.
+ *
+ * Grades are sums of products of averages and weights. Their denominators get too large for a floating-point number to be
+ * exact. With BigInt they stay exact, so a grade on the boundary between two bands always gets the right one.
  */
 
-/** Always reduced, with `den` at least 1: equal values have identical fields. */
+/** Always reduced, with `den` at least 1. So equal values have equal fields. */
 export interface Fraction {
   readonly num: bigint;
   readonly den: bigint;
@@ -59,7 +61,7 @@ export const equals = (a: Fraction, b: Fraction): boolean => compare(a, b) === 0
 export const isZero = (value: Fraction): boolean => value.num === 0n;
 export const isNegative = (value: Fraction): boolean => value.num < 0n;
 
-/** The nearest whole number, halves going up (G7). */
+/** Rounds to the nearest whole number, and halves up (G7). */
 export function roundHalfUpToInteger(value: Fraction): bigint {
   if (isNegative(value)) {
     throw new Error('grade math: rounding a negative value is not defined by the rules');

@@ -3,40 +3,42 @@ import { add, div, type Fraction, frac, mul, sum, ZERO } from './fraction';
 import { HUNDREDTHS_PER_UNIT, hundredthsToFraction } from './units';
 
 /*
- * The grade rules, by the numbers that the code cites:
+ * The grade rules, with the numbers by which comments refer to them:
  *
- * G1  A score counts when it has points and no status, or is missing under G4. Nothing else does.
- * G2  A category's average is its earned over its possible points, never a mean of percentages.
- * G3  Weights are shared out among the categories that have an average; with none, the grade is blank.
- * G4  Missing work is a zero, unless the subject leaves missing work out.
- * G5  Drop-lowest drops by ratio, of two equal ratios the one worth more, and never the last real score.
+ * G1  A score counts if it has points and no status, or if it is missing work that counts as zero (G4).
+ * G2  The average of a category is its earned points divided by its possible points, never a mean of percentages.
+ * G3  Only categories with an average count, and they share the whole weight. If there is none, the grade is blank.
+ * G4  Missing work counts as zero, unless the subject leaves missing work out.
+ * G5  Drop-lowest drops the lowest ratio of earned to possible points. Of equal ratios, it drops the score worth more. One
+ *     score with possible points always stays.
  * G6  Every subject has its own grade, by weighted categories or by total points.
- * G7  A grade is shown to one decimal, half up, and its band is that of the shown number.
- * G8  The year to date is the plain mean of the periods that have a grade.
- * G9  A typed mark stores its points, which no later change of the scale touches.
- * G10 Grades are computed from the stored scores each time; none is ever stored.
+ * G7  A grade is shown with one decimal, rounded half up. Its band is the one of the number that is shown.
+ * G8  The grade of the year to date is the plain mean of the grading periods that have a grade.
+ * G9  A typed mark is stored as points. A later change of the scale does not change them.
+ * G10 Grades are always computed from the stored scores. No grade is stored.
  * G11 The gradebook of a year that is no longer open is read-only.
- * G12 Marks are typed only on an assignment that is worth the scale's maximum.
- * G13 Points are never negative; earned may exceed possible; 0 possible is pure extra credit.
- * G14 Where nothing is possible there is no average: not a 0, not a 100, not an error.
- * G15 Whole hundredths and exact fractions only.
- * G16 A grade that differs from the issued one is marked; the issued record stays.
+ * G12 Marks can be typed only for an assignment that is worth the scale's maximum.
+ * G13 Points are never negative. Earned points can exceed the possible ones. With 0 possible points, an assignment is pure
+ *     extra credit.
+ * G14 Without possible points there is no average: not 0, not 100, and no error.
+ * G15 All numbers are whole hundredths or exact fractions.
+ * G16 If a grade differs from the issued one, it is marked. The issued record does not change.
  * G17 Before an assignment is removed, the teacher sees whose grade will change.
  *
- * Hundredths are added as integers: a sum leaves the safe ones only after ninety million of the largest scores.
+ * Hundredths are added as ordinary numbers. A sum would become inexact only after ninety million of the largest scores.
  */
 
 export type ScoreStatus = 'missing' | 'excused' | 'not-assessed';
 export type GradingMode = 'weighted-categories' | 'total-points';
 
-/** What a cell holds: points or a status, never both, and neither in a blank cell. */
+/** A cell has points or a status, never both. A blank cell has neither. */
 export interface CellValue {
   readonly earned: number | null;
   readonly status: ScoreStatus | null;
 }
 
 export interface Score extends CellValue {
-  /** For information: it never enters a grade. */
+  /** Only shown to the teacher. It does not change the grade. */
   readonly late: boolean;
 }
 
@@ -65,7 +67,7 @@ export interface SubjectGradeConfig {
   readonly categories: readonly GradeCategory[];
 }
 
-/** A proportion in which 1 is 100 %, or nothing to average. */
+/** The value 1 is 100 %. `present` is false if there is nothing to average. */
 export type Average = { readonly present: false } | { readonly present: true; readonly value: Fraction };
 
 export const NO_AVERAGE: Average = { present: false };
@@ -73,10 +75,10 @@ export const NO_AVERAGE: Average = { present: false };
 export interface CategoryResult {
   readonly categoryId: string;
   readonly average: Average;
-  /** Before any dropping. */
+  /** Includes the dropped scores. */
   readonly countedCount: number;
   readonly droppedCount: number;
-  /** Whole points of the scores that remain after dropping. */
+  /** `earned` and `possible` are in points, not in hundredths, and leave out the dropped scores. */
   readonly earned: Fraction;
   readonly possible: Fraction;
 }
@@ -84,11 +86,11 @@ export interface CategoryResult {
 export interface PeriodGradeResult {
   readonly grade: Average;
   readonly categories: readonly CategoryResult[];
-  /** The weight that each contributing category carried; they add up to 1. */
+  /** The share of each category in the grade. Categories without an average have none. The shares add up to 1. */
   readonly normalizedWeights: ReadonlyMap<string, Fraction>;
 }
 
-/** G1, G4 */
+/** Rules G1 and G4. */
 export function isCounted(score: CellValue, missingCountsAsZero: boolean): boolean {
   if (score.status === null) return score.earned !== null;
   return score.status === 'missing' && missingCountsAsZero;
@@ -98,7 +100,10 @@ const earnedHundredths = (score: CellValue): number => (score.status === 'missin
 
 export const countedEarned = (score: CellValue): Fraction => hundredthsToFraction(earnedHundredths(score));
 
-/** G5, G13: the lowest ratios go first, a tie drops the one worth more, and one real score always stays. */
+/**
+ * Drops the scores with the lowest ratio of earned to possible points. Of equal ratios, the one worth more is dropped. Extra
+ * credit is never dropped, and one other score always stays (G5, G13).
+ */
 export function applyDropLowest(
   counted: readonly ScoredAssignment[],
   dropLowest: number,
@@ -121,14 +126,17 @@ function byRatioThenWorth(a: ScoredAssignment, b: ScoredAssignment): number {
   );
 }
 
-/** a × b against c × d. Only products beyond the safe integers need big ones, which are slow to make. */
+/** Compares a × b with c × d. BigInt is slow, so it is used only if a product is too large for an exact number. */
 function compareProducts(a: number, b: number, c: number, d: number): number {
   const [left, right] = [a * b, c * d];
   if (left <= Number.MAX_SAFE_INTEGER && right <= Number.MAX_SAFE_INTEGER) return left - right;
   return Number(BigInt(a) * BigInt(b) - BigInt(c) * BigInt(d));
 }
 
-/** Points over points, never a mean of percentages (G2); without points possible there is no average (G14). */
+/**
+ * Divides earned by possible points, and never takes a mean of percentages (G2). Without possible points there is no average
+ * (G14).
+ */
 export function categoryAverage(
   scored: readonly ScoredAssignment[],
   category: Pick<GradeCategory, 'id' | 'dropLowest'>,
@@ -195,7 +203,7 @@ export function periodGrade(
   return { grade: { present: true, value: grade }, categories, normalizedWeights };
 }
 
-/** Points are pooled over the categories, each after its own dropping (G6). */
+/** Adds up the points of all categories. Before that, each category drops its own lowest scores (G6). */
 export function totalPointsGrade(
   scored: readonly ScoredAssignment[],
   config: SubjectGradeConfig,
@@ -212,13 +220,13 @@ export function totalPointsGrade(
   return { grade, categories, normalizedWeights: new Map() };
 }
 
-/** G8: a grading period is a unit of time, so each weighs the same, and one without a grade is skipped. */
+/** All grading periods have the same weight, because they are units of time. One without a grade is skipped (G8). */
 export function yearToDate(periodGrades: readonly Average[]): Average {
   const grades = periodGrades.flatMap((average) => (average.present ? [average.value] : []));
   return grades.length === 0 ? NO_AVERAGE : { present: true, value: div(sum(grades), frac(grades.length)) };
 }
 
-/** The school days after `from`, up to and including `to`. */
+/** Counts the school days after `from`, up to and including `to`. */
 export function schoolDaysBetween(from: string, to: string, isSchoolDay: (date: string) => boolean): number {
   let days = 0;
   for (let date = from; date < to; ) {
@@ -231,7 +239,7 @@ export function schoolDaysBetween(from: string, to: string, isSchoolDay: (date: 
 export interface AssignmentColumnStats {
   assignmentId: string;
   countedCount: number;
-  /** Percents of the class, in hundredths of a percent. */
+  /** This and the next three are percents over the whole class, in hundredths of a percent. */
   averagePercent: number | null;
   medianPercent: number | null;
   lowPercent: number | null;
@@ -273,7 +281,7 @@ function meanHalfUp(values: readonly number[]): number | null {
   return values.length === 0 ? null : divideHalfUp(total, values.length);
 }
 
-/** Integers only: the remainder is taken away first, so the division comes out even. */
+/** Divides integers and rounds half up. Subtracts the remainder first, so that the division is exact. */
 function divideHalfUp(value: number, divisor: number): number {
   const doubled = 2 * value + divisor;
   return (doubled - (doubled % (2 * divisor))) / (2 * divisor);

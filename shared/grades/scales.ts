@@ -4,8 +4,10 @@ import type { Average } from './math';
 import { formatPercentHundredths, proportionToDisplayedPercentHundredths } from './units';
 
 /**
- * A scale renders points and never replaces them. It belongs to one subject; bands compare the percent that is
- * shown, so nobody sees "90.0" beside a B (G7).
+ * A scale says how points are shown, and never replaces the stored points. It belongs to one subject. The band depends on
+ * the percent that is shown, so nobody sees "90.0" next to a B.
+ *
+ * G7 and the like are grade rules, which are listed in `math.ts`.
  */
 
 export type ScaleKind = 'percent-letter' | 'mark';
@@ -14,7 +16,9 @@ export interface ScaleBand {
   readonly label: string;
   /** The inclusive lower bound, in hundredths of a percent. */
   readonly minPercent: number;
-  /** What typing the mark stores, in hundredths of a point. Only marks have it. */
+  /**
+   * The points that are stored when the teacher types this mark, in hundredths. Only the marks of a mark scale have them.
+   */
   readonly points?: number;
 }
 
@@ -22,7 +26,7 @@ export interface DisplayScale {
   readonly id: string;
   readonly kind: ScaleKind;
   readonly name: string;
-  /** From highest to lowest. */
+  /** Sorted from highest to lowest. */
   readonly bands: readonly ScaleBand[];
 }
 
@@ -33,7 +37,7 @@ export interface RenderedGrade {
   readonly blank: boolean;
 }
 
-/** No grade yet, which is never a zero. */
+/** Stands for "no grade yet", which is never shown as a zero. */
 export const BLANK_GRADE: RenderedGrade = {
   percentHundredths: null,
   percentText: null,
@@ -117,7 +121,7 @@ export function validateScale({ kind, bands }: Pick<DisplayScale, 'kind' | 'band
   }
 }
 
-/** G7 */
+/** Rounds the percent first, and then finds the band of the rounded percent (G7). */
 export function renderGrade(average: Average, scale: DisplayScale): RenderedGrade {
   if (!average.present) return BLANK_GRADE;
   const percentHundredths = proportionToDisplayedPercentHundredths(average.value);
@@ -135,7 +139,7 @@ export const bandFor = (percentHundredths: number, scale: DisplayScale): ScaleBa
 const markBand = (typed: string, scale: DisplayScale): ScaleBand | undefined =>
   scale.bands.find((band) => sameLabel(band.label) === sameLabel(typed));
 
-/** The score keeps these points whatever becomes of the scale later (G9). */
+/** Returns the points to store for a typed mark. The score keeps them, even if the scale changes later (G9). */
 export function pointsForMark(typed: string, scale: DisplayScale): number {
   if (scale.kind !== 'mark') throw new InvalidScale('Marks can only be typed on a mark scale.');
   const points = markBand(typed, scale)?.points;
@@ -151,14 +155,14 @@ export function scaleMaximumPoints(scale: DisplayScale): number {
   return Math.max(...scale.bands.map((band) => band.points ?? 0));
 }
 
-/** Marks are typed only while the assignment is worth the scale's maximum, so marks and other totals never mix (G12). */
+/** Marks can be typed only if the assignment is worth the scale's maximum. So marks never mix with other totals (G12). */
 export const assignmentEntryMode = (pointsPossible: number, scale: DisplayScale): 'mark' | 'numeric' =>
   scale.kind === 'mark' && pointsPossible === scaleMaximumPoints(scale) ? 'mark' : 'numeric';
 
 export const defaultPointsPossible = (scale: DisplayScale, fallback = 10_000): number =>
   scale.kind === 'mark' ? scaleMaximumPoints(scale) : fallback;
 
-/** What the family was shown; of a grade that did not exist both are empty. */
+/** The grade as the family saw it. If there was no grade, both texts are empty. */
 interface IssuedGrade {
   readonly percentText: string;
   readonly label: string;

@@ -2,8 +2,8 @@ import fc from 'fast-check';
 import type { ScoreStatus, SubjectGradeConfig } from './math';
 
 /**
- * Random gradebooks, and their grades worked out a second time, from the typed texts and without any of the
- * program's own arithmetic.
+ * Makes random gradebooks, and computes their grades in a second way: from the typed texts, without the program's own
+ * arithmetic.
  */
 
 interface TypedGradebook {
@@ -14,7 +14,7 @@ interface TypedGradebook {
 }
 
 const typedNumber = fc.oneof(
-  // Few values, so that ratios tie and percents fall on a boundary.
+  // Only a few values, so that often two ratios are equal, or a percent is exactly on the boundary of a band.
   fc.constantFrom('4', '5', '7.5', '8', '8.95', '9', '10', '17.99', '20', '100'),
   fc
     .integer({ min: 0, max: 100_000_000 })
@@ -70,7 +70,7 @@ export const gradebooks: fc.Arbitrary<TypedGradebook> = fc
       });
   });
 
-/** "7.5" as 750, by moving the point. */
+/** Turns "7.5" into 750 by moving the decimal point in the text. */
 const typedHundredths = (typed: string): number => {
   const [whole, decimals = ''] = typed.split('.');
   return Number(`${whole}${`${decimals}00`.slice(0, 2)}`);
@@ -81,7 +81,7 @@ interface Points {
   worth: bigint;
 }
 
-/** Takes the worst score out, one at a time. */
+/** Removes the lowest scores, one at a time. */
 function forgive(scores: Points[], times: number): Points[] {
   const real = scores.filter((score) => score.worth > 0n);
   if (times === 0 || real.length < 2) return scores;
@@ -100,7 +100,7 @@ const totals = (scores: Points[]): Points => ({
   worth: scores.reduce((all, score) => all + score.worth, 0n),
 });
 
-/** What the teacher reads for one student on the percent-and-letter scale, such as "89.9 B", or "no grade". */
+/** Returns what the teacher sees for one student on the percent-and-letter scale, such as "89.9 B", or "no grade". */
 export function gradeByHand(
   { config, assignments }: TypedGradebook,
   row: TypedGradebook['students'][number],
@@ -122,7 +122,7 @@ export function gradeByHand(
   if (config.mode === 'total-points') {
     grade = totals([...categories, ...counted(null)]);
   } else {
-    // Everything over one common denominator: the product of all that the categories are worth.
+    // All categories get a common denominator: the product of their possible points.
     const graded = categories.filter((category) => category.worth > 0n);
     const common = graded.reduce((all, category) => all * category.worth, 1n);
     grade = {
@@ -132,7 +132,7 @@ export function gradeByHand(
   }
   if (grade.worth === 0n) return 'no grade';
 
-  // A twentieth of a percent on top, and the rest cut off.
+  // Rounds half up to a tenth of a percent: adds half a tenth, and cuts off the rest.
   const tenths = String((grade.earned * 2000n + grade.worth) / (grade.worth * 2n)).padStart(2, '0');
   const shown = `${tenths.slice(0, -1)}.${tenths.slice(-1)}`;
   const letter =

@@ -2,13 +2,15 @@ import { Refusal } from '../refusal';
 import { type Fraction, frac, isNegative, roundHalfUpScaled } from './fraction';
 
 /**
- * Points, weights and percents are whole hundredths everywhere (G15). What the teacher types is taken exactly
- * or refused; nothing is ever rounded on the way in.
+ * Points, weights and percents are whole hundredths everywhere (G15). What the teacher types is stored exactly or refused,
+ * and never rounded.
+ *
+ * G15 and G7 are grade rules, which are listed in `math.ts`.
  */
 
 export const HUNDREDTHS_PER_UNIT = 100;
 
-/** The largest value that a grade field takes, in the entry fields and in the channels alike: a million units. */
+/** The largest value of a grade field: a million units. The entry fields and the channels have the same limit. */
 export const MAX_HUNDREDTHS = 100_000_000;
 
 export class InvalidNumericInput extends Refusal {
@@ -51,14 +53,16 @@ export function parseHundredths(
   return value;
 }
 
-/** The shortest way to write the number: 9.5, 10, 12.34. With `fixed` always two decimals. */
+/** Writes a number as short as possible: 9.5, 10, 12.34. With `fixed`, always with two decimals. */
 export function formatHundredths(value: number, { fixed = false }: { fixed?: boolean } = {}): string {
   const text = printHundredths(value);
   if (!fixed) return text.replace(/(\.\d)0$/, '$1');
   return text.includes('.') ? text : `${text}.00`;
 }
 
-/** Points as documents and lists of scores write them: whole units alone, else both decimals: 10, 9.50, 12.34. */
+/**
+ * Writes points for documents and lists of scores: without decimals if they are whole, otherwise with two: 10, 9.50, 12.34.
+ */
 export function printHundredths(value: number): string {
   const magnitude = Math.abs(value);
   const whole = Math.floor(magnitude / HUNDREDTHS_PER_UNIT);
@@ -70,7 +74,7 @@ export const hundredthsToFraction = (value: number): Fraction => frac(value, HUN
 
 export const isValidHundredths = (value: unknown): value is number => Number.isSafeInteger(value);
 
-/** What is shown of an exact grade: one decimal of a percent, half up (G7), in hundredths of a percent. */
+/** Rounds an exact grade to the percent that is shown: to one decimal, half up (G7). Returns hundredths of a percent. */
 export function proportionToDisplayedPercentHundredths(proportion: Fraction): number {
   if (isNegative(proportion)) {
     throw new Error('grade math: negative proportion is not defined by the rules');
@@ -78,7 +82,7 @@ export function proportionToDisplayedPercentHundredths(proportion: Fraction): nu
   return Number(roundHalfUpScaled(proportion, 1000)) * 10;
 }
 
-/** 9000 as "90.0". */
+/** Writes 9000 as "90.0". */
 export function formatPercentHundredths(value: number): string {
   const tenths = Math.floor(value / 10);
   return `${Math.floor(tenths / 10)}.${tenths % 10}`;

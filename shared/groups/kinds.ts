@@ -7,6 +7,6 @@ export type Level = (typeof LEVELS)[number];
 export const CONSTRAINT_KINDS = ['keep-apart', 'keep-together'] as const;
 export type ConstraintKind = (typeof CONSTRAINT_KINDS)[number];
 
-/** A skipped child was not ready: that is no participation. */
+/** A child is skipped if not ready to answer. That does not count as participation. */
 export const PICK_OUTCOMES = ['picked', 'skipped'] as const;
 export type PickOutcome = (typeof PICK_OUTCOMES)[number];

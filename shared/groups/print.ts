@@ -1,9 +1,9 @@
-/** What hangs on the classroom wall. Children are on it by the name the class calls them, and by nothing else. */
+/** Data for pages that hang on the classroom wall. They show no name of a child except the one that the class uses. */
 
 export interface JobHolder {
   job: string;
   goesBy: string;
-  /** The place on the class list, where two children of the class go by that name. */
+  /** The child's number on the class list if another child of the class goes by the same name. Otherwise null. */
   listNumber: number | null;
 }
 

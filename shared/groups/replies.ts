@@ -4,12 +4,14 @@ export interface GroupsRosterEntry {
   id: string;
   goesBy: string;
   fullName: string;
-  /** Unless marked absent: groups are made before the register is taken. */
+  /** True unless the child is marked absent, because groups are made before attendance is taken. */
   present: boolean;
   coldCallFree: boolean;
 }
 
-/** What the group maker and the seating read of a rule. The pair has no order. */
+/**
+ * A rule in the form that the group maker and the seating use. It makes no difference which child is `a` and which is `b`.
+ */
 export interface PairConstraint {
   a: string;
   b: string;
@@ -21,11 +23,11 @@ export interface ConstraintRow {
   sectionId: string;
   studentA: string;
   studentB: string;
-  /** They travel with the rule, which outlives a child's time in the class. */
+  /** The rule stays when a child leaves the class. The roster then lacks that child's name, so both names are sent here. */
   nameA: string;
   nameB: string;
   kind: ConstraintKind;
-  /** The teacher's own reason. It is never printed. */
+  /** The teacher's private reason. It is never printed. */
   note: string | null;
 }
 
@@ -43,7 +45,7 @@ export interface TaggedSubject {
 export interface GroupSetSummary {
   id: string;
   sectionId: string;
-  /** Null until the teacher keeps the grouping for reuse. */
+  /** Null until the teacher saves the grouping for reuse. */
   name: string | null;
   subjectId: string | null;
   mode: GroupMode | 'manual';
@@ -67,10 +69,11 @@ export interface ColdCallFreeWindow {
   id: string;
   studentId: string;
   studentName: string;
-  /** Null holds in every class. */
+  /** If null, the window holds in every class. */
   sectionId: string | null;
-  /** Both ends are included; null is open. */
+  /** The first day. */
   from: string;
+  /** The last day, which is included. Null if the window has no end. */
   until: string | null;
   note: string | null;
 }
@@ -86,14 +89,14 @@ export interface PickerSessionRecord {
   id: string;
   sectionId: string;
   date: string;
-  /** Who could be called when the session was opened. It never changes. */
+  /** The ids of the children who could be called on when the session started. This list never changes. */
   participants: string[];
   picks: PickRecord[];
 }
 
 export interface PickDraw {
   studentId: string | null;
-  /** One for each of the eligible, in their order. */
+  /** One weight for each child in `eligible`, in the same order. */
   weights: number[];
   eligible: string[];
 }
@@ -134,7 +137,7 @@ export interface GroupsReplies {
   'groups:level-tags': { tags: LevelTag[] };
   'groups:set-level-tag': Done;
   'groups:tagged-subjects': { subjects: TaggedSubject[] };
-  /** The pairs of `unsatisfied` should have been kept apart, and are together. */
+  /** `unsatisfied` has the pairs who should be kept apart, but share a group. */
   'groups:generate': { set: GroupSet; unsatisfied: PairConstraint[] };
   'groups:sets': { sets: GroupSetSummary[] };
   'groups:set': { set: GroupSet | null };

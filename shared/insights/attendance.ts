@@ -4,7 +4,7 @@ import { byText } from '../text/order';
 import { weekdayName } from '../week';
 import { buildCard, type FiredRule, type InsightCard, spanOf } from './cards';
 
-/** Absences and late arrivals that make a pattern. Only days on which the register was taken say anything. */
+/** Finds patterns in unexcused absences and late arrivals. Only days on which the register was taken count. */
 
 export const WINDOW_TAKEN_DAYS = 10;
 export const UNEXCUSED_IN_WINDOW = 3;
@@ -17,7 +17,7 @@ export interface AttendanceInput {
   studentId: string;
   /** The child's days of the year, up to the date of the digest. */
   days: readonly AttendanceDay[];
-  /** On how many days the class had its register taken. */
+  /** The number of days on which the register of the class was taken. */
   sectionTakenDays: number;
 }
 
@@ -39,7 +39,7 @@ export function attendancePattern({
   ]);
 }
 
-/** An absence without a reason is not decided yet. */
+/** An absence without a reason is neither excused nor unexcused yet. */
 export const isUnexcusedAbsence = ({ status, absence }: AttendanceDay): boolean =>
   status === 'absent' && absence?.excused === false;
 
@@ -70,7 +70,7 @@ function tardies(window: readonly AttendanceDay[]): FiredRule | undefined {
   };
 }
 
-/** The taken days of one weekday. Holidays between them do not break a pattern. */
+/** `days` holds the taken days of one weekday only, so a holiday in between does not break a pattern. */
 function sameWeekday(days: readonly AttendanceDay[]): FiredRule | undefined {
   const latest = days.slice(-SAME_WEEKDAY_LOOKBACK);
   const missed = datesOf(latest.filter(isUnexcusedAbsence));

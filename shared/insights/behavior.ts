@@ -3,7 +3,7 @@ import { byText } from '../text/order';
 import { addDays } from '../time';
 import { buildCard, type FiredRule, type InsightCard, spanOf } from './cards';
 
-/** More incidents than this child usually has. Nobody is compared with the class. */
+/** Finds children who have more incidents than they usually do. A child is never compared with the class. */
 
 export const WINDOW_DAYS = 30;
 export const BASELINE_DAYS = 60;
@@ -19,7 +19,7 @@ export interface BehaviorEvent {
 
 export interface BehaviorInput {
   studentId: string;
-  /** All that the child was involved in that year. */
+  /** All entries of the school year that the child was involved in. */
   entries: readonly BehaviorEvent[];
   asOf: string;
 }
@@ -27,7 +27,7 @@ export interface BehaviorInput {
 export const incidentsOnly = (entries: readonly BehaviorEvent[]): BehaviorEvent[] =>
   entries.filter(({ kind }) => kind === 'incident');
 
-/** "2" or "1.5" a month. */
+/** Such as "2" or "1.5". */
 export const formatRate = (value: number): string =>
   Number.isInteger(value) ? String(value) : value.toFixed(1);
 
@@ -50,7 +50,7 @@ function incidentSpike(
   const recent = incidents.filter(({ date }) => date >= since);
   const baselineFrom = addDays(since, -BASELINE_DAYS);
   const before = incidents.filter(({ date }) => baselineFrom <= date && date < since).length;
-  // Twice the monthly rate of the two months before is as many as they had together.
+  // The rule fires at twice the usual monthly rate. That is the same as `before`, which counts two months.
   if (recent.length < MINIMUM_IN_WINDOW || recent.length < before) return undefined;
   const rate = formatRate(before / 2);
   return {
@@ -62,7 +62,7 @@ function incidentSpike(
   };
 }
 
-/** Only while it is new, and the only one. */
+/** Fires only if the year has one office referral so far, and that one is recent. */
 function firstOfficeReferral(incidents: readonly BehaviorEvent[], since: string): FiredRule | undefined {
   const [first, second] = incidents.filter(({ severity }) => severity === 'office-referral');
   if (!first || second || first.date < since) return undefined;

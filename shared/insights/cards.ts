@@ -1,8 +1,8 @@
 import { byText } from '../text/order';
 
 /*
- * An insight card says what moved for one child, with its arithmetic. It never holds a name, and no rule here or in the
- * detectors reads the clock: the same records give the same cards.
+ * An insight card says what changed for one child, and shows the figures behind it. It holds ids, never names. No rule here
+ * or in the detectors reads the clock, so the same records always give the same cards.
  */
 
 export type InsightSeverity = 'high' | 'medium' | 'low';
@@ -30,7 +30,7 @@ export interface ParkedDetector {
 const CHANCE =
   'In a class of real size, a fixed count of picks cannot tell an overlooked child from chance. It needs a statistical model that was tested on real classes.';
 
-/** Detectors that were thought of and do not run. The records that they would read are kept all the same. */
+/** Detectors that were considered but do not run. The records that they would read are kept anyway. */
 export const PARKED_DETECTORS: readonly ParkedDetector[] = [
   { number: 4, name: 'participation-gap', why: CHANCE },
   {
@@ -60,7 +60,7 @@ type InsightRule =
   | 'no-contact'
   | 'concern-unanswered';
 
-/** The first and the last date of some evidence. */
+/** The dates of the first and the last piece of evidence. */
 export interface Evidence {
   from: string;
   to: string;
@@ -70,23 +70,26 @@ export interface FiredRule extends Evidence {
   rule: InsightRule;
   severity: InsightSeverity;
   headline: string;
-  /** What the teacher can check against her records. */
+  /** The figures behind the headline, so that the teacher can check them against her records. */
   math: string;
 }
 
 export interface InsightCard extends Evidence {
-  /** What makes two cards the same one. */
+  /** Two cards with the same key are the same card. */
   key: string;
   detector: DetectorId;
   studentId: string;
-  /** Only a grade slides in one subject. */
+  /** Null for every detector except `grade-slide`. */
   subjectId: string | null;
   severity: InsightSeverity;
   /** At least one. */
   rules: FiredRule[];
 }
 
-/** Made of the evidence’s own dates: a later look at the same records gives the same key, and new evidence another. */
+/**
+ * Uses the dates of the evidence, not today’s date. So the same records give the same key on a later day, and new evidence
+ * gives a new key.
+ */
 export const insightOccurrenceKey = (
   detector: DetectorId,
   studentId: string,
@@ -95,7 +98,7 @@ export const insightOccurrenceKey = (
   to: string,
 ): string => [detector, studentId, subjectId ?? '', from, to].join('|');
 
-/** One card for all that a detector found about a child, if it found anything. */
+/** Puts all rules that fired for a child into one card. Returns undefined if none did. */
 export function buildCard(
   detector: DetectorId,
   studentId: string,
@@ -118,13 +121,13 @@ export function buildCard(
   };
 }
 
-/** From the earliest to the latest of these dates. */
+/** Returns the earliest and the latest of these dates. */
 export function spanOf(dates: readonly string[]): Evidence {
   const sorted = dates.toSorted(byText);
   return { from: sorted[0] ?? '', to: sorted.at(-1) ?? '' };
 }
 
-/** The most urgent first, then what happened last. */
+/** Sorts the most urgent cards first. Of equally urgent ones, the card with the latest evidence comes first. */
 export const sortCards = (cards: readonly InsightCard[]): InsightCard[] =>
   cards.toSorted(
     (a, b) =>

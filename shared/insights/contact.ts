@@ -2,23 +2,23 @@ import { type ContactRecord, countedContacts } from '../family/staleness';
 import { addDays, daysBetween } from '../time';
 import { buildCard, type FiredRule, type InsightCard } from './cards';
 
-/** Families who have not heard from the teacher about their own child for a while. */
+/** Finds families who have not heard from the teacher about their own child for a while. */
 
 export const STALE_DAYS = 42;
 export const CONCERN_DAYS = 14;
 export const GATE_WINDOW_DAYS = 60;
-/** The share of the class whose families were spoken to in that time. */
+/** The share of the class whose families must have been contacted within `GATE_WINDOW_DAYS`. */
 export const GATE_COVERAGE = 0.4;
 
 export interface ContactInput {
   studentId: string;
-  /** Those of the whole class, in the order in which they happened. */
+  /** The contacts of the whole class. Those of one child must be in the order in which they happened. */
   records: readonly ContactRecord[];
   asOf: string;
   yearStart: string;
 }
 
-/** Whether the contact log is in use at all. In one that is not, a gap means nothing. */
+/** Whether the contact log is in regular use. If it is not, a gap in it means nothing. */
 export function contactGateMet(
   sectionStudentIds: readonly string[],
   records: readonly ContactRecord[],
@@ -46,7 +46,7 @@ export function contactStaleness({
   );
 }
 
-/** Its dates do not move, so that it can be dismissed for the year. */
+/** The dates of this rule never change, so the card keeps its key and can be dismissed for the whole year. */
 const neverThisYear = (yearStart: string): FiredRule => ({
   rule: 'zero-ytd',
   severity: 'medium',

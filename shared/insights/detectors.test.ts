@@ -126,7 +126,10 @@ describe('attendance', () => {
   const why = { reason: 'other', note: null } as const;
   const absent = (excused = false) => ({ status: 'absent', absence: { ...why, excused } }) as const;
   const late = (excused = false) => ({ tardy: { ...why, excused, arrival: '08:50' } });
-  /** So many days, the last one today. Those that are named are not as usual. */
+  /**
+   * Returns `count` days, `step` days apart, the last one today. `special` changes some of them; its keys count back from
+   * today.
+   */
   const days = (count: number, special: Record<number, Partial<AttendanceDay>>, step = 1): AttendanceDay[] =>
     Array.from({ length: count }, (_, back) => ({
       ...{ studentId: 'ana', date: ago(back * step), taken: true, status: 'present', outIntervals: [] },

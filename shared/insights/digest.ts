@@ -2,19 +2,21 @@ import { byText } from '../text/order';
 import { addDays } from '../time';
 import { type DetectorId, type Evidence, type InsightCard, type InsightSeverity, sortCards } from './cards';
 
-/** What the teacher's answers do to the cards of a date, and how a week of cards is looked back on. */
+/** Hides the cards that the teacher has dismissed or snoozed, and sorts the cards of a week for the weekly review. */
 
 export const SNOOZE_DAYS = 14;
 export const REVIEW_WINDOW_DAYS = 7;
 
-/** The teacher's answer that holds for the card of this key. New evidence shows again. */
+/**
+ * The teacher's answer that hides the card with this key. It does not hide a card with new evidence, which has another key.
+ */
 export interface Suppression {
   key: string;
   kind: 'dismissed' | 'snoozed';
   /** The date on which a snoozed card may show again. */
   until: string | null;
   reason: string | null;
-  /** When she gave it. */
+  /** When the teacher gave this answer. */
   at: string;
 }
 
@@ -28,7 +30,7 @@ export interface DigestView {
   suppressed: SuppressedCard[];
 }
 
-/** A card that was seen, with the earliest and the latest date for which it was. */
+/** A card that was seen, with the earliest and the latest date for which the teacher saw it. */
 export interface OccurrenceRecord extends Evidence {
   key: string;
   detector: DetectorId;
@@ -39,12 +41,12 @@ export interface OccurrenceRecord extends Evidence {
   lastSeenOn: string;
 }
 
-/** What is kept of a card that is seen for the first time. */
+/** Returns the record of a card that is seen for the first time. */
 export function recordFor({ rules: _, ...card }: InsightCard, asOf: string): OccurrenceRecord {
   return { ...card, firstSeenOn: asOf, lastSeenOn: asOf };
 }
 
-/** Seen on one more date. A look back never makes it seem gone earlier. */
+/** Adds one more date on which the card was seen. An earlier date never changes `lastSeenOn`. */
 export function mergeRecord(record: OccurrenceRecord, asOf: string): OccurrenceRecord {
   const dates = [record.firstSeenOn, record.lastSeenOn, asOf].sort(byText);
   return { ...record, firstSeenOn: dates[0] ?? asOf, lastSeenOn: dates.at(-1) ?? asOf };
@@ -82,7 +84,7 @@ export function applySuppressions(
   return { cards: sortCards(visible), suppressed };
 }
 
-/** What a card is about, whatever the evidence is today. */
+/** Returns a key for what a card is about. It stays the same when the evidence changes. */
 export const matterOf = ({ detector, studentId, subjectId }: InsightCard | OccurrenceRecord) =>
   [detector, studentId, subjectId].join('|');
 
@@ -96,7 +98,8 @@ export function weeklyReview(
   const firstSeen = new Map(ledger.map(({ key, firstSeenOn }) => [key, firstSeenOn]));
   const isFresh = ({ key }: InsightCard) => (firstSeen.get(key) ?? asOf) >= from;
 
-  // One more absence makes another card of the same matter. It has cleared only when no card is left of it.
+  // One more absence replaces a card by a new one about the same matter. So a matter has cleared only if no card about it is
+  // left.
   const listed = new Set([...cards, ...suppressed.map(({ card }) => card)].map(matterOf));
   const cleared = ledger
     .filter(({ lastSeenOn }) => lastSeenOn >= from)

@@ -3,23 +3,25 @@ import type { Average } from '../grades/math';
 import { formatPercentHundredths, proportionToDisplayedPercentHundredths } from '../grades/units';
 import { buildCard, type FiredRule, type InsightCard } from './cards';
 
-/** A period grade that fell, or scores that keep falling. The grades are the gradebook's own. */
+/**
+ * Finds grades that fell since the last grading period, and scores that keep falling. The grades are those of the gradebook.
+ */
 
-/** Percentage points. */
+/** In percentage points. */
 export const SLIDE_POINTS = 8;
 export const MIN_COUNTED_SCORES = 8;
 export const ROLLING_WINDOW = 4;
 export const REQUIRED_DECLINES = 3;
 
-/** One child in one subject. */
+/** The grades of one child in one subject. */
 export interface SubjectTrend {
   studentId: string;
   subjectId: string;
   subjectName: string;
-  /** Null in the first grading period. */
+  /** Null if `current` is the first grading period. */
   prior: PeriodSnapshot | null;
   current: PeriodSnapshot;
-  /** The counted scores of the current period, by due date. */
+  /** The counted scores of the current period, sorted by due date. */
   sequence: readonly TrendPoint[];
 }
 
@@ -30,13 +32,13 @@ export interface PeriodSnapshot {
   endDate: string;
   grade: Average;
   countedScores: number;
-  /** Those with counted work, sorted; an empty id for work without a category. */
+  /** The ids of the categories with counted work, sorted. An empty id stands for work without a category. */
   categories: readonly string[];
 }
 
 export interface TrendPoint {
   date: string;
-  /** 1 for full marks. */
+  /** 1 means full marks. */
   percent: Fraction;
 }
 
@@ -47,7 +49,10 @@ export function gradeSlide(trend: SubjectTrend): InsightCard | undefined {
   ]);
 }
 
-/** Two periods with enough scores in the same categories. Otherwise a drop says more about the gradebook. */
+/**
+ * Whether both periods have enough scores, in the same categories. If not, a lower grade may come from a change in the
+ * gradebook.
+ */
 export const comparableForSlide = (prior: PeriodSnapshot, current: PeriodSnapshot): boolean =>
   [prior, current].every(
     ({ countedScores, grade }) => countedScores >= MIN_COUNTED_SCORES && grade.present,
@@ -92,7 +97,7 @@ function rollingDecline({ subjectName, current, sequence }: SubjectTrend): Fired
   };
 }
 
-/** The mean of each so many scores in a row. It only ever says which way the line goes; it is no grade. */
+/** Returns the mean of every `window` scores in a row. These means only show a trend: they are not grades. */
 export function rollingAverages(points: readonly TrendPoint[], window = ROLLING_WINDOW): Fraction[] {
   const starts = points.slice(0, Math.max(0, points.length - window + 1));
   return starts.map((_, start) =>
@@ -100,7 +105,7 @@ export function rollingAverages(points: readonly TrendPoint[], window = ROLLING_
   );
 }
 
-/** How often in a row the values fell, up to the last one. */
+/** Counts how many times in a row the values fell, up to the last value. */
 export function trailingDeclines(values: readonly Fraction[]): number {
   const start = values.findLastIndex((value, index) => {
     const before = values[index - 1];

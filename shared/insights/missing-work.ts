@@ -2,26 +2,29 @@ import { joinWithAnd } from '../text/sentence';
 import { addDays } from '../time';
 import { buildCard, type FiredRule, type InsightCard, spanOf } from './cards';
 
-/** Work that has begun to go missing. It is placed by its due date, never by when the mark was typed. */
+/**
+ * Finds children whose work has begun to go missing. Work counts by its due date, not by the day on which "missing" was
+ * typed.
+ */
 
 export const SPIKE_WINDOW_SCHOOL_DAYS = 10;
 export const SPIKE_COUNT = 3;
 export const GATE_WINDOW_SCHOOL_DAYS = 20;
 export const GATE_ASSIGNMENTS = 5;
 export const STREAK_LENGTH = 2;
-/** Calendar days. */
+/** Calendar days, not school days. */
 export const CLEAN_RUN_UP_DAYS = 30;
 
-/** What is known of the class, up to the date of the digest and in its order. */
+/** The dates of a class up to the date of the digest, sorted. */
 interface ClassWork {
   schoolDays: readonly string[];
-  /** One for each assignment. */
+  /** One date per assignment, so a date can occur more than once. */
   sectionDueDates: readonly string[];
 }
 
 export interface MissingWorkInput extends ClassWork {
   studentId: string;
-  /** By due date. A blank cell is no mark. */
+  /** Sorted by due date. A blank cell is not a mark. */
   marks: readonly WorkMark[];
 }
 
@@ -42,7 +45,7 @@ export function missingWorkSpike(input: MissingWorkInput): InsightCard | undefin
   ]);
 }
 
-/** Whether the gradebook has enough in it to say anything about a child. */
+/** Whether the class has had enough assignments lately to say anything about a child. */
 export function missingWorkGateMet({ schoolDays, sectionDueDates }: ClassWork): boolean {
   const from = trailingSchoolDayStart(schoolDays, GATE_WINDOW_SCHOOL_DAYS);
   const to = schoolDays.at(-1);
@@ -50,7 +53,7 @@ export function missingWorkGateMet({ schoolDays, sectionDueDates }: ClassWork): 
   return sectionDueDates.filter((date) => from <= date && date <= to).length >= GATE_ASSIGNMENTS;
 }
 
-/** The first of the last so many school days, or of all there were. */
+/** Returns the first of the last `count` school days, or the first of all if there are fewer. */
 export const trailingSchoolDayStart = (schoolDays: readonly string[], count: number): string | undefined =>
   schoolDays.at(-count) ?? schoolDays[0];
 
@@ -83,7 +86,7 @@ function streakAfterClean({ marks }: MissingWorkInput, since: string): FiredRule
   const { from, to } = dueDatesOf(run);
   const cleanFrom = addDays(from, -CLEAN_RUN_UP_DAYS);
   const wasClean = !marks.some(({ missing, dueDate }) => missing && cleanFrom <= dueDate && dueDate < from);
-  // One that ended long ago is history.
+  // A run whose last due date is before `since` is too old to report.
   if (!wasClean || to < since) return undefined;
   return {
     rule: 'streak-after-clean',

@@ -6,14 +6,14 @@ interface Named {
   name: string;
 }
 
-/** Whether a class has enough on record for a detector to speak. */
+/** Whether a class has enough records for a detector to work. */
 export interface DetectorGate {
   detector: DetectorId;
   met: boolean;
   detail: string;
 }
 
-/** What moved in a class, as of a date. */
+/** The insights for a class, as of a date. */
 export interface InsightDigest extends DigestView {
   asOf: string;
   sectionId: string;
@@ -24,12 +24,12 @@ export interface InsightDigest extends DigestView {
 
 export interface WeeklyReviewResult extends WeeklyReview {
   sectionId: string;
-  /** The class, and those who have left it but are named by what cleared. */
+  /** The children of the class, and those who have left it but are named in `cleared`. */
   students: Named[];
   gates: DetectorGate[];
 }
 
-/** What moved for one child, in all classes together. */
+/** The insights for one child, from all classes together. */
 export interface StudentInsights {
   studentId: string;
   asOf: string;
@@ -38,7 +38,7 @@ export interface StudentInsights {
   subjects: Named[];
 }
 
-/** What each channel of this feature answers. */
+/** The reply of each channel. */
 export interface InsightsReplies {
   'insights:digest': InsightDigest;
   'insights:weekly': WeeklyReviewResult;

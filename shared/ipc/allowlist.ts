@@ -1,6 +1,6 @@
 import { type Channel, type ChannelKey, IPC } from './channels';
 
-/** The channels that a page may call: those that a screen uses, and no others. A new channel is not on the list by itself. */
+/** The only channels that a page may call: those that a screen uses. A new channel has to be added here as well. */
 export const RENDERER_CHANNEL_KEYS = [
   'appStatus',
   'unlockAgain',

@@ -1,4 +1,4 @@
-/** Every channel of the main process, by the key that code names it with. What crosses the bridge is the string. */
+/** All channels of the main process. Code uses the keys, and the values are the names that are sent. */
 export const IPC = {
   // Start-up and status
   appStatus: 'app:status',
@@ -409,7 +409,7 @@ export type Channel = (typeof IPC)[ChannelKey];
 
 export const ALL_CHANNELS: readonly Channel[] = Object.values(IPC);
 
-/** What main pushes to its pages. */
+/** The events that the main process sends to its pages. */
 export const IPC_EVENTS = {
   concealChanged: 'privacy:conceal-changed',
   backupStateChanged: 'backup:state-changed',

@@ -28,7 +28,7 @@ import type { Channel, IPC_EVENTS, IpcEvent } from './channels';
 import type { PAYLOADS } from './payloads';
 import type { Passing } from './rules';
 
-/** What the handler of each channel answers, one interface per feature. */
+/** The reply of each channel. Every feature has its own interface. */
 export interface Replies
   extends ShellReplies,
     BackupReplies,
@@ -55,40 +55,42 @@ export interface Replies
     FormsReplies,
     AdminReplies {}
 
-/** What a page may send on a channel: what its rule lets pass. */
+/** The type of the payload that the rule of a channel accepts. */
 export type Payload<C extends Channel> = Passing<(typeof PAYLOADS)[C]>;
 
 export type Reply<C extends Channel> = Replies[C];
 
-/** What a feature hands to the door: one function for each of its channels. */
+/** The functions with which a feature answers calls, one for each of its channels. */
 export type Handlers<C extends Channel> = {
   readonly [K in C]: (payload: Payload<K>) => Reply<K> | Promise<Reply<K>>;
 };
 
-/** What crosses the bridge as the answer to every call. */
+/** The form in which every reply is sent to the page. */
 export type IpcReply<T = unknown> = { ok: true; data?: T } | { ok: false; error: string };
 
-/** What main pushes with each event. */
+/** The data that the main process sends with each event. */
 export interface EventPayloads {
   'privacy:conceal-changed': { concealed: boolean };
   'backup:state-changed': { lastBackupAt: string; filename: string } | { trouble: boolean };
-  /** By hand, or with its page: not by the button of the live screen. */
+  /**
+   * Sent when the projector window is closed by hand or because its page ended, but not by the button of the live screen.
+   */
   'projector:closed': null;
   'print:paper-begun': PaperBegun;
   'print:data': PrintData;
 }
 
-/** One of many papers that are made one after the other. */
+/** Sent when the next paper of a long run is begun: number `place` of `of`. */
 export interface PaperBegun {
   templateId: string;
-  /** Whom it is about; absent when it is about nobody. */
+  /** The name of the child that the paper is about, if it is about one. */
   child?: string;
   place: number;
   of: number;
 }
 
 export interface PrintedCopy {
-  /** By export field group, as the export matrix let it pass. */
+  /** The content, as far as the export matrix allows it for this document. The keys are field groups of that matrix. */
   payload: Record<string, unknown>;
   params: Record<string, unknown>;
 }
@@ -97,18 +99,18 @@ export interface PrintData extends PrintedCopy {
   templateId: string;
   route: string;
   title: string;
-  /** Only for a document of several copies. The first one stands at the top as well. */
+  /** Present only if there are several copies. The first copy is also in `payload` and `params`. */
   copies?: PrintedCopy[];
 }
 
-/** What the main window and the print window find as `pellwick`. */
+/** What the main window and the print window can call. In their code, this is the global object `pellwick`. */
 export interface PageBridge {
   invoke(channel: RendererChannel, payload?: unknown): Promise<IpcReply>;
   on(event: IpcEvent, listener: (payload: unknown) => void): () => void;
   readonly events: typeof IPC_EVENTS;
 }
 
-/** What the projector page finds as `tarnletProjector`. It can only listen. */
+/** What the projector page can call, as the global object `tarnletProjector`. The page can only listen. */
 export interface ProjectorBridge {
   on(event: string, listener: (frame: unknown) => void): () => void;
   readonly events: typeof PRESENTATION_EVENTS;

@@ -8,13 +8,13 @@ export class IpcValidationError extends Error {
   }
 }
 
-/** A map, so that a channel called `constructor` is no channel. */
+/** A `Map`, because a plain object would also have an entry for a channel called `constructor`. */
 export const VALIDATORS: ReadonlyMap<string, Rule<unknown>> = new Map(Object.entries(PAYLOADS));
 
-/** Every channel has a validator, so what has one is a channel. */
+/** Every channel has a validator, so a name without one is no channel. */
 export const isKnownChannel = (channel: string): boolean => VALIDATORS.has(channel);
 
-/** Lets a payload pass as it is, or refuses it with the first complaint. */
+/** Throws the first complaint about a payload. Never changes the payload. */
 export function validateIpc(channel: string, payload: unknown): void {
   const rule = VALIDATORS.get(channel);
   if (!rule) throw new IpcValidationError(channel, 'unknown channel');

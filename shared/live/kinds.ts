@@ -10,6 +10,6 @@ export const PRESENTATION_SURFACE_IDS = [
 ] as const;
 export type PresentationSurfaceId = (typeof PRESENTATION_SURFACE_IDS)[number];
 
-/** All that the projector page ever hears. */
+/** All events that the projector's page can receive. */
 export const PRESENTATION_EVENTS = Object.freeze({ render: 'presentation:render' } as const);
 export const ALL_PRESENTATION_EVENTS: readonly string[] = Object.values(PRESENTATION_EVENTS);

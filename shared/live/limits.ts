@@ -1,4 +1,4 @@
-/* Each answers with the sentence the teacher reads, or with null. */
+/* Each function returns the sentence that the teacher reads, or null if the value is allowed. */
 
 const within = (value: number, least: number, most: number) =>
   Number.isInteger(value) && value >= least && value <= most;

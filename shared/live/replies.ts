@@ -1,9 +1,9 @@
 import type { PresentationSurfaceId } from './kinds';
 
-/** A length that is a button on the timer. */
+/** A length of time that has a button on the timer. */
 export interface TimerPreset {
   id: string;
-  /** Null when it is there in every class. */
+  /** Null if the preset is for all classes. */
   sectionId: string | null;
   name: string;
   seconds: number;
@@ -14,7 +14,7 @@ export interface Station {
   id: string;
   name: string;
   sort: number;
-  /** In the rotation. */
+  /** Whether the station is part of the rotation. */
   active: boolean;
 }
 
@@ -23,24 +23,24 @@ export interface RotationBoard {
   sectionId: string;
   groupSetId: string | null;
   minutes: number;
-  /** How often everybody has moved on. */
+  /** How often the groups have moved on. */
   position: number;
   boardDate: string;
 }
 
-/** A chip that says what interrupted the lesson. */
+/** Something that can interrupt a lesson, such as a drill. The teacher chooses it when she ends the interruption. */
 export interface InterruptionCategory {
   id: string;
   name: string;
   sort: number;
 }
 
-/** Lost time while its clock runs, and once it is filed. */
+/** Lost time: an interruption that is still running, or has ended. */
 export interface Interruption {
   id: string;
-  /** Null when the whole school lost it. */
+  /** Null if the interruption is for the whole school. */
   sectionId: string | null;
-  /** Null while it runs, as its name and its end. */
+  /** While the interruption is running, this is null, and so are `categoryName` and `endedAt`. */
   categoryId: string | null;
   categoryName: string | null;
   startedAt: string;
@@ -50,7 +50,7 @@ export interface Interruption {
 
 export interface ProjectorStatus {
   open: boolean;
-  /** What is on the wall, or goes up when the projector opens. */
+  /** What the projector shows now, or will show when it is opened. */
   surface: PresentationSurfaceId;
 }
 

@@ -1,8 +1,11 @@
-/* The board keeps only how often everybody moved on; who stands where follows from that. */
+/*
+ * The board stores only how often the groups have moved on. From this, these functions compute which group is at which
+ * station.
+ */
 
 export interface Arrangement<Station, Group> {
   cells: { station: Station; group: Group | null }[];
-  /** More groups than stations: they stay out at every position, so that no station holds two. */
+  /** If there are more groups than stations, the last groups wait, at every position. So no station ever has two groups. */
   waiting: Group[];
 }
 
@@ -23,9 +26,9 @@ export function stationFor(group: number, stations: number, position: number): n
   return (((group + position) % stations) + stations) % stations;
 }
 
-/** Every group has been at every station. */
+/** Whether every group has been at every station. */
 export const roundsComplete = (position: number, stations: number): boolean =>
   stations > 0 && position >= stations;
 
-/** Back one, from the first place, stays there. */
+/** From the first position, a step back changes nothing. */
 export const advance = (position: number, by = 1): number => Math.max(0, position + by);

@@ -2,8 +2,8 @@ import { Refusal } from '../refusal';
 import type { PresentationSurfaceId } from './kinds';
 
 /*
- * The whole class sees the wall. It may show the name a child goes by and nothing that describes the child, so each
- * surface lists what it may carry and everything else is refused.
+ * The whole class sees the projector. It may show the name that a child goes by, but nothing that describes the child. So
+ * each surface (kind of picture) lists the keys that it may show, and everything else is refused.
  */
 
 /** One picture for the projector page. */
@@ -17,11 +17,13 @@ export const BLANK_FRAME: PresentationFrame = Object.freeze({ surface: 'blank', 
 interface PresentationSurface {
   id: PresentationSurfaceId;
   title: string;
-  /** They hold at every depth of a frame. */
+  /** The only keys that a frame may have, at any depth. */
   keys: readonly string[];
 }
 
-/** Each spells out its own keys: with a common list, what one surface needs would be allowed on all. */
+/**
+ * Each surface lists all of its keys itself. If they shared a list, a key that one surface needs would be allowed on all.
+ */
 export const PRESENTATION_SURFACES: readonly PresentationSurface[] = [
   { id: 'blank', title: 'Blank', keys: ['surface', 'blank'] },
   {
@@ -75,10 +77,10 @@ export const PRESENTATION_SURFACES: readonly PresentationSurface[] = [
 
 export const ALL_SURFACES = PRESENTATION_SURFACES.map(({ id }) => id);
 
-/** The only keys by which a surface shows a child, and only one that lists them itself. */
+/** The only keys that can hold a child's name. They are allowed only on a surface that lists them itself. */
 export const NAME_KEYS = ['name', 'names'] as const;
 
-/** Refused even on a surface that should ever list one of them. */
+/** These keys are refused even if a surface lists them by mistake. */
 export const NEVER_SAFE: ReadonlySet<string> = new Set([
   'health',
   'healthFlags',
@@ -136,11 +138,14 @@ export class PresentationUnsafe extends Refusal {
 
 interface Filtered {
   payload: PresentationFrame;
-  /** Each once, in the order in which they were met. */
+  /** The keys that were removed: each once, in the order in which they were found. */
   stripped: string[];
 }
 
-/** A copy of the frame with only what its surface may carry. When strict, a frame that holds more is refused whole. */
+/**
+ * Returns a copy of the frame with only the keys that its surface may show. With `strict`, throws if the frame has any other
+ * key.
+ */
 export function presentationSafe(
   surface: string,
   payload: PresentationFrame,
@@ -154,7 +159,7 @@ export function presentationSafe(
   return filtered;
 }
 
-/** The key alone decides; what a text says is never looked at. */
+/** Checks only the keys. The texts in them are never looked at. */
 function keepOnly(keys: readonly string[], frame: PresentationFrame): Filtered {
   const stripped = new Set<string>();
   function walk(value: unknown): unknown {

@@ -1,17 +1,18 @@
 import type { GradeProfile } from '../year/classes';
 
 /*
- * A timer counts no ticks: it knows when its run began, and every question is answered from that and the time now.
- * So a screen that draws late, twice or not at all makes it neither lose nor gain. Instants are epoch milliseconds.
+ * A timer does not count ticks. It stores when it was started, and everything is computed from that and the current time. So
+ * it is right even if the screen is drawn late, twice or not at all. Times are in milliseconds since 1970, as from
+ * `Date.now()`.
  */
 
 export interface TimerState {
   readonly mode: 'countdown' | 'stopwatch';
-  /** Of a countdown. */
+  /** The length of a countdown. 0 for a stopwatch. */
   readonly durationSeconds: number;
-  /** Null while it does not run. */
+  /** Null while the timer is not running. */
   readonly startedAt: number | null;
-  /** What it ran before the last pause. */
+  /** How long the timer had run at the last pause. */
   readonly accumulatedMs: number;
   readonly running: boolean;
   readonly label: string | null;
@@ -43,7 +44,7 @@ export function pause(timer: TimerState, now: number): TimerState {
 
 export const reset = (timer: TimerState): TimerState => ({ ...timer, ...IDLE });
 
-/** A computer's clock that was put back adds nothing. */
+/** If the computer's clock is set back to before the start, the time since then counts as 0, not as negative. */
 export function elapsedMs({ startedAt, accumulatedMs }: TimerState, now: number): number {
   return accumulatedMs + (startedAt === null ? 0 : Math.max(0, now - startedAt));
 }
@@ -52,17 +53,20 @@ export function remainingMs(timer: TimerState, now: number): number {
   return Math.max(0, timer.durationSeconds * 1000 - elapsedMs(timer, now));
 }
 
-/** A countdown that is over runs on until somebody stops it. */
+/** A finished countdown keeps running until somebody stops it. */
 export function isFinished(timer: TimerState, now: number): boolean {
   return timer.mode === 'countdown' && remainingMs(timer, now) === 0;
 }
 
-/** From 1 down to 0, and 0 for a stopwatch. */
+/** Goes from 1 down to 0. For a stopwatch, this is always 0. */
 export function fractionRemaining(timer: TimerState, now: number): number {
   return timer.durationSeconds > 0 ? remainingMs(timer, now) / (timer.durationSeconds * 1000) : 0;
 }
 
-/** "4:07", or "1:05:09". Rounded up, so that a countdown starts at its full length and reads 0:00 only when it is over. */
+/**
+ * Returns "4:07" or "1:05:09", for example. Rounds up, so that a countdown starts with its full length and shows 0:00 only
+ * at its end.
+ */
 export function formatClock(ms: number): string {
   const whole = Math.ceil(Math.max(0, ms) / 1000);
   const hours = Math.floor(whole / 3600);
@@ -73,7 +77,7 @@ export function formatClock(ms: number): string {
 
 const twoDigits = (figure: number) => String(figure).padStart(2, '0');
 
-/** All that a timer shows at one moment. */
+/** Computes everything that a timer shows at the time `now`. */
 export function readingOf(timer: TimerState, now: number) {
   const elapsed = elapsedMs(timer, now);
   const remaining = remainingMs(timer, now);
@@ -88,16 +92,19 @@ export function readingOf(timer: TimerState, now: number) {
 
 type Face = 'done' | 'nearly' | 'half' | 'plenty';
 
-/** How much is left, for children who do not read a clock. */
+/** Returns one of four steps that show how much time is left, for children who cannot read a clock. */
 export function faceFor(fraction: number): Face {
   if (fraction <= 0) return 'done';
   if (fraction <= 0.25) return 'nearly';
   return fraction <= 0.6 ? 'half' : 'plenty';
 }
 
-/** One dot repeated: our font has no signs for two and three, and another font's are square and sit askew. */
+/**
+ * These repeat one dot, because the program's font has no characters with two or three dots. Those of other fonts are square
+ * and out of line.
+ */
 export const FACE_SIGNS: Record<Face, string> = { done: '☺', nearly: '·', half: '··', plenty: '···' };
 
-/** Classes that are given marks in place of grades are the youngest. */
+/** The youngest children get a disc. Their classes are those with marks instead of grades. */
 export const visualFor = (profile: GradeProfile): 'disc' | 'digits' =>
   profile === 'mark-scale' ? 'disc' : 'digits';

@@ -1,6 +1,9 @@
 import { isStoredDate } from '../year-rules';
 
-/** What an entry and a range of days may be. A rule answers with the sentence the teacher reads, or with null. */
+/**
+ * The limits for an entry and for a range of days. A function returns the sentence that the teacher reads, or null if all is
+ * well.
+ */
 
 export const MIN_MINUTES = 1;
 export const MAX_MINUTES = 600;
@@ -10,7 +13,7 @@ export const minutesFault = (minutes: number): string | null =>
     ? null
     : `A lost-time entry is between ${MIN_MINUTES} and ${MAX_MINUTES} minutes.`;
 
-/** A slip in the year would otherwise ask for a bar for each week since the Romans. */
+/** Without this check, a year mistyped as 0026 would give a chart with a bar for every week since then. */
 export function rangeFault(from: string, to: string): string | null {
   const real = [from, to].every((date) => isStoredDate(date) && date >= '1900' && date < '2200');
   if (!real) return 'Choose two dates between 1900 and 2199.';

@@ -1,6 +1,6 @@
 import type { Grain, Lost } from './totals';
 
-/** Minutes as a number and in words. */
+/** `label` has the minutes in words, such as "1 h 25 min". */
 type Told = Lost & { label: string };
 
 export interface LostTimeDocuments {
@@ -20,8 +20,9 @@ export interface LostTimeDocuments {
       buckets: (Told & { key: string })[];
       categories: (Told & { name: string; percent: number })[];
       notableDays: { date: string; minutes: number; label: string; categories: string[] }[];
-      /** How many were captured while they lasted, and how many were written down later. */
+      /** The number of entries that were timed live. */
       timedEntries: number;
+      /** The number of entries that were added afterwards. */
       enteredEntries: number;
     };
   };

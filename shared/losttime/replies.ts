@@ -2,18 +2,18 @@ import type { InterruptionCategory } from '../live/replies';
 import type { Counted, LostTimeTotals } from './totals';
 
 export interface LostTimeCategory extends InterruptionCategory {
-  /** False once retired: no chip any more, while what was filed under it goes on counting. */
+  /** False for a retired category: it is no longer offered as a chip, but its entries still count. */
   active: boolean;
-  /** What is filed under it and not voided, in every year and class. */
+  /** The number of its entries in all years and classes, without voided ones. */
   entries: number;
 }
 
 export interface LostTimeEntry extends Counted {
   id: string;
-  /** Null when the whole school lost it. */
+  /** Null if the whole school lost the time. */
   sectionId: string | null;
   note: string | null;
-  /** `live` between two taps; `entered` afterwards, and then its times mean nothing but its length. */
+  /** `live`: timed between two taps. `entered`: added afterwards. Then only its length means anything, not its times. */
   source: 'live' | 'entered';
   startedAt: string;
   endedAt: string | null;

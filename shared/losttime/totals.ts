@@ -2,7 +2,7 @@ import { byLocale, byText } from '../text/order';
 import { addDays } from '../time';
 import { weekStart } from '../week';
 
-/** What a range of days lost: by week or month, by category, and on its worst days. */
+/** Adds up the time lost in a range of days: by week or month, by category, and on the worst days. */
 
 export type Grain = 'week' | 'month';
 
@@ -17,7 +17,7 @@ export interface LostTimeTotals {
   grain: Grain;
   totalMinutes: number;
   totalEntries: number;
-  /** Every week or month of the range by its first day, also those without an entry. */
+  /** Every week or month of the range, also those without an entry. `key` is its first day. */
   buckets: (Lost & { key: string })[];
   categories: (Lost & { categoryId: string | null; categoryName: string; percent: number })[];
   notableDays: (Lost & { date: string; categories: string[] })[];
@@ -27,17 +27,20 @@ export const NOTABLE_DAY_COUNT = 5;
 
 export const UNCATEGORISED = 'Uncategorised';
 
-/** What of an entry the totals are made from. */
+/** The fields of an entry that the totals need. */
 export interface Counted {
   date: string;
-  /** 0 while it runs. */
+  /** 0 while the interruption is still running. */
   minutes: number;
   categoryId: string | null;
-  /** Empty without a category. */
+  /** Empty if the entry has no category. */
   categoryName: string;
 }
 
-/** Whole minutes between two stored times, 0 where they make no sense. Read as UTC: no change of the clocks comes into it. */
+/**
+ * Returns the whole minutes between two stored times, or 0 if these make no sense. Both are read as UTC, so that a clock
+ * change between them adds or removes nothing.
+ */
 export function minutesBetween(start: string, end: string): number {
   const minutes = Math.round((Date.parse(`${end}Z`) - Date.parse(`${start}Z`)) / 60_000);
   return Math.max(minutes || 0, 0);
@@ -51,7 +54,7 @@ export const bucketOf = (date: string, grain: Grain): string =>
 export function bucketRange(from: string, to: string, grain: Grain): string[] {
   const keys: string[] = [];
   const last = bucketOf(to, grain);
-  // No month is longer than 31 days, and none after it is skipped by them.
+  // 31 days after the first of a month is always in the next month.
   const step = grain === 'week' ? 7 : 31;
   for (let key = bucketOf(from, grain); key <= last; key = bucketOf(addDays(key, step), grain))
     keys.push(key);
@@ -107,7 +110,7 @@ function grouped<Key>(entries: readonly Counted[], keyOf: (entry: Counted) => Ke
   return groups;
 }
 
-/** "45 min", "2 h", "1 h 25 min", on screen and on paper. */
+/** Such as "45 min", "2 h" or "1 h 25 min". Used on screen and on paper. */
 export function formatMinutes(minutes: number): string {
   const hours = Math.floor(minutes / 60);
   const rest = minutes % 60;

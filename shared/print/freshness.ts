@@ -1,35 +1,35 @@
 import { weekdayName } from '../week';
 
 /*
- * A printed page stays with somebody else, and cannot follow when the records change. What the records said at the
- * print is compared with what they say now: an edit moves their latest change, a removal may only move their count.
+ * Finds out whether a printed page, which somebody else keeps, is out of date. Compares the records with their state at the
+ * print: the time of the last change, and their number, since a removal may change only that.
  */
 
 export interface InputSignature {
-  /** The records by the name that a sentence gives them: "accommodations". */
+  /** The kind of records, as the notice names it: "accommodations". */
   input: string;
-  /** The latest change among them, as a stored time. */
+  /** When one of these records last changed, as a stored time. */
   changedAt: string | null;
-  /** How many there are, without those removed. */
+  /** How many of these records there are, without the removed ones. */
   count: number;
-  /** A sentence about it names no day: "cancellations changed Tuesday" would be read as the session's day. */
+  /** The notice leaves out the day: "cancellations changed Tuesday" would be read as the day of the session. */
   undated?: boolean;
 }
 
 export interface PrintRecord {
   document: string;
-  /** The date the page speaks for. */
+  /** The date that the page describes. */
   asOf: string;
-  /** Finer than every other stored time, so that a reprint straight after a change clears its notice. */
+  /** Has milliseconds, unlike other stored times. So a reprint right after a change is later, and removes the notice. */
   printedAt: string;
-  /** By input. Older records have none, and are judged by the time alone. */
+  /** How many records each input had at the print. Null for old prints, for which only the time is compared. */
   counts: ReadonlyMap<string, number> | null;
 }
 
 export interface FreshnessReport {
   state: 'never-printed' | 'fresh' | 'stale-changed';
   stale: boolean;
-  /** A finished sentence; empty when the printed page is still right. */
+  /** A full sentence for the teacher. Empty if the printed page is up to date. */
   reason: string;
   changed: string[];
   printedAt: string | null;
@@ -48,7 +48,7 @@ export function changedSince(
     .map(({ input }) => input);
 }
 
-/** "The support card in the binder is out of date: accommodations changed today (and 2 more)." */
+/** Returns for example "The support card in the binder is out of date: accommodations changed today (and 2 more)." */
 export function stalenessReason(
   lead: string,
   changed: readonly string[],
@@ -58,14 +58,14 @@ export function stalenessReason(
 ): string {
   const [first] = changed;
   const { changedAt, undated } = signatures.find(({ input }) => input === first) ?? {};
-  // What only went missing has no day.
+  // If records were only removed, the day is unknown.
   const when =
     changedAt && changedAt > print.printedAt && !undated ? ` ${describeDay(changedAt, today)}` : '';
   const more = changed.length > 1 ? ` (and ${changed.length - 1} more)` : '';
   return `${lead}: ${first} changed${when}${more}.`;
 }
 
-/** Of a page whose print is later than whatever was changed after it. */
+/** For a page that was printed while the computer's clock was ahead. Later changes seem older than that print. */
 export const reasonWhileAhead = (lead: string): string =>
   `${lead}: the computer’s clock ran ahead when it was printed, so its records may have changed since.`;
 

@@ -1,4 +1,4 @@
-/** How the print page tells the engine that it has drawn: through its window's title, which needs no channel. */
+/** The print page reports through its window's title that it is drawn, so it needs no IPC channel for that. */
 
 export const PRINT_WINDOW_TITLE = 'Orvane — print';
 

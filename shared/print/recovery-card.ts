@@ -5,7 +5,7 @@ export interface RecoveryCardDocument {
       teacherName: string;
       schoolName: string;
       printedAt: string;
-      /** When the passphrase in force was set. */
+      /** When the current passphrase was set. */
       issuedAt: string;
       dataDir: string;
       deliveryKind?: string;

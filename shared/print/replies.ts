@@ -1,12 +1,12 @@
-/** What became of a document. A print counts from the printer's answer, a saved file from what stands on the disk. */
+/** The result of a delivery. Printed means that the printer accepted it, saved that the whole file is on the disk. */
 export interface DeliveryOutcome {
   kind: 'print' | 'save' | 'preview';
-  /** Whether it was meant to leave the program at all. */
+  /** False for a preview, which never leaves the program. */
   dispatched: boolean;
-  /** The printer accepted the job. Whether paper came out, nobody here can know. */
+  /** The printer accepted the document. Whether paper came out is unknown. */
   printed: boolean;
   failureReason: string | null;
-  /** The teacher closed the print dialog. */
+  /** The teacher cancelled the print dialog. */
   cancelled: boolean;
   savedTo: string | null;
   bytes: number;
@@ -16,16 +16,16 @@ export interface PrintTemplateReply {
   templateId: string;
   /** The length of the PDF. */
   bytes: number;
-  /** The field groups that the builder offered and the document may not carry. */
+  /** The field groups that the builder returned but this document may not carry, so they were removed. */
   stripped: string[];
-  /** Null only when the save dialog was closed. */
+  /** Null only if the teacher cancelled the save dialog. */
   delivery: DeliveryOutcome | null;
-  /** The teacher closed the save dialog. */
+  /** The teacher cancelled the save dialog. */
   cancelled: boolean;
   pagesNotMade?: number;
-  /** The page said that it was done; without that, nobody knows what stands on it. */
+  /** Whether the page reported that it was drawn. If not, the document may be incomplete. */
   renderReported?: boolean;
-  /** A recovery card that would be lost together with the backups it opens. */
+  /** The document is a recovery card in the backup folder. It would be lost together with the backups that it opens. */
   savedInsideBackupFolder?: boolean;
 }
 

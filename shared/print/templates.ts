@@ -16,12 +16,12 @@ import type { SupportDocuments } from '../support/print';
 import type { RecoveryCardDocument } from './recovery-card';
 
 /*
- * Every document that can be printed or saved. A feature adds its own in three steps, and the compiler asks for the
- * last two:
+ * Lists every document that can be printed or saved. A feature adds its own in three steps. If step 2 or 3 is missing, the
+ * program does not compile.
  *
- *   1. `shared/<feature>/print.ts` says what each is made of, and `Documents` below lists that
- *   2. `main/<feature>/papers.ts` reads the data; `provenDocument` proves it
- *   3. `renderer/print/templates/<feature>.tsx` draws it
+ *     1. Declare its data in `shared/<feature>/print.ts`, and add that type to `Documents` below.
+ *     2. Read the data in `main/<feature>/papers.ts`, and test that with `provenDocument`.
+ *     3. Draw the document in `renderer/print/templates/<feature>.tsx`.
  */
 
 type Row = (typeof EXPORT_MATRIX)[number];
@@ -29,8 +29,9 @@ type Row = (typeof EXPORT_MATRIX)[number];
 export type TemplateId = Exclude<Row['templateId'], `csv-${string}`>;
 
 /**
- * What each document is made of. `payload` is all that is about a child, by field group: one value for one child, lists
- * of equal length for a class. `params` is about no child: the class, dates, labels. They reach the page unfiltered.
+ * The data of each document. `payload` has all that is about a child, by field group: one value for a document about one
+ * child, lists of equal length for a class. `params` has what is about no child: the class, dates, labels. It reaches the
+ * page unfiltered.
  */
 interface Documents
   extends RecoveryCardDocument,
@@ -51,7 +52,7 @@ interface Documents
 
 type Granted<T extends TemplateId> = Extract<Row, { templateId: T }>['groups'][number];
 
-/** Lets nothing through but what the document's row of the matrix grants: anything else does not compile. */
+/** Causes a compile error if a payload has a field group that the export matrix does not grant to the document. */
 type Permitted<All extends Record<TemplateId, { payload: object; params: object }>> = {
   [T in TemplateId]: {
     payload: { [G in keyof All[T]['payload']]: G extends Granted<T> ? unknown : never };
@@ -61,10 +62,10 @@ type Permitted<All extends Record<TemplateId, { payload: object; params: object 
 
 type Checked<All extends Permitted<All>> = All;
 
-/** What the builder of a document gives. */
+/** The data that the document's builder returns. */
 export type DocumentData<T extends TemplateId> = Checked<Documents>[T];
 
-/** What its template takes. Anything may be missing: the page is drawn once before its data has come. */
+/** The data that the document's template gets. All of it is optional: the page is drawn once before the data arrives. */
 export type Printed<T extends TemplateId> = {
   payload: Partial<DocumentData<T>['payload']>;
   params: Partial<DocumentData<T>['params']>;

@@ -2,15 +2,15 @@ import { type DayItem, minutesOf, type TimeSpan } from '../schedule/day';
 import { byLocale, byText } from '../text/order';
 import type { BlockLoad, MissedBlock, OutNowRow, PulloutOccurrence, WorstBlock } from './replies';
 
-/** What the sessions cost: which lessons lose children, what one child misses, who is out at a moment. */
+/** Computes which lessons lose children to pull-outs, what one child misses, and who is out at a given time. */
 
 export type Block = Pick<DayItem, 'id' | 'label' | 'start' | 'end' | 'subjectId'>;
 
-/** To touch is not to overlap. */
+/** A session that only touches the block does not overlap it. */
 export const overlaps = (session: TimeSpan, block: TimeSpan): boolean =>
   minutesOf(session.start) < minutesOf(block.end) && minutesOf(block.start) < minutesOf(session.end);
 
-/** Each once, however many of the sessions they are in. */
+/** Lists each child once, even if they are in several of the sessions. */
 export const childrenOf = (sessions: readonly PulloutOccurrence[]): string[] => [
   ...new Set(sessions.flatMap(({ studentIds }) => studentIds)),
 ];
@@ -38,7 +38,7 @@ export function blockLoads(
 export const mostFirst = (a: { count: number; name: string }, b: typeof a): number =>
   b.count - a.count || byLocale(a.name, b.name);
 
-/** Equal ones read down the week, in the order it is planned. */
+/** Sorted by the number of children who are out, then by date and time. */
 export function worstBlocks(loads: readonly BlockLoad[], limit?: number): WorstBlock[] {
   return loads
     .filter(({ studentIds }) => studentIds.length > 0)
@@ -80,7 +80,7 @@ export function missedBlocks(
   );
 }
 
-/** The minutes of the block that at least one session takes. */
+/** Returns how many minutes of the block are taken by at least one session. */
 export function unionMinutes(sessions: readonly TimeSpan[], block: TimeSpan): number {
   let countedTo = minutesOf(block.start);
   let total = 0;
@@ -94,7 +94,7 @@ export function unionMinutes(sessions: readonly TimeSpan[], block: TimeSpan): nu
   return total;
 }
 
-/** Soonest back first. A child in two sessions at once is at the one that began first. */
+/** The child who is back first comes first. A child in two sessions at once is listed with the one that began first. */
 export function outAt(occurrences: readonly PulloutOccurrence[], date: string, time: string): OutNowRow[] {
   const now = minutesOf(time);
   const out = new Map<string, OutNowRow>();

@@ -10,7 +10,7 @@ export const SERVICE_KINDS = [
 ] as const;
 export type ServiceKind = (typeof SERVICE_KINDS)[number];
 
-/** How each kind is spoken of. */
+/** The names of the kinds, as the teacher reads them. */
 export const SERVICE_LABELS: Record<ServiceKind, string> = {
   speech: 'Speech',
   ot: 'OT',

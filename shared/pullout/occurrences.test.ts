@@ -7,7 +7,7 @@ const member = (studentId: string, until: string | null = null) => ({
   ...{ id: studentId, studentId, goesBy: studentId, from: '2026-09-01', until },
 });
 
-/** In October 2026 that is the 6th, 13th, 20th and 27th. */
+/** A session on every Tuesday. In October 2026, these are the 6th, 13th, 20th and 27th. */
 const TUESDAYS: PulloutSchedule = {
   ...{ id: 's', scope: 'group', kind: 'speech', name: 'Speech', provider: null, location: null },
   ...{ start: '10:00', end: '10:30', effectiveFrom: '2026-09-01', effectiveUntil: null },

@@ -6,14 +6,17 @@ import { weekStart } from '../week';
 import type { ExceptionKind } from './kinds';
 import type { PulloutException, PulloutOccurrence, PulloutSchedule } from './replies';
 
-/** The one place that decides when a child is out of the room. Every screen and page reads its list. */
+/** Only this module decides when a child is out of the room. Every screen and printed page uses its result. */
 
 export interface PulloutCalendar {
   isSchoolDay(date: string): boolean;
   cycleDayOf(date: string): string | null;
 }
 
-/** How far beside a range a session is looked for that was moved into it. */
+/**
+ * A session can be moved by at most this many days. To find the sessions that were moved into a range, the search begins
+ * this far before it and ends this far after it.
+ */
 export const MOVE_REACH_DAYS = 14;
 
 const inOrderOfTime = (a: PulloutOccurrence, b: PulloutOccurrence) =>
@@ -30,7 +33,10 @@ export function generateAll(
     .sort(inOrderOfTime);
 }
 
-/** The sessions that land from `from` to `to`. A pause beats a cancellation, and that beats a move. */
+/**
+ * Returns the sessions that take place from `from` to `to`, also those moved there. A pause overrides a cancellation, and a
+ * cancellation overrides a move.
+ */
 export function generateOccurrences(
   schedule: PulloutSchedule,
   from: string,
@@ -62,7 +68,7 @@ export function generateOccurrences(
     occurrences.push({
       ...{ scheduleId, scope, kind, name, provider, location, date, studentIds },
       start: newStart,
-      // A session that is only given a new start keeps its length.
+      // If a move sets only a new start, the session keeps its length.
       end: move?.newEnd ?? shiftTime(end, minutesOf(newStart) - minutesOf(start)),
       movedFrom: move ? { date: scheduled, start, end } : null,
     });
@@ -70,7 +76,9 @@ export function generateOccurrences(
   return occurrences.sort(inOrderOfTime);
 }
 
-/** An off week has no session for a cancellation or a move to act on. */
+/**
+ * False in the off weeks of a service that runs every second week. So a cancellation or a move in such a week has no effect.
+ */
 function recursOn(schedule: PulloutSchedule, date: string, calendar: PulloutCalendar): boolean {
   const alternation = schedule.exceptions.find(({ kind }) => kind === 'alternate');
   if (!effectiveOn({ from: schedule.effectiveFrom, until: schedule.effectiveUntil }, date)) return false;
@@ -87,11 +95,11 @@ export function alternateAllows(
   return anchorDate === null || Math.abs(weeksBetween(anchorDate, date) % 2) === (parity ?? 0);
 }
 
-/** Calendar weeks, never school weeks: a holiday does not shift a fortnightly service. */
+/** Counts calendar weeks, not school weeks: a holiday does not shift a service that runs every second week. */
 export function weeksBetween(anchor: string, date: string): number {
   return daysBetween(weekStart(anchor), weekStart(date)) / 7;
 }
 
-/** Never past either end of the day. */
+/** The result stays between 00:00 and 23:59. */
 export const shiftTime = (time: string, delta: number): string =>
   toTime(Math.min(Math.max(minutesOf(time) + delta, 0), 24 * 60 - 1));

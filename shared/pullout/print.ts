@@ -1,10 +1,10 @@
 interface ChildOut {
   goesBy: string;
-  /** The place on the class list, where two children of the class go by that name. */
+  /** The child's number on the class list, if another child of the class goes by the same name. Otherwise null. */
   listNumber: number | null;
 }
 
-/** A row is one child and one session; entry i of each list belongs to row i. */
+/** Each row of the page is one child in one session. Entry i of each list in `payload` belongs to row i. */
 interface PulloutPage<Sessions> {
   payload: { 'ID-GN': ChildOut[] } & Sessions;
   params: { sectionName: string; date: string; generatedOn: string };
@@ -17,11 +17,11 @@ export interface TeachersSession {
   location: string | null;
   leaves: string;
   returns: string;
-  /** The date on which it was scheduled. */
+  /** The original date of a moved session. */
   movedFrom: string | null;
 }
 
-/** All that a substitute is told. */
+/** A substitute sees only this, and not which service the child goes to. */
 export interface SubstitutesSession {
   leaves: string;
   returns: string;

@@ -3,9 +3,9 @@ import type { CycleDayRemovalPreview } from '../schedule/replies';
 import type { HalfOpenRange } from '../time';
 import type { ExceptionKind, ServiceKind } from './kinds';
 
-/** What a schedule hands down to each of its sessions. */
+/** The fields that a schedule and its sessions have in common. */
 interface Session extends TimeSpan {
-  /** One child's own service, or a session that a group shares. */
+  /** "service" for one child's own sessions, "group" for sessions that several children share. */
   scope: 'service' | 'group';
   kind: ServiceKind;
   name: string;
@@ -16,43 +16,46 @@ interface Session extends TimeSpan {
 export interface PulloutSchedule extends Session {
   id: string;
   effectiveFrom: string;
-  /** The first day on which it no longer runs; null for an open end. */
+  /** The day after the last one. Null if the schedule has no end. */
   effectiveUntil: string | null;
   recurrence: 'weekly' | 'cycle';
-  /** 0 for Sunday. */
+  /** From 0 for Sunday to 6 for Saturday. */
   weekdays: number[];
   cycleDayIds: string[];
   exceptions: PulloutException[];
-  /** Past, present and future ones. A service is a group of one. */
+  /** Past, present and future members. A service has exactly one. */
   members: ScheduleMember[];
 }
 
 export interface ScheduleMember extends HalfOpenRange {
-  /** Of the place in a group; a service has none. */
+  /** The id of the child's place in the group. Null for a service. */
   id: string | null;
   studentId: string;
-  /** With the last name where another child of the year goes by the same one. */
+  /** Includes the last name if another child of the school year goes by the same name. */
   goesBy: string;
 }
 
 export interface PulloutException {
   id: string;
   kind: ExceptionKind;
-  /** Cancel and move: the date on which the session was scheduled. */
+  /** For a cancelled or moved session: the date for which it was scheduled. */
   onDate: string | null;
   newDate: string | null;
   newStart: string | null;
   newEnd: string | null;
-  /** Pause: from this day up to, but not on, `untilDate`. */
+  /** For a pause: its first day. `untilDate` is the first day after it. */
   fromDate: string | null;
   untilDate: string | null;
-  /** Alternate: parity 0 keeps the week of this date and every second one, parity 1 the others. */
+  /**
+   * For a service that runs every second week: with `parity` 0, it runs in the week of this date. With 1, it runs in the
+   * weeks between.
+   */
   anchorDate: string | null;
   parity: 0 | 1 | null;
   note: string | null;
 }
 
-/** One session, on the date where it lands. */
+/** One session. If it was moved, `date` is the new date. */
 export interface PulloutOccurrence extends Session {
   scheduleId: string;
   date: string;
@@ -67,7 +70,7 @@ interface BlockOnDate extends TimeSpan {
 }
 
 export interface BlockLoad extends BlockOnDate {
-  /** Everybody who is out for any part of it. */
+  /** The children who are out for any part of the block. */
   studentIds: string[];
   byKind: { kind: ServiceKind; name: string; studentIds: string[] }[];
 }
@@ -81,7 +84,7 @@ export interface MissedBlock {
   blockId: string;
   blockLabel: string;
   subjectId: string | null;
-  /** On how many dates. */
+  /** On how many dates the child misses some of the block. */
   times: number;
   minutes: number;
   causes: string[];

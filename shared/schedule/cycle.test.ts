@@ -16,7 +16,7 @@ const weekdaysBut =
   (date: string) =>
     weekdayOf(date) % 6 !== 0 && !closed.includes(date);
 
-/** One letter a day, a point for a date without a cycle day. */
+/** Returns one character per date: the id of its cycle day, or a point if it has none. */
 function letters(cycle: CycleDefinition, from: string, to: string, isSchoolDay = weekdaysBut()): string {
   return [...mapCycleDays(cycle, from, to, isSchoolDay).values()]
     .map((position) => position.cycleDayId ?? '.')

@@ -10,7 +10,7 @@ export interface CycleDay {
 export interface CycleDefinition {
   kind: 'weekly' | 'rotating';
   days: readonly CycleDay[];
-  /** The first day of a rotation. */
+  /** Only for a rotation: its first day. */
   anchorDate?: string | null;
 }
 
@@ -44,7 +44,7 @@ export function validateCycle(cycle: CycleDefinition): void {
   }
 }
 
-/** The cycle day of every date from `from` to `to`. A rotation moves on only when a school day passes. */
+/** Returns the cycle day of every date from `from` to `to`. A rotation moves on only after a school day. */
 export function mapCycleDays(
   cycle: CycleDefinition,
   from: string,

@@ -1,7 +1,7 @@
 import { byLocale } from '../text/order';
 import type { EventKind } from './kinds';
 
-/** From one clock time up to, but not at, another. */
+/** Two clock times, such as "09:00". The span ends just before `end`. */
 export interface TimeSpan {
   start: string;
   end: string;
@@ -10,11 +10,11 @@ export interface TimeSpan {
 export interface DayItem extends TimeSpan {
   id: string;
   label: string;
-  /** Null for the teacher's whole day. */
+  /** Null if the item is for all classes. */
   sectionId: string | null;
   location: string | null;
   source: 'block' | 'special';
-  /** Of a block only. */
+  /** Only a block can have a subject. */
   subjectId?: string | null;
 }
 
@@ -22,7 +22,7 @@ export interface DayEvent {
   id: string;
   title: string;
   kind: EventKind;
-  /** Both are null for an event of the whole day. */
+  /** For an event of the whole day, `start` and `end` are null. */
   start: string | null;
   end: string | null;
   sectionId: string | null;
@@ -36,20 +36,20 @@ export interface ResolvedDay {
   cycleDayLabel: string | null;
   templateId: string | null;
   templateName: string | null;
-  /** A one-off day chose the template. */
+  /** Whether the template comes from a one-off day. */
   overridden: boolean;
   items: DayItem[];
   events: Omit<DayEvent, 'date'>[];
 }
 
-/** Since midnight. */
+/** Returns the minutes from midnight to a time such as "15:45". */
 export function minutesOf(time: string): number {
   const match = /^(\d{2}):(\d{2})$/.exec(time);
   if (!match) throw new Error(`"${time}" is not a time (HH:MM).`);
   return Number(match[1]) * 60 + Number(match[2]);
 }
 
-/** The clock time so many minutes after midnight: "15:45". */
+/** Converts minutes since midnight to a time such as "15:45". */
 export const toTime = (minutes: number): string =>
   [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, '0')).join(':');
 
@@ -62,7 +62,7 @@ export function orderItems(items: readonly DayItem[]): DayItem[] {
   );
 }
 
-/** A class sees its own and those of the teacher's whole day; without a class, everything is seen. */
+/** Returns the items of one class and those for all classes. Without `sectionId`, returns every item. */
 export function inScope<Item extends { sectionId: string | null }>(
   items: readonly Item[],
   sectionId?: string | null,
@@ -72,13 +72,13 @@ export function inScope<Item extends { sectionId: string | null }>(
 
 export interface NowNextResult {
   now: DayItem | null;
-  /** It may begin before what is on now is over. */
+  /** May start before `now` has ended. */
   next: DayItem | null;
   minutesUntilNext: number | null;
   minutesLeftInNow: number | null;
 }
 
-/** It never looks past the end of the day, and between two lessons nothing is on. */
+/** Between two lessons, `now` is null. After the last lesson has begun, `next` is null: the following day does not count. */
 export function nowNext(items: readonly DayItem[], time: string): NowNextResult {
   const at = minutesOf(time);
   const ordered = orderItems(items);
@@ -92,7 +92,7 @@ export function nowNext(items: readonly DayItem[], time: string): NowNextResult 
   };
 }
 
-/** For one class or, without one, for the teacher's whole day. */
+/** Without `sectionId`, considers the items of all classes. */
 export function nowNextForDay(day: ResolvedDay, time: string, sectionId?: string | null): NowNextResult {
   return nowNext(inScope(day.items, sectionId), time);
 }

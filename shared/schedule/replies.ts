@@ -2,30 +2,30 @@ import type { CycleDay, CycleDefinition } from './cycle';
 import type { DayEvent, DayItem, ResolvedDay } from './day';
 import type { CalendarKind } from './kinds';
 
-/** The one cycle of a school year. */
+/** A school year has at most one cycle. */
 export interface YearCycle {
   id: string;
   kind: CycleDefinition['kind'];
-  /** The first day of a rotation. */
+  /** Only for a rotation: its first day. */
   anchorDate: string | null;
   days: CycleDayRow[];
 }
 
 export interface CycleDayRow extends CycleDay {
-  /** What the day runs unless a date says otherwise. */
+  /** The cycle day's own template. If null, the default template runs. A one-off day replaces either. */
   templateId: string | null;
   templateName: string | null;
-  /** It goes on running, but is offered to no other day. */
+  /** A retired template stays on this day, but cannot be chosen for another one. */
   templateRetired: boolean;
   specials: DayItem[];
 }
 
 export interface CycleDayRemovalPreview {
   label: string;
-  /** The pull-outs that run on the day, with the names of their children. */
+  /** The pull-outs on this cycle day, with the names of their children. */
   uses: { name: string; students: string[] }[];
   otherDays: { id: string; label: string }[];
-  /** Why the day cannot go, whatever is planned for its pull-outs. */
+  /** Why the day cannot be removed, even if its pull-outs are moved or ended. Null if it can. */
   refusal: string | null;
   keeps: string;
   changes: string[];
@@ -41,7 +41,7 @@ export interface DayTemplateRow {
 
 export interface TemplateRetirePreview {
   name: string;
-  /** The cycle days that go on running it. */
+  /** The labels of the cycle days that keep the template. */
   stillRuns: string[];
   exceptionDates: string[];
   wasDefault: boolean;
@@ -58,7 +58,7 @@ export interface CalendarMark {
 export interface CalendarPreview {
   changing: { date: string; from: CalendarKind | 'unmarked'; to: CalendarKind }[];
   records: { kind: string; count: number }[];
-  /** The dates up to the end of the year that would fall on another day of the cycle. */
+  /** The dates that would get another cycle day, until the end of the year. */
   shift: { count: number; firstDate: string | null };
 }
 

@@ -2,20 +2,23 @@ import type { RestoreOutcome, RestorePreviewView, SealedElsewhere } from '../bac
 
 export type AppStatus = 'starting' | 'first-run' | 'ready' | 'blocked';
 
-/** What is known about the recovery card of the passphrase in force. */
+/** The recovery card of the current passphrase. */
 export interface RecoveryCardState {
   printed: boolean;
   printedAt: string | null;
   saved: boolean;
   savedAt: string | null;
-  /** Printed or saved. */
+  /** True if the card was printed or saved. */
   exists: boolean;
   /** The teacher has passed the card step of first run. */
   acknowledged: boolean;
 }
 
 export interface FirstRunState extends RecoveryCardState {
-  /** Where first run goes on: once the keys are made, a second passphrase would lock the data of the first. */
+  /**
+   * The step at which first run goes on. When the keys exist, this is never `details` again: a second passphrase would make
+   * new keys, which could not open the existing data.
+   */
   step: 'details' | 'recovery-card';
   issuedAt: string | null;
 }
@@ -24,32 +27,32 @@ export interface AppStatusReply {
   status: AppStatus;
   blockedTitle?: string;
   blockedReason?: string;
-  /** The data is here, but this computer has lost its key to it. The recovery passphrase still opens it. */
+  /** True if this computer has lost the key to its data. The recovery passphrase still opens the data. */
   opensWithPassphrase: boolean;
   appVersion: string;
-  /** Null when the data folder was refused. */
+  /** Null if the data folder was refused at the start. */
   dataDir: string | null;
   /** Null while no database is open. */
   schemaVersion: number | null;
-  /** The privacy cover is up. */
+  /** True while the privacy cover hides the screen. */
   concealed: boolean;
-  /** What was wrong with the last backup, as a finished sentence. */
+  /** Says what was wrong with the last backup, in sentences for the screen. Null if all is well. */
   backupTrouble: string | null;
-  /** Null in every other status. */
+  /** Null unless `status` is "first-run". */
   firstRun: FirstRunState | null;
 }
 
 export interface SettingsReply {
   settings: Record<string, unknown>;
   dataDir: string | null;
-  /** What the privacy cover goes by at this moment. */
+  /** The settings that the privacy cover uses at this moment. */
   conceal: { enabled: boolean; idleSeconds: number } | null;
   recoveryCard: RecoveryCardState;
-  /** Whoever can read this computer's disk can read the data, because the account's key store has no password. */
+  /** True if the account's key store has no password. Then anybody who can read this computer's disk can read the data. */
   keyReadable: boolean;
 }
 
-/** What a file or folder dialog answers. */
+/** The result of a file or folder dialog. */
 export type ChosenPath = { canceled: true } | { canceled: false; path: string };
 
 export interface ShellReplies {

@@ -2,7 +2,7 @@ import type { HealthFlagType } from '../roster/kinds';
 import type { HealthSeverity } from '../roster/replies';
 import type { Accommodation, ServiceMinutes } from './replies';
 
-/** These three and nothing more: no e-mail, no second guardian, no relationship. */
+/** The card shows these contacts and nothing more: no e-mail, no second guardian, no relationship. */
 export interface SupportContacts {
   caseManagers: string[];
   providers: string[];
@@ -13,7 +13,7 @@ export interface SupportCard {
   id: string;
   goesBy: string;
   fullName: string;
-  /** A `data:` address. */
+  /** A `data:` URL. */
   photo: string | null;
   designations: string[];
   accommodations: Pick<Accommodation, 'category' | 'detail' | 'from' | 'until'>[];
@@ -23,10 +23,10 @@ export interface SupportCard {
   health: { type: HealthFlagType; severity: HealthSeverity; description: string; action: string | null }[];
 }
 
-/** These fields of every card, in the order of the cards. */
+/** One entry per card, in the order of the cards, with only these fields. */
 type OfEachCard<Fields extends keyof SupportCard> = Pick<SupportCard, 'id' | Fields>[];
 
-/** One child's card and the binder set of a class are the same document. */
+/** The card of one child and the binder set of a class use the same document. */
 export interface SupportDocuments {
   'support-card': {
     payload: {

@@ -4,7 +4,7 @@ export interface SupportDesignation {
   id: string;
   studentId: string;
   kind: DesignationKind;
-  /** The name of an "other" designation, or the level of an ELL one. */
+  /** The name of an "other" designation, or the level of an ELL designation. */
   label: string | null;
   rtiTier: RtiTier | null;
   caseManager: string | null;
@@ -21,7 +21,7 @@ export interface Accommodation {
   category: AccommodationCategory;
   detail: string;
   from: string;
-  /** The first day on which it no longer applies; null for an open end. */
+  /** The first day on which the accommodation no longer applies. Null if it has no end. */
   until: string | null;
   includeForSubs: boolean;
 }
@@ -55,7 +55,7 @@ export interface CaseloadEntry {
   name: string;
   sectionName: string;
   designations: SupportDesignation[];
-  /** Those in force today. */
+  /** The number of accommodations in force today. */
   accommodationCount: number;
   nextReview: string | null;
 }

@@ -2,11 +2,14 @@ import { byText } from '../text/order';
 import { effectiveOn } from '../time';
 import type { Accommodation, SeatingSuggestion, SupportDesignation } from './replies';
 
-/** What the teacher sees on a date. */
+/** Returns the accommodations in force on a date, as the teacher sees them. */
 export const effectiveAccommodations = (items: readonly Accommodation[], date: string): Accommodation[] =>
   items.filter((item) => effectiveOn(item, date));
 
-/** What a substitute sees. A function of its own, so that no argument can widen it. */
+/**
+ * Returns the accommodations that a substitute sees. This is a separate function, so that no argument can make it return
+ * more.
+ */
 export const subRelevant = (items: readonly Accommodation[], date: string): Accommodation[] =>
   effectiveAccommodations(items, date).filter((item) => item.includeForSubs);
 
@@ -40,14 +43,14 @@ export function nextReviewOf(
   return dates.filter(Boolean).sort()[0] ?? null;
 }
 
-/** Soonest first. No date is no deadline, and comes last. */
+/** Sorts the soonest review first. Rows without a date come last. */
 export function sortByNextReview<Row extends { nextReview: string | null }>(rows: readonly Row[]): Row[] {
   return rows.toSorted(({ nextReview: a }, { nextReview: b }) =>
     a === null || b === null ? Number(a === null) - Number(b === null) : byText(a, b),
   );
 }
 
-/** A phrase begins with a word and may run on, so that "breaks" and "doorway" count and "upfront" does not. */
+/** A phrase must start where a word starts, but the word may go on: "breaks" and "doorway" match, "upfront" does not. */
 const SEATING_HINTS: [phrases: RegExp, kind: SeatingSuggestion['kind']][] = [
   [/\b(front|near the board|close to the (board|teacher)|preferential seating)/i, 'needs-front'],
   [/\b(hearing|vision|sight|see the board|lip.?read)/i, 'needs-front'],
@@ -55,7 +58,7 @@ const SEATING_HINTS: [phrases: RegExp, kind: SeatingSuggestion['kind']][] = [
   [/\b(door|exit|leave quietly|nurse|toilet|bathroom|medical)/i, 'needs-door'],
 ];
 
-/** Only from seating accommodations: a testing one that mentions the board must not move a desk. */
+/** Reads seating accommodations only: a testing accommodation that mentions the board must not move a desk. */
 export function seatingSuggestions(
   items: readonly Accommodation[],
   date: string,

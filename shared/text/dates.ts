@@ -1,28 +1,31 @@
 /**
- * Dates as people read them. Most screens show a date as it is stored, `YYYY-MM-DD`; what differs is here.
- * The first four write as the teacher's own computer does, and take a stored time, a date or an instant.
+ * Formats dates for people. Most screens show a date as it is stored, `YYYY-MM-DD`: the exceptions are here.
+ * The first four functions use the format of the teacher's computer. They take a stored time, a date or an instant.
  */
 
 type Moment = Date | string;
 
-/** A date without a time is that day here. Left to itself it would be midnight in Greenwich, here often the day before. */
+/**
+ * Reads a date without a time as that day in local time. `new Date` alone would read it as midnight UTC, which is still the
+ * day before in America.
+ */
 const instantOf = (moment: Moment): Date =>
   new Date(typeof moment === 'string' && moment.length === 10 ? `${moment}T00:00` : moment);
 
-/** "9/18/2026" */
+/** Such as "9/18/2026". */
 export const shortDate = (moment: Moment): string => instantOf(moment).toLocaleDateString();
 
-/** "9/18/2026, 2:05:00 PM" */
+/** Such as "9/18/2026, 2:05:00 PM". */
 export const dateAndTime = (moment: Moment): string => instantOf(moment).toLocaleString();
 
-/** "September 18, 2026"; empty for a text that is no date. */
+/** Such as "September 18, 2026". Empty if the text is not a date. */
 export function longDate(moment: Moment): string {
   const instant = instantOf(moment);
   if (Number.isNaN(instant.getTime())) return '';
   return instant.toLocaleDateString(undefined, { year: 'numeric', month: 'long', day: 'numeric' });
 }
 
-/** "Friday, September 18, 2026" */
+/** Such as "Friday, September 18, 2026". */
 export const longDateWithWeekday = (moment: Moment): string =>
   instantOf(moment).toLocaleDateString(undefined, {
     weekday: 'long',
@@ -35,13 +38,13 @@ const MONTHS = 'January February March April May June July August September Octo
   ' ',
 );
 
-/** "7 March" for the `MM-DD` of a birthday, and an empty text for anything else. */
+/** Such as "7 March", from the `MM-DD` of a birthday. Empty for any other text. */
 export function monthDayText(monthAndDay: string | null | undefined): string {
   const [month = 0, day = 0] = (monthAndDay ?? '').split('-').map(Number);
   const name = MONTHS[month - 1];
   return name && day >= 1 ? `${day} ${name}` : '';
 }
 
-/** "18 September 2026" for a stored date. */
+/** Such as "18 September 2026", from a stored date. */
 export const dayMonthYear = (date: string): string =>
   `${monthDayText(date.slice(5))} ${Number(date.slice(0, 4))}`;

@@ -1,4 +1,7 @@
-/** Letters that are no other one with an accent, as a keyboard without them types them. The last is one letter's other form. */
+/**
+ * Unicode does not treat these letters as a plain letter with an accent. So this table says how people type them on a
+ * keyboard without them. The last entry is the Greek sigma at the end of a word, which becomes a normal sigma.
+ */
 const TYPED_AS: Record<string, string> = {
   ...{ đ: 'd', ð: 'd', ħ: 'h', ı: 'i', ł: 'l', ø: 'o', ŧ: 't', æ: 'ae', œ: 'oe', ß: 'ss', þ: 'th' },
   ς: 'σ',
@@ -6,12 +9,12 @@ const TYPED_AS: Record<string, string> = {
 const TYPED_OTHERWISE = new RegExp(`[${Object.keys(TYPED_AS).join('')}]`, 'g');
 
 /**
- * The text as it is compared wherever somebody looks for it: in small letters, the Latin ones without their accents, so
- * that "jose" finds José. Other scripts keep their marks.
+ * Returns a text as searches compare it: in lower case, and with Latin letters without accents, so that "jose" finds José.
+ * Other scripts keep their marks.
  */
 export function plainLetters(text: string): string {
   const small = text.toLowerCase();
-  // Most texts end here: to take letters apart is slow.
+  // Most texts have no special letters and end here: the steps below are slow.
   if (/^[ -~\s]*$/.test(small)) return small;
   return small
     .normalize('NFD')

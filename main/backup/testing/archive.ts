@@ -1,6 +1,6 @@
 import { type ArchiveEntry, joined, readZip, type Source, writeZip } from '../zip';
 
-/** Small archives in memory. */
+/** Writes and reads small archives in memory. */
 
 export const zip = (entries: readonly ArchiveEntry[]): Buffer => joined(writeZip(entries));
 

@@ -9,11 +9,11 @@ import { requireBlobs, requireDb, requirePaths, state } from '../../state';
 import { listArchives } from '../archive';
 import { archiveKey, writeLedger } from '../ledger';
 
-/** A whole computer in one folder, for tests: `data` is its data root and `backups` the backup folder. */
+/** Simulates a whole computer in one folder: `data` is its data root, and `backups` the backup folder. */
 
 export const PROJECT_FOLDER = join(import.meta.dirname, '../../..');
 
-/** Opens only what was sealed under the same account name. */
+/** Decrypts only what was encrypted under the same account name. */
 export function secureStorage(account = 'teacher', available = true): SecureStorage {
   return {
     isEncryptionAvailable: () => available,
@@ -42,7 +42,7 @@ export function turnOff(): void {
     delete state[member];
 }
 
-/** A computer in use: a passphrase, one child, one attachment, and a backup folder. */
+/** Sets up a computer in use, with a passphrase, one child, one attachment and a backup folder. */
 export async function setUp(folder: string, passphrase: string, child: string): Promise<void> {
   turnOn(folder);
   await createInstallation({ passphrase });
@@ -52,7 +52,10 @@ export async function setUp(folder: string, passphrase: string, child: string): 
   writeSetting(requireDb(), 'backup.folder', join(folder, 'backups'));
 }
 
-/** For a computer whose folder was copied: its backups are the copied ones, and it wrote them. */
+/**
+ * Call this after a computer's folder was copied. Its backup folder is then the copied one, and the archives there count as
+ * its own.
+ */
 export function moveIn(folder: string): void {
   const { dataDir } = requirePaths();
   const backups = join(folder, 'backups');
@@ -77,7 +80,7 @@ export function children(): string[] {
   return (rows as { name: string }[]).map((row) => row.name);
 }
 
-/** Every attachment, opened and checked. */
+/** Returns the text of every attachment. Throws if one is missing or damaged. */
 export function letters(): string[] {
   const blobs = requireBlobs();
   return blobs.liveBlobIds().map((id) => Buffer.from(blobs.read(id).data).toString());

@@ -4,8 +4,10 @@ import Database from 'better-sqlite3-multiple-ciphers';
 import { vi } from 'vitest';
 
 /**
- * Runs the work, and keeps the computer's disk as it stands before every step: that is what a program leaves
- * behind when it is killed there. A step is a call that changes something on disk; a write is stopped half-way.
+ * Runs `work`, and copies the computer's disk before every step. A copy is what the program would leave if it were killed at
+ * that step. A step is a call that changes something on the disk. A write is copied when half of it is done.
+ *
+ * Returns the folders of the copies.
  */
 export async function stopAtEveryStep(computer: string, work: () => unknown): Promise<string[]> {
   const disks: string[] = [];
@@ -26,7 +28,7 @@ export async function stopAtEveryStep(computer: string, work: () => unknown): Pr
   return disks;
 }
 
-/** Each with the test of whether there is anything to change. */
+/** The functions that count as a step, if the test next to them says that the call changes anything. */
 const CHANGES = {
   renameSync: () => true,
   rmSync: fs.existsSync,

@@ -30,7 +30,7 @@ export function listSubjects(db: Db, sectionId: string): Subject[] {
   ).all(sectionId);
 }
 
-/** What a document calls the class: its name, removed or not, and nothing for a class nobody knows. */
+/** Returns the name of a class for a document, also if the class was removed. Returns an empty text for an unknown class. */
 export function sectionName(db: Db, sectionId: string): string {
   return sql<{ name: string }>(db, 'SELECT name FROM section WHERE id = ?').get(sectionId)?.name ?? '';
 }
@@ -98,7 +98,7 @@ export interface SectionCorrection {
   isHomeroom?: boolean;
 }
 
-/** Subjects stay as they are: a term of grades may hang off each. */
+/** Does not change the subjects of the class, because each may have a term of grades. */
 export function updateSection(db: Db, correction: SectionCorrection): Section {
   const section = requireLiveSection(db, correction.sectionId);
   assertYearOpen(db, section.year_id);
@@ -139,7 +139,10 @@ export function sectionRollCounts(db: Db, sectionId: string): RollCounts {
   ).get(sectionId) as RollCounts;
 }
 
-/** Removed children do not stand in the way: no screen could move or remove them again. */
+/**
+ * Refuses if children are still on the class list. Removed children do not count, because no screen could move or remove
+ * them again.
+ */
 export function voidSection(db: Db, sectionId: string, reason: string): { removedStudentsFiled: number } {
   const section = requireLiveSection(db, sectionId);
   assertYearOpen(db, section.year_id);

@@ -3,8 +3,9 @@ import { isStoredDate } from '#shared/year-rules';
 import { type Db, sql } from '../sql';
 
 /**
- * The sentence for the upgrade that allows one year in progress and finds two with classes in them.
- * The upgrade also adds the removal column: once that is there, a failure has another cause.
+ * Explains to the teacher why the upgrade failed that allows only one school year in progress: there are two that have
+ * classes. Returns undefined if the failure has another cause. This is so if the column `voided_at` exists, because the same
+ * upgrade adds it.
  */
 export function describeActiveYearCollision(db: Db): string | undefined {
   const columns = sql<{ name: string }>(db, `SELECT name FROM pragma_table_info('school_year')`).all();

@@ -14,7 +14,7 @@ export class YearClosed extends Refusal {
   }
 }
 
-/** Every dated write calls this first, with the school year of the record it is about to write. */
+/** Call this before you write a dated record, with the school year of that record. */
 export function assertYearOpen(db: Db, yearId: string): void {
   const year = sql<{ label: string; status: string; voided_at: string | null }>(
     db,
@@ -25,7 +25,7 @@ export function assertYearOpen(db: Db, yearId: string): void {
   if (year.status !== 'active') throw new YearClosed(year.label);
 }
 
-/** The same for a writer that knows only the class. */
+/** Does the same as `assertYearOpen`, for a caller that knows only the class. */
 export function assertClassYearOpen(db: Db, sectionId: string): void {
   const section = sql<{ year_id: string }>(db, 'SELECT year_id FROM section WHERE id = ?').get(sectionId);
   if (!section) throw new YearRuleRefused('That class no longer exists.');

@@ -14,7 +14,7 @@ import { assertYearOpen, requireLiveYear, YearRuleRefused } from './guard';
 
 const PERIOD_COLUMNS = 'id, year_id, label, sort, start_date, end_date';
 
-/** By date before number: a quarter moved to February is listed in February. */
+/** Sorted by date, and only then by number. So a quarter that was moved to February is listed in February. */
 export function listPeriods(db: Db, yearId: string): GradingPeriod[] {
   return sql<GradingPeriod>(
     db,
@@ -22,7 +22,7 @@ export function listPeriods(db: Db, yearId: string): GradingPeriod[] {
   ).all(yearId);
 }
 
-/** What a document calls the period; nothing for one that nobody knows. */
+/** Returns the name of a grading period for a document, or an empty text for an unknown one. */
 export function periodLabel(db: Db, periodId: string): string {
   return (
     sql<{ label: string }>(db, 'SELECT label FROM grading_period WHERE id = ?').get(periodId)?.label ?? ''
@@ -37,7 +37,10 @@ function requirePeriod(db: Db, periodId: string): GradingPeriod {
   return period;
 }
 
-/** Refuses a period that breaks a rule, beside every other period of its year. */
+/**
+ * Throws if a grading period breaks a rule, such as by an overlap with another one of its year. If the period exists
+ * already, `ownId` is its id.
+ */
 function checkPeriod(db: Db, yearId: string, period: PeriodShape, ownId?: string): void {
   const year = requireLiveYear(db, yearId);
   assertYearOpen(db, yearId);
@@ -71,7 +74,9 @@ export function updatePeriod(db: Db, periodId: string, changes: Partial<PeriodSh
   return requirePeriod(db, periodId);
 }
 
-/** A period is a boundary, not a record, so it is deleted outright: but only when nothing is filed under it. */
+/**
+ * Deletes the row for good, because a grading period is a boundary and not a record. Refuses if anything is filed under it.
+ */
 export function deletePeriod(db: Db, periodId: string): void {
   const { label, year_id } = requirePeriod(db, periodId);
   assertYearOpen(db, year_id);
@@ -101,14 +106,17 @@ export function deletePeriod(db: Db, periodId: string): void {
 
 const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
-/** The teacher's word for what each table files under a period. */
+/** What the teacher calls the rows of each table that can be filed under a grading period. */
 const PERIOD_HOLDER_NOUNS = new Map([
   ['assignment', 'assignment'],
   ['issuance_record', 'issued report card'],
   ['report_comment', 'report-card comment'],
 ]);
 
-/** Every table that can hold a period, asked of the schema: its rows would go with the period, unseen. */
+/**
+ * Finds all tables that refer to a grading period. Reads them from the schema, because the rows of a forgotten table would
+ * be deleted together with the period, without a word to the teacher.
+ */
 export function tablesReferencingGradingPeriod(db: Db): { table: string; column: string }[] {
   return sql<{ table: string; column: string }>(
     db,
@@ -136,7 +144,7 @@ function periodHolders(db: Db, periodId: string): { noun: string; live: number; 
   });
 }
 
-/** Runs the real removal, reads the year as it would then be, and takes everything back. */
+/** Really deletes the period, reads the year as it is then, and undoes everything. */
 export function previewDeletePeriod(db: Db, periodId: string): PeriodRemovalPreview {
   const { label, year_id } = requirePeriod(db, periodId);
   const gaps = withPendingChange(
@@ -156,7 +164,7 @@ export function previewDeletePeriod(db: Db, periodId: string): PeriodRemovalPrev
   };
 }
 
-/** The stretches of a year that no period covers; an unknown year has none. */
+/** Returns the parts of a year that no grading period covers. Returns none for an unknown year. */
 export function periodGaps(db: Db, yearId: string): DateSpan[] {
   const year = sql<DateSpan>(
     db,

@@ -200,7 +200,7 @@ describe('a class', () => {
     expect(() => voidSection(db, sectionId, 'merged')).toThrow('Room 12 has 4 students on its roll.');
 
     db.prepare(`UPDATE student SET voided_at = 'now', void_reason = 'moved', active = 0`).run();
-    // A merged child can hold two enrolments in one class and is still one child.
+    // A merged child can have two enrolments in one class, but counts only once.
     db.prepare(
       `INSERT INTO enrollment SELECT 'again', student_id, section_id, year_id, join_date, leave_date, created_at,
          updated_at, voided_at, void_reason FROM enrollment WHERE student_id = ?`,

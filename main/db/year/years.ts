@@ -21,7 +21,7 @@ export function listYears(db: Db): SchoolYear[] {
   ).all();
 }
 
-/** The one year in progress. */
+/** At most one school year is in progress. */
 export function activeYear(db: Db): SchoolYear | undefined {
   return listYears(db).find((year) => year.status === 'active');
 }
@@ -42,15 +42,15 @@ interface NewYear {
   label: string;
   startDate: string;
   endDate: string;
-  /** In place of the four quarters. */
+  /** If absent, the year gets four quarters. */
   gradingPeriods?: PeriodShape[];
 }
 
-/** Fewer days have no four quarters in them. */
+/** A shorter year cannot have four quarters. */
 const SHORTEST_DAYS = 4;
 const LONGEST_DAYS = 2 * 366;
 
-/** A slip in the month or the century. */
+/** Refuses dates that are probably a typing mistake, such as a wrong month or century. */
 function assertLikely(startDate: string, endDate: string): void {
   const days = daysBetween(startDate, endDate);
   if (days < SHORTEST_DAYS || days > LONGEST_DAYS)
@@ -97,7 +97,10 @@ interface YearCorrection {
   endDate?: string;
 }
 
-/** Grading periods that the teacher has changed stay as they are; the answer says that they need checking. */
+/**
+ * If the dates of the year change, its default quarters change as well. Grading periods that the teacher has changed stay as
+ * they are, and `quartersNeedChecking` says so.
+ */
 export function updateYear(db: Db, correction: YearCorrection): YearCorrectionResult {
   const year = requireLiveYear(db, correction.yearId);
   if (year.status !== 'active') throw new YearClosed(year.label);
@@ -120,7 +123,8 @@ export function updateYear(db: Db, correction: YearCorrection): YearCorrectionRe
       `UPDATE school_year SET label = :label, start_date = :startDate, end_date = :endDate, updated_at = :now
        WHERE id = :yearId`,
     ).run({ label, startDate, endDate, now, yearId: year.id });
-    // A cycle cannot be made again, and one that began after the year is over would never begin.
+    // A schedule cycle that begins after the end of the year would never start, and the teacher could not create it again.
+    // So it now begins on the first day.
     sql(
       db,
       `UPDATE schedule_cycle SET anchor_date = :startDate, updated_at = :now
@@ -146,7 +150,10 @@ export function updateYear(db: Db, correction: YearCorrection): YearCorrectionRe
   });
 }
 
-/** Recorded job weeks are numbers counted from the first day of the year, so a new first day moves them. */
+/**
+ * A class job is stored with the number of its week, counted from the first day of the year. So a new first day moves all
+ * jobs.
+ */
 function hasClassJobs(db: Db, yearId: string): boolean {
   const job = sql(
     db,

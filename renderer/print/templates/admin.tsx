@@ -8,7 +8,7 @@ import type { DocumentTemplates } from '../template';
 
 type Named<Line> = Line & { goesBy: string | undefined; legalName: string | undefined };
 
-/** The lines of a list, each with both names of its child. */
+/** Adds both names of the child to each line. */
 const named = <Line,>(payload: Partial<Record<'ID-GN' | 'ID-LN', string[]>>, lines: Line[]): Named<Line>[] =>
   lines.map((line, index) => ({
     ...line,

@@ -118,7 +118,7 @@ const Lines = ({ lines }: { lines: readonly ReactNode[] }) => (
   </ul>
 );
 
-/** Where the teacher wrote nothing beforehand, she writes while they talk. */
+/** If the teacher prepared no text, prints lines to write on during the conference. */
 const TalkAboutField = ({ heading, text = '' }: { heading: string; text?: string | undefined }) => (
   <>
     <h3>{heading}</h3>
@@ -246,7 +246,7 @@ export function ConferenceDaySchedule({ payload, params }: Printed<'conference-d
   );
 }
 
-/** For a door: it says nothing about who has booked already. */
+/** Hangs on a door, so it does not show who has booked already. */
 export function ConferenceSignup({ params }: Printed<'conference-signup'>) {
   const { slots = [] } = params;
   return (

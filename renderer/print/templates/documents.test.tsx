@@ -61,7 +61,7 @@ it('says what stands where nothing is recorded', () => {
 it('gives a checklist from one to twelve columns', () => {
   const ticks = (columns?: string) =>
     linesOf(<RosterMergeChecklist payload={{}} params={{ columns }} />)[1]?.split('|').length;
-  // The name before them, and what stands behind the last bar.
+  // Not counted: the column with the name, and the empty text after the last bar.
   expect([undefined, '', 'many', '0', '3', '20'].map((columns) => Number(ticks(columns)) - 2)).toEqual([
     6, 6, 6, 1, 3, 12,
   ]);

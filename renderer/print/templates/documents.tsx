@@ -140,7 +140,10 @@ const AttendanceLine = ({ counts = {} }: { counts?: Partial<AttendanceCountLine>
   <Table className="counts" columns={ATTENDANCE} rows={[counts]} />
 );
 
-/** Empty where the teacher wrote nothing: it can be filled in by hand. Nobody signs a page with nothing else on it. */
+/**
+ * If there is no comment, the box is empty, to write in by hand. Comment and signature stay on one page, so that nobody
+ * signs an otherwise empty one.
+ */
 const SignedComment = ({ comment }: { comment: string | null | undefined }) => (
   <section className="signed">
     <h2>Comment</h2>

@@ -41,7 +41,7 @@ function EmergencyPage({ title, payload, params }: Page & { title: string }) {
   );
 }
 
-/** One child's block, put together again from the field groups that were let through. */
+/** Joins the data of one child. In `payload` it is split into the field groups that the document may carry. */
 export function emergencyFieldsFor(payload: Page['payload'], index: number): Partial<EmergencyBlock> {
   return Object.assign({}, ...Object.values(payload).map((group) => group[index]));
 }
@@ -157,7 +157,7 @@ const dismissalLine = ({ text, source, authorizedBy, enteredAt }: EmergencyBlock
       )
     : text;
 
-/** A number stands on one line. */
+/** Keeps each phone number on one line. */
 function Phones({ of: { phones } }: { of: PrintedPickup | PrintedGuardian }) {
   if (phones.length === 0) return null;
   return (
@@ -172,7 +172,7 @@ function Phones({ of: { phones } }: { of: PrintedPickup | PrintedGuardian }) {
   );
 }
 
-/** For whoever has seconds to read the page. */
+/** A framed list that stands out, for readers who have only seconds. */
 function Alarm({ heading, lines }: { heading: string; lines: ReactNode[] }) {
   if (lines.length === 0) return null;
   return (

@@ -13,7 +13,7 @@ const { 'job-board': JobBoard, 'group-print': GroupPrint, 'rotation-print': Rota
 function wallOfClass() {
   const db = testDatabase();
   const room = classroom(db);
-  // The rotation goes by id, and these are new each time.
+  // Leaves one child in the class. The rotation sorts by student id, and ids are random in each run.
   db.prepare('DELETE FROM enrollment WHERE student_id <> ?').run(room.studentIds[1]);
   const page = <T extends TemplateId>(templateId: T, params: object) =>
     provenDocument(db, templateId, { sectionId: room.sectionId, ...params });

@@ -7,7 +7,10 @@ import { Sheet } from '../sheet';
 
 const MADE: Partial<Record<string, string>> = { print: 'Printed', save: 'Saved' };
 
-/** The way back into the class data. The passphrase is written on it by hand, and is in nothing this page is given. */
+/**
+ * The card with which the teacher restores her data on another computer. She writes the passphrase on it by hand: it is not
+ * in the data of this page.
+ */
 export function RecoveryCard({ params }: Printed<'recovery-card'>) {
   const {
     teacherName,

@@ -13,7 +13,7 @@ interface PlanProps {
   className: string;
   params: Printed<'seating-wall'>['params'];
   seats: readonly PrintedSeat[] | undefined;
-  /** What stands on the seat of a child. */
+  /** Draws the contents of a seat that is taken. */
   draw: (seat: Seated) => ReactNode;
   foot: string;
 }

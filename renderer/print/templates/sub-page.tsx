@@ -3,9 +3,9 @@ import './subfolder.css';
 import type { ReactNode } from 'react';
 import type { PageIdentity } from '#shared/subfolder/print';
 
-/** What the pages of the packet and the emergency kit have in common. */
+/** Shared by the pages of the substitute's packet and the emergency kit. */
 
-/** The line under the heading. Each page is a document of its own, and says so when it is the only one. */
+/** Returns the facts under the heading. Each page is its own document: if it fits on a sheet, it says "page 1 of 1". */
 export const identityOf = (
   { teacherName, sectionName, yearLabel, printedOn, printedAt }: Partial<PageIdentity>,
   day: string | undefined,

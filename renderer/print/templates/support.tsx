@@ -34,7 +34,7 @@ export function SupportCards({ payload, params }: Cards) {
   );
 }
 
-/** One card, put together again from the field groups that were let through. */
+/** Joins the data of one card. In `payload` it is split into the field groups that the document may carry. */
 export function supportCardFieldsFor(payload: Cards['payload'], index: number): Partial<SupportCard> {
   return Object.assign({}, ...Object.values(payload).map((group) => group[index]));
 }
@@ -108,7 +108,7 @@ function SupportCardBlock(card: Partial<SupportCard>) {
   );
 }
 
-/** More than half a page in a column some 45 letters wide. */
+/** Whether the accommodations fill more than half a page, in a column that is about 45 letters wide. */
 const isLong = (accommodations: SupportCard['accommodations']) =>
   accommodations.reduce((lines, { detail }) => lines + Math.ceil(detail.length / 45), 0) > 24;
 
@@ -121,7 +121,7 @@ const withPhone = ({ name, phone }: { name: string; phone: string | null }) => (
   </>
 );
 
-/** A word in small print, if any, and what it stands before. */
+/** `word` is printed in small type before the text. It can be empty. */
 type Line = [word: string, text: ReactNode];
 
 function Lines({ heading, lines, always = false }: { heading: string; lines: Line[]; always?: boolean }) {

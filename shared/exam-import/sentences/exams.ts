@@ -1,11 +1,11 @@
 import { MOST_POINTS, OTHER_PROGRAM, points, quoted, readableDate } from './words';
 
-/* About one exam, by its title in the file, or one assignment, by its name in the gradebook. */
+/* Texts about one exam, with its title in the file, or about one assignment, with its name in the gradebook. */
 
-/** The longest name that an assignment has room for. */
+/** The most characters that an assignment's name can have. */
 export const ASSIGNMENT_NAME_MAX = 200;
 
-/** Why the gradebook cannot hold a number as the file writes it. */
+/** Why the gradebook cannot store a number exactly. */
 export type CannotHold = 'decimals' | 'too-large';
 
 export const worthChangedByYou = (yours: number, file: number) =>

@@ -1,6 +1,6 @@
 import { NOTHING_CHANGED, OTHER_PROGRAM, readableInstant } from './words';
 
-/* About the file as a whole, and about the one that is open. */
+/* Texts about a results file as a whole, and about opening one. */
 
 export const DOOR_HINT = `Scores from ${OTHER_PROGRAM} come in from a results file you save there and open here. Nothing is automatic and nothing connects.`;
 
@@ -16,7 +16,7 @@ export const FILE_OTHER_KIND = `This is a different kind of file from the exam r
 
 export const FILE_NEWER_VERSION = `This file was made by a newer version of ${OTHER_PROGRAM} than this Orvane can read. Update Orvane, then open the file again. ${NOTHING_CHANGED}`;
 
-/** `detail` says where in the file and what, without a full stop. */
+/** `detail` says what is wrong and where in the file. It has no full stop. */
 export const fileMalformed = (detail: string) =>
   `This results file cannot be read: ${detail}. Save it again from ${OTHER_PROGRAM} and open the new file; nothing was changed.`;
 

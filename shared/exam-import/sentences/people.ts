@@ -1,6 +1,6 @@
 import { WHERE_REMEMBERED } from './remembered';
 
-/* About one class of the file and its students. None of these names is quoted. */
+/* Texts about one class of the file and its students. Their names have no quotation marks. */
 
 export const NO_YEAR_IN_PROGRESS =
   'There is no school year in progress, so there is nowhere to put these results. Add one on the Year & classes screen first.';
@@ -14,13 +14,13 @@ export const classNotThisYear = (fileClass: string) =>
 export const nothingForClassYet = (fileClass: string) =>
   `There is nothing to bring in for ${fileClass} yet: nobody has a finished, marked result.`;
 
-/** Stands where a child's record is gone. */
+/** Replaces the name if the child's record no longer exists. */
 export const NO_LONGER_ON_ANY_ROSTER = 'a child no longer on any roster';
 
 export const notInClass = (child: string, className: string, fileName: string) =>
   `${child} is not in ${className} in your gradebook. Choose one of the children in ${className}, or leave ${fileName} out.`;
 
-/** `other` is the student who is this child already, unless this file does not name them. */
+/** `other` is the student who is already matched with this child. Null if this file does not have that student. */
 export function alreadyMatched(child: string, other: string | null, fileName: string): string {
   const opening =
     other === null

@@ -1,7 +1,7 @@
 import { counted } from '../../text/sentence';
 import { OTHER_PROGRAM, quoted, readableDate } from './words';
 
-/* What the import asks, and what it says beside the answers. */
+/* The questions of the import, and the texts beside their answers. */
 
 export const sayWhichClass = (fileClass: string) =>
   `Say which of your classes ${fileClass} is, or leave it for now.`;
@@ -21,7 +21,7 @@ export const subjectNotInClass = (title: string) =>
 export const categoryNotInSubject = (title: string, subject: string) =>
   `The category chosen for ${quoted(title)} is not one of ${subject}'s categories. Choose again.`;
 
-/** The first of the open questions, and how many there are besides. */
+/** Returns the first open question, and how many more there are. */
 export function stillWaiting(sentences: readonly string[]): string | undefined {
   const [first, ...others] = sentences;
   if (first === undefined || others.length === 0) return first;
@@ -47,7 +47,7 @@ export const alreadyKnown = (students: number, className: string) =>
 
 export const tiedAlready = (className: string) => `This is ${className} in your gradebook.`;
 
-/** Follows the name of a student. */
+/** Added after the name of a student. */
 export const OFF_THE_LIST = ` (taken off the list in ${OTHER_PROGRAM})`;
 
 export const useChild = (child: string) => `Use “${child}”`;

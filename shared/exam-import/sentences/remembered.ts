@@ -1,11 +1,11 @@
 import { endSentence, joinWithAnd } from '../../text/sentence';
 import { OTHER_PROGRAM, quoted, readableDate } from './words';
 
-/* About the matches that are remembered. A file name of null is a match from before such names were kept. */
+/* Texts about the list of remembered matches. `fileName` is null for old matches, from before names were stored. */
 
 export const REMEMBERED_HEADING = `Remembered from ${OTHER_PROGRAM}`;
 
-/** Where other sentences send the teacher. */
+/** Other texts use this to say where the list is. */
 export const WHERE_REMEMBERED = `Gradebook, Setup, “${REMEMBERED_HEADING}”`;
 
 export const REMEMBERED_HINT = `Who each student from ${OTHER_PROGRAM} is in your gradebook, as you said when a results file came in. If one is wrong, retire it: the next file asks again who that student is.`;
@@ -17,10 +17,10 @@ export const REMEMBERED_WILL_SHOW =
 
 export const NAME_NOT_KEPT = 'A student whose name the next results file will show';
 
-/** The same student in the middle of a sentence, beside others. */
+/** Like `NAME_NOT_KEPT`, but for a list of names in the middle of a sentence. */
 export const FROM_AN_EARLIER_FILE = 'a student from an earlier file';
 
-/** An assignment whose cell still holds the very points that came in. */
+/** An assignment in which a child still has exactly the points that were imported. */
 export interface HoldingPlace {
   assignmentName: string;
   className: string;
@@ -70,12 +70,12 @@ export const RETIRE_REASON_EXAMPLE = 'Example: I chose the wrong child in a hurr
 
 export const RETIRE_NEEDS_REASON = 'Say why this match is wrong first, so the record keeps it.';
 
-/** The longest reason that the record keeps, without the blanks around it. */
+/** The most characters that a reason can have, not counting spaces around it. */
 export const RETIRE_REASON_MAX = 500;
 
 export const RETIRE_REASON_TOO_LONG = `That reason is longer than the record keeps (${RETIRE_REASON_MAX} characters). Shorten it, then retire the match.`;
 
-/** What is wrong with a reason, or nothing. */
+/** Returns undefined if the reason is fine. */
 export function reasonRefusal(reason: string): string | undefined {
   const { length } = reason.trim();
   if (length === 0) return RETIRE_NEEDS_REASON;

@@ -1,7 +1,7 @@
 import { counted } from '../../text/sentence';
 import { type CellValue, cellWord, MOST_POINTS, OTHER_PROGRAM, points, quoted } from './words';
 
-/* About one result. Points that the file wrote as text are said as it wrote them. */
+/* Texts about one result. Points that come as text are shown exactly as in the file. */
 
 export const waitingForMarking = (pending: string) =>
   `${pending} ${pending === '1' ? 'point' : 'points'} of written answers still waiting for marking.`;
@@ -23,7 +23,7 @@ export const tooLargeToHold = (value: string) =>
 export const differentTotal = (resultWorth: string, examWorth: string) =>
   `This result is worth ${resultWorth} and the exam is worth ${examWorth}, and this version of Orvane cannot hold a result worth a different total. Nothing is written for it.`;
 
-/** Nothing for a blank cell. */
+/** Returns undefined for a blank cell. */
 export const gradebookKeeps = (cell: CellValue): string | undefined =>
   cell.kind === 'blank' ? undefined : `The gradebook keeps ${cellWord(cell)}.`;
 
@@ -38,9 +38,9 @@ export function changedByYou(yours: CellValue, file: number, importedBefore: boo
 /** What an import has written. */
 export interface ImportSummary {
   scores: number;
-  /** Those that received at least one score. */
+  /** The number of exams with at least one written score. */
   exams: number;
-  /** By name, in the order they were made. */
+  /** Their names, in the order in which they were created. */
   newAssignments: string[];
   changedAssignments: number;
   classesTied: number;

@@ -28,7 +28,7 @@ import {
 const todoTitle = filledText(200, 'a todo needs a title');
 const recurrence = nullable(oneOf(RECURRENCES, '$ must be weekly or monthly'));
 
-/** The cards on the screen, asked about in one call. */
+/** The insight cards on the screen. One call asks about all of them. */
 const occurrenceKeys: Rule<string[]> = (keys) => {
   if (!Array.isArray(keys)) return 'occurrenceKeys must be an array';
   if (keys.length > 500) return 'too many occurrenceKeys';
@@ -68,7 +68,7 @@ export const todoPayloads = {
   'todo:overdue-count': payload({ yearId: id, asOf: date }),
 };
 
-/** All hours, or those of a range that has both its ends. */
+/** Without a range, the channel returns all hours. A range needs both ends. */
 const hasRange = ({ from, to }: Fields) => from !== undefined || to !== undefined;
 const hoursRange = payload({
   from: when(hasRange, dateRange.from),
@@ -122,7 +122,7 @@ export const moneyPayloads = {
     collectionId: id,
     studentId: id,
     kind: word(20, MONEY_KINDS),
-    // An adjustment may be negative; which sign goes with which kind is the ledger's rule.
+    // An adjustment may be negative. The money ledger checks which sign each kind of entry needs.
     amountCents: only<number>(Number.isSafeInteger, '$ must be a whole number of cents'),
     date,
     method: nullable(word(20, PAYMENT_METHODS, '$ must be cash, check or online')),

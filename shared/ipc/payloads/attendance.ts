@@ -38,7 +38,7 @@ const mark = object(
   ({ status, arrival }) => status === 'absent' && isSet(arrival) && 'an absent student has no arrival time',
 );
 
-/** Which reasons count as excused. */
+/** Says for each reason whether an absence counts as excused. */
 const mapping = entries(
   oneOf(ATTENDANCE_REASONS, 'unknown reason $'),
   only<boolean>((value) => typeof value === 'boolean', '$ must map to true or false'),

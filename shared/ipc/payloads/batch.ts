@@ -1,12 +1,12 @@
 import { all, is, isBlank, oneOf, savePath } from '../rules';
 
-/** Fields of a run that makes one document for each student. */
+/** The payload fields of a run that makes one document for each student. */
 
 const onePerStudent = is('output', 'per-student');
 
 export const output = oneOf(['combined', 'per-student'], '$ must be combined or per-student');
 
-/** One job per student prints without a dialog, so the teacher has named the printer. */
+/** If each student has a print job of their own, no print dialog opens. So the payload has to name the printer. */
 export const delivery = all(
   oneOf(['preview', 'print', 'save'], '$ must be preview, print or save'),
   (value, _field, run) =>

@@ -26,7 +26,10 @@ const printer = either(is('delivery', 'print'), optional(text(200)), absent('$ b
 
 const isSupportCard = is('document', 'support-card');
 
-/** The document decides what it is about; naming the wrong thing is refused before the right one is missed. */
+/**
+ * A support card is about a student, and the other documents are about a class. If the payload names the wrong one, the
+ * complaint is about that, and not about the id that is missing.
+ */
 const rightScope = (_document: unknown, _field: string, request: Fields) =>
   isSupportCard(request)
     ? request.sectionId !== undefined && 'a support card is scoped to a student'

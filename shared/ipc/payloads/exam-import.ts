@@ -29,11 +29,11 @@ const match = orNull(
   ),
 );
 
-/** A results file holds at most 50 classes of 500 children, and 500 exams in each. */
+/** A results file has at most 50 classes, with 500 children and 500 exams each. */
 const MOST_CLASSES = 50;
 const MOST_ANSWERS = 25_000;
 
-/** That every answer is an object is tested before any of them is read. */
+/** Checks that all answers are objects before it checks the fields of the first one. */
 function answers<T>(most: number, answer: Rule<T>): Rule<T[]> {
   const objects = list(only(isObject, 'each of $ must be an object'), {
     most,

@@ -71,7 +71,9 @@ const pattern = {
   ),
 };
 
-/** One child's own part of a contact: the only text of it that a document about the child may show. */
+/**
+ * The part of a contact that is about one child alone. A document about this child may show no other text of the contact.
+ */
 const ownPart = {
   summary: nullable(freeText),
   outcome: nullable(freeText),

@@ -35,7 +35,7 @@ export type AttachScope =
   | { kind: 'section'; sectionId: string }
   | { kind: 'year'; yearId: string };
 
-/** What a file is filed under. Several students, because one court order can cover two siblings. */
+/** What a file is filed under. This can be several students, because one court order can be about two siblings. */
 const scope: Rule<AttachScope> = (value, field, siblings) => {
   if (!isObject(value)) return `"${field}" must be an object`;
   if (value.kind === 'student') return students(value, field, siblings);
@@ -48,7 +48,10 @@ const tags = optional(
   list(shortText(60, 'each tag must be a short string'), { most: 30, tooMany: 'too many tags' }),
 );
 
-/** Raw bytes, only measured: a text encoding would be a third longer and slower to test than to store. */
+/**
+ * The file is sent as raw bytes, and only its length is checked. As text it would be a third longer, and the check would
+ * take longer than storing it.
+ */
 const bytes = all(
   only<Uint8Array>((value) => value instanceof Uint8Array, '$ must be a byte array'),
   only((value) => (value as Uint8Array).byteLength <= MAX_BYTES, 'that file is over the 200 MB limit'),

@@ -24,7 +24,7 @@ const cellOwner = only<string>(
   'assignmentId and studentId are required',
 );
 
-/** Points, a status, or neither: that clears the cell. */
+/** A score has points or a status. If it has neither, the cell is cleared. */
 const score = object('each score must be an object', {
   assignmentId: cellOwner,
   studentId: cellOwner,

@@ -23,7 +23,10 @@ import { subfolderPayloads } from './subfolder';
 import { supportPayloads } from './support';
 import { yearPayloads } from './year';
 
-/** What each channel takes. The door tests by it, and screens and handlers take their types from it. */
+/**
+ * The rule for the payload of each channel. Every call is checked against it, and screens and handlers take their types from
+ * it.
+ */
 export const PAYLOADS = {
   ...shellPayloads,
   ...printPayloads,

@@ -21,7 +21,10 @@ const stationName = filledText(120, 'a station needs a name');
 const surface = oneOf(PRESENTATION_SURFACE_IDS);
 const frameSize = json(256_000, 'frame is not serializable', 'frame is too large');
 
-/** What else a frame may carry is for the filter that every frame passes on its way to the projector. */
+/**
+ * Checks only the surface and the size. The other fields are checked by the filter through which every frame goes to the
+ * projector.
+ */
 const frame: Rule<PresentationFrame> = (value, field, siblings) =>
   isObject(value)
     ? surface(value.surface, 'surface', value) || frameSize(value, field, siblings)

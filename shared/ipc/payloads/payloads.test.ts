@@ -14,7 +14,7 @@ function complaint(channel: Channel, payload: unknown): string | undefined {
   }
 }
 
-/** A payload that passes, and what is said when some of its fields are others. `undefined` takes a field out. */
+/** Tests a payload that passes, and then the complaint about each changed copy of it. `undefined` removes a field. */
 function expectThat<C extends Channel>(
   channel: C,
   valid: Payload<C>,

@@ -60,7 +60,7 @@ const onOneBasis = ({ weekdays = [], cycleDayIds = [] }: Days) =>
 const hasADay = ({ weekdays = [], cycleDayIds = [] }: Days) =>
   weekdays.length + cycleDayIds.length === 0 && 'a service needs at least one day';
 
-/** What a service of one child and a group of several have in common. */
+/** The fields that a service for one child and a service for a group have in common. */
 const newService = {
   kind,
   ...names,

@@ -19,20 +19,20 @@ import {
 
 const isStudentField = (name: string) => STUDENT_FIELDS.some((field) => field === name);
 
-/** Only the names are tested here; the roster refuses anything but text and null. */
+/** Checks only the names of the fields. The roster itself refuses any value other than text and null. */
 const changes: Rule<{ [K in StudentField]?: string | null }> = (value, field) => {
   if (!isObject(value)) return `"${field}" must be an object`;
   const unexpected = Object.keys(value).filter((name) => !isStudentField(name));
   return unexpected.length > 0 && `unexpected field(s): ${unexpected.join(', ')}`;
 };
 
-/** One row of an import. Its other fields are for the import to check. */
+/** One row of a roster import. The import checks its other fields. */
 const candidate: Rule<{ first_name: string; [field: string]: unknown }> = (value) => {
   if (!isObject(value)) return 'each candidate must be an object';
   return typeof value.first_name !== 'string' && 'each candidate needs a first_name';
 };
 
-/** Whose value the merged record keeps, field by field. */
+/** Says for each field which of the two records provides the value after a merge. */
 const overrides = entries(
   oneOf(STUDENT_FIELDS, 'cannot override unknown field $'),
   oneOf(['survivor', 'merged'], 'override for $ must be survivor or merged'),

@@ -65,7 +65,10 @@ export const shellPayloads = {
   'privacy:reveal': noPayload,
 };
 
-/** What a document can be asked for by. A child's data never crosses here: main reads it from its stores. */
+/**
+ * The parameters with which a page can request a document. They never contain a child's data: the main process reads that
+ * from the database.
+ */
 const PRINT_PARAMS = [
   'sectionId',
   'subjectId',

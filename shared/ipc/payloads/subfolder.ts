@@ -46,7 +46,7 @@ export const subfolderPayloads = {
       notBlank('a save run needs a folder'),
       absent('$ belongs only to a save run'),
     ),
-    // Every page is a print job of its own without a dialog, so the teacher has named the printer.
+    // Every page is a print job of its own, so no print dialog opens. The payload has to name the printer.
     deviceName: either(
       is('destination', 'print'),
       all(notBlank('a print run needs the printer’s name'), text(200)),

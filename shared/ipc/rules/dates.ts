@@ -3,7 +3,7 @@ import { isStoredDate } from '../../year-rules';
 import { all, isSet, only, type Rule, telling } from './rule';
 import { text } from './texts';
 
-/** A real day, when the length of the text is no matter. */
+/** Accepts a day that exists in the calendar. Unlike `date`, does not check the length of the text first. */
 export const realDate: Rule<string> = all(
   telling(
     { moment: true },
@@ -14,7 +14,10 @@ export const realDate: Rule<string> = all(
 
 export const date: Rule<string> = all(text(10), realDate);
 
-/** Both ends of a range must be texts before either is read as a date. This is the later end. */
+/**
+ * The rule for the later end of a range. It also checks that the earlier end is a real date, because both ends have to be
+ * texts before either is read as a date.
+ */
 export const rangeEnd = (from: string, complaint: string): Rule<string> =>
   telling(
     date.limits,
@@ -25,7 +28,7 @@ export const rangeEnd = (from: string, complaint: string): Rule<string> =>
       (String(to) < String(siblings[from]) && complaint),
   );
 
-/** `from` and `to`, both needed; one day may be the whole range. */
+/** Both ends are required, and may be the same day. */
 export const dateRange = {
   from: text(10),
   to: rangeEnd('from', '"to" must not be before "from"'),
@@ -33,11 +36,11 @@ export const dateRange = {
 
 const MOST_DAYS = 62;
 
-/** Goes with the end of a range that is worked out day by day. */
+/** Limits a range whose days are computed one by one. Use it together with the rule for `to`. */
 export const fewDays: Rule<unknown> = (to, _field, { from }) =>
   daysBetween(String(from), String(to)) > MOST_DAYS && `a range covers at most ${MOST_DAYS} days`;
 
-/** A date or a time that comes after the one in another field. */
+/** Accepts a date or a time that is later than the one in the field `other`. */
 export const later =
   (other: string, complaint: string): Rule<unknown> =>
   (value, _field, siblings) =>
@@ -50,10 +53,10 @@ const timeOfDay = telling(
 
 export const time: Rule<string> = all(only(isSet, '$ is required'), timeOfDay);
 
-/** The schedule's times, whose length is looked at first. */
+/** The times of the schedule. Checks the length of the text first. */
 export const clockTime: Rule<string> = all(text(16), timeOfDay);
 
-/** Generous, so that a time with a zone is refused for the zone. */
+/** Long enough for a time with a time zone, so that the complaint is about the zone and not about the length. */
 const TIMESTAMP_MAX = 40;
 
 export const timestamp: Rule<string> = all(

@@ -4,13 +4,13 @@ import { MAX_FREE_TEXT, shortText, text } from './texts';
 
 export const id = text(64);
 
-/** Names one insight at one moment. */
+/** Identifies one occurrence of an insight. */
 export const occurrenceKey = text(300);
 
-/** Ids of which each must be a text, and may be empty. */
+/** A list of ids. An id may be an empty text. */
 export const idList = list(shortText(64, 'each id in $ must be a short string'), { most: 50 });
 
-/** Ids that all say something. */
+/** A list of ids. No id may be an empty text. */
 export const recordIds = list(
   only<string>(
     (value) => typeof value === 'string' && value !== '' && value.length <= 64,
@@ -27,14 +27,14 @@ export const someRecordIds = (ifNone: string): Rule<string[]> =>
 
 export const flag: Rule<boolean> = only((value) => typeof value === 'boolean', '$ must be a boolean');
 
-/** For acts that the page has to confirm. */
+/** For actions that the page has to confirm: only true passes. */
 export const yes = (complaint: string): Rule<true> =>
   all(
     flag,
     only<true>((value) => value === true, complaint),
   );
 
-/** A text that autosave writes: it may be empty, and has one complaint for all. */
+/** A text that is saved automatically. It may be empty, and there is one complaint for all mistakes. */
 export const body = shortText(MAX_FREE_TEXT, '$ must be text within the length limit');
 
 /** The id of a print template. */
@@ -43,7 +43,10 @@ export const templateId: Rule<string> = all(
   only((value) => /^[a-z0-9-]+$/.test(String(value)), 'templateId must be lowercase kebab-case'),
 );
 
-/** Where to save to. Only a save may say so, and even then it may be left to the save dialog. */
+/**
+ * The path to save to. Allowed only if the field named by `destination` is "save". Even then it may be absent, and the save
+ * dialog asks for it.
+ */
 export const savePath = (destination: string): Rule<string | undefined> =>
   optional(
     either(
@@ -53,7 +56,7 @@ export const savePath = (destination: string): Rule<string | undefined> =>
     ),
   );
 
-/** Anything that can be written as JSON, up to a length of that text. */
+/** Accepts anything that can be written as JSON, if that text is not longer than `longest`. */
 export const json =
   (longest: number, unwritable: string, tooLong: string): Rule<NonNullable<unknown> | null> =>
   (value, field) => {

@@ -13,7 +13,7 @@ export const whole = (least: number, most: number, complaint: string): Rule<numb
 export const wholeFrom = (least: number, most: number) =>
   whole(least, most, `$ must be a whole number from ${least} to ${most}`);
 
-/** How many rows a list may answer with, and other small counts. */
+/** For the number of rows that a list may return, and for other small counts. */
 export const smallCount = whole(0, 100, '$ must be an integer in 0..100');
 
 export const cents = whole(0, Number.MAX_SAFE_INTEGER, '$ must be a whole number of cents');

@@ -4,7 +4,7 @@ type Shape = Readonly<Record<string, Rule<unknown>>>;
 
 type CanBeAbsent<S> = { [K in keyof S]: undefined extends Passing<S[K]> ? K : never }[keyof S];
 
-/** The payload behind a shape: a field that its rule lets be absent may be left out. */
+/** The type of the objects that pass. A field is optional if its rule accepts undefined. */
 type Passed<S> = { [K in Exclude<keyof S, CanBeAbsent<S>>]: Passing<S[K]> } & {
   [K in CanBeAbsent<S>]?: Passing<S[K]>;
 };
@@ -12,7 +12,10 @@ type Passed<S> = { [K in Exclude<keyof S, CanBeAbsent<S>>]: Passing<S[K]> } & {
 export const isObject = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** Exactly these fields, tested in this order, and then what ties them together. */
+/**
+ * Accepts an object with these fields and no others. Checks the fields in this order, and then `ties`, which are rules about
+ * several fields together.
+ */
 export function object<const S extends Shape>(
   notAnObject: string,
   shape: S,
@@ -36,15 +39,15 @@ export function object<const S extends Shape>(
   });
 }
 
-/** What a channel takes. */
+/** The rule for the payload of a channel. */
 export const payload = <const S extends Shape>(shape: S, ...ties: ((payload: Passed<S>) => Complaint)[]) =>
   object('payload must be an object', shape, ...ties);
 
-/** For channels that take nothing. An empty object counts as nothing. */
+/** For channels without a payload. An empty object passes as well. */
 export const noPayload: Rule<undefined> = (value) =>
   Object.keys(Object(value)).length > 0 && 'expects no payload';
 
-/** An object of any number of entries, such as one for each child. They are tested in the order they stand. */
+/** Accepts an object with any number of entries, such as one for each child. Checks them in their order. */
 export const entries =
   <N extends string, T>(name: Rule<N>, entry: Rule<T>): Rule<{ [K in N]?: T }> =>
   (value, field) => {
@@ -57,9 +60,12 @@ export const entries =
   };
 
 interface ListBounds {
-  /** What to say to anything but a list. */
+  /** The complaint about a value that is not a list. */
   notAList?: string;
-  /** What to say to an empty list; to anything but a list as well, unless `notAList` says it. */
+  /**
+   * The complaint about an empty list. If absent, a list may be empty. Without `notAList`, this is also the complaint about
+   * a value that is not a list.
+   */
   empty?: string;
   most?: number;
   tooMany?: string;

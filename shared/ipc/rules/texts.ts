@@ -8,23 +8,23 @@ export const text = (longest = 4096): Rule<string> =>
     return value.length > longest && `"${field}" is too long`;
   });
 
-/** Narratives and notes, which may be long. */
+/** For narratives and notes, which may be long. */
 export const freeText = text(MAX_FREE_TEXT);
 
 export const isBlank = (value: unknown) => typeof value !== 'string' || value.trim() === '';
 
-/** A text with something in it, and of any length. */
+/** Accepts a text of any length that is not blank. */
 export const notBlank = (complaint: string): Rule<string> =>
   telling(
     { blank: complaint },
     only((value) => !isBlank(value), complaint),
   );
 
-/** A text with something in it besides white space. */
+/** Accepts a text that does not consist of white space alone. */
 export const filledText = (longest: number, ifBlank: string): Rule<string> =>
   all(text(longest), notBlank(ifBlank));
 
-/** A text with one complaint for everything that can be wrong with it. */
+/** Has the same complaint for everything that can be wrong with a text. */
 export const shortText = (longest: number, complaint: string): Rule<string> =>
   telling(
     { longest },
@@ -33,7 +33,7 @@ export const shortText = (longest: number, complaint: string): Rule<string> =>
 
 type Word = string | number;
 
-/** Exactly one of these words or numbers, in upper and lower case as they stand here. */
+/** Accepts only these words or numbers. Upper and lower case have to match. */
 export function oneOf<const W extends Word>(
   words: readonly W[],
   complaint = `$ must be one of ${words.join(', ')}`,
@@ -41,7 +41,7 @@ export function oneOf<const W extends Word>(
   return only((value) => words.includes(value as W), complaint);
 }
 
-/** One of these words, after a look at its length. */
+/** Does the same as `oneOf`, but checks the length of the text first. */
 export const word = <const W extends string>(
   longest: number,
   words: readonly W[],
