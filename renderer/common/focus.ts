@@ -35,15 +35,6 @@ export function leadingOn(): (id: string) => boolean {
   };
 }
 
-/** Asked at a press: whether she has gone on to another field by the time that the answer is here. */
-export function typingElsewhere(): () => boolean {
-  const from = document.activeElement;
-  return () => {
-    const { activeElement: now } = document;
-    return now !== from && Boolean(now?.matches('input, textarea, select'));
-  };
-}
-
 let ledTo: Element | null = null;
 
 /** Whether the focus has come here by itself, as something opened or went. */
