@@ -161,6 +161,21 @@ test('a child she has clicked, and who comes late after all, is the one who is t
   await sees('4 present · 0 absent · 1 tardy');
 });
 
+test('a child she has clicked is there after all, below an absent one and in the middle of a roll', async () => {
+  const { keys, row, sees } = await openAttendance();
+  await row('Ana Alvarez').click();
+  await keys('a', 'i');
+  await row('Benny Brooks').click();
+  await keys('a', 'p');
+  await row('Ana Alvarez').getByText('absent').waitFor();
+  await sees('3 present · 1 absent');
+  await row('Ana Alvarez').click();
+  await keys('p', 'p', 'a');
+  await row('Chloe').click();
+  await keys('p');
+  await sees('4 present · 0 absent');
+});
+
 test('nothing that is said later moves a child away from under the mouse', async () => {
   const { answers, keys, button, field, sees, row, grid } = await openAttendance();
   await keys('a');
@@ -219,16 +234,19 @@ test('whoever is marked, even the lowest child in sight, the next one she clicks
   }
 });
 
-test('the reasons do not lie over the child whose reason is asked for', async () => {
-  const { keys, row, grid, page } = await openAttendance();
-  await page.setViewportSize({ width: 1024, height: 250 });
-  await row('Benny Brooks').click();
-  await page.locator('main.content').evaluate((content) => content.scrollTo(0, 1000));
-  await keys('ArrowUp', 'a');
-  const reasons = await page.locator('.reasons').boundingBox();
-  const marked = await grid.locator('.here').boundingBox();
-  expect(marked?.y).toBeGreaterThanOrEqual((reasons?.y ?? 0) + (reasons?.height ?? 0));
-});
+test.each([1024, 900])(
+  '%i pixels wide, the reasons do not lie over the child whose reason is asked for',
+  async (width) => {
+    const { keys, row, grid, page } = await openAttendance();
+    await page.setViewportSize({ width, height: 250 });
+    await row('Benny Brooks').click();
+    await page.locator('main.content').evaluate((content) => content.scrollTo(0, 1000));
+    await keys('ArrowUp', 'a');
+    const reasons = await page.locator('.reasons').boundingBox();
+    const marked = await grid.locator('.here').boundingBox();
+    expect(marked?.y).toBeGreaterThanOrEqual((reasons?.y ?? 0) + (reasons?.height ?? 0));
+  },
+);
 
 test('a click into a register that is about to go marks nobody in the next one', async () => {
   const { answers, keys, field, row, page } = await openAttendance();
@@ -428,7 +446,7 @@ test('asks when a child came or left on another day, and says whom a taken regis
   await page.keyboard.type('0845AM');
   await keys('Enter', 'f', 'l');
   await page.keyboard.type('0130PM');
-  await keys('Enter', 'p', 'a');
+  await keys('Enter', 'Enter', 'p', 'a');
   await sees('3 present · 1 absent · 1 tardy · 1 left early · 1 not marked yet');
   await keys('ArrowDown', 'p');
   await button('Take attendance').click();

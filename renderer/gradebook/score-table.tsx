@@ -260,6 +260,8 @@ function Editor({ grid, start, label }: { grid: Grid; start: string; label: stri
       inputMode="decimal"
       onInput={({ currentTarget }) => grid.type(currentTarget.value)}
       onKeyDown={(event) => {
+        // Delete and Backspace clear the cell. In an empty field they cause no `input` event.
+        if (/^(Delete|Backspace)$/.test(event.key) && !event.currentTarget.value) grid.type('');
         const end = endOf(grid, event.key);
         if (!end || event.nativeEvent.isComposing) return;
         event.preventDefault();

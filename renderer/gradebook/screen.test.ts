@@ -58,7 +58,7 @@ test('a look into a cell changes nothing, a typed score is kept wherever the cli
   await page.getByLabel('Score for Ana on Quiz').click();
   await page.keyboard.press('End');
   await page.keyboard.type('5');
-  // Twice her finger rests on Enter, which would open and clear one cell after the other.
+  // Twice her finger rests on Enter, which would go down the whole column.
   for (let repeat = 0; repeat < 10; repeat += 1) {
     await page.keyboard.down('Enter');
     if (repeat % 5 === 4) await page.keyboard.up('Enter');
@@ -70,6 +70,8 @@ test('a look into a cell changes nothing, a typed score is kept wherever the cli
   for (const key of ['8', 'ArrowDown', '9', 'ArrowDown', '7', 'ArrowUp', 'Enter', 'ArrowDown'])
     await page.keyboard.press(key);
   expect(await grid.locator('tbody td:nth-of-type(2)').allInnerTexts()).toEqual(['8', '9', '7', '']);
+  for (const key of ['Enter', 'Enter', 'ArrowUp', 'Enter', 'Delete', 'Enter']) await page.keyboard.press(key);
+  expect(await grid.locator('tbody td:nth-of-type(2)').allInnerTexts()).toEqual(['8', '9', '', '']);
 
   await page.keyboard.press('F6');
   expect(await grid.evaluate((table) => table.contains(document.activeElement))).toBe(false);
