@@ -12,6 +12,7 @@ import {
 import {
   clearOverride,
   dismissalOn,
+  dismissalsForDocuments,
   liveOverrides,
   previewClearOverride,
   previewPatternChange,
@@ -92,6 +93,7 @@ export const familyChannels = {
   }),
   'family:dismissal': ({ studentId, yearId, date }) => ({
     dismissal: dismissalOn(requireDb(), studentId, yearId, date),
+    onPaper: dismissalsForDocuments(requireDb(), [studentId], yearId, date)(studentId).text,
   }),
 
   'family:log-contact': (input) => ({ entries: logContact(requireDb(), input) }),

@@ -204,7 +204,8 @@ export interface FamilyReplies {
   'family:preview-clear-override': { preview: DismissalPreview };
   'family:clear-override': Done;
   'family:overrides': { overrides: DismissalOverride[] };
-  'family:dismissal': { dismissal: ResolvedDismissal };
+  /** `onPaper` is what the emergency sheet prints of it. */
+  'family:dismissal': { dismissal: ResolvedDismissal; onPaper: string };
   'family:log-contact': { entries: ContactEntry[] };
   'family:contacts': { entries: ContactEntry[] };
   'family:individualize': { entry: ContactEntry };
