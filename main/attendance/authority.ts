@@ -3,7 +3,10 @@ import { sectionName } from '../db/year';
 import { aliasSetFor, type ListedStudent, listStudents } from '../roster';
 import { NoAttendanceAuthority } from './error';
 
-/** One class may mark a child's day: her homeroom on that date. It can change during the year. */
+/**
+ * Only one class may take a child's attendance: the class that is the child's homeroom on that date. The homeroom can change
+ * during the year.
+ */
 
 const IN_EFFECT = 'start_date <= :date AND (end_date IS NULL OR end_date >= :date)';
 
@@ -30,7 +33,7 @@ export function assertAuthority(db: Db, studentId: string, date: string, section
   );
 }
 
-/** The register of a class on a date. */
+/** Lists the children whose attendance the class takes on that date. */
 export function studentsWithAuthority(db: Db, sectionId: string, date: string): ListedStudent[] {
   return listStudents(
     db,
@@ -39,7 +42,10 @@ export function studentsWithAuthority(db: Db, sectionId: string, date: string): 
   );
 }
 
-/** Everybody whose homeroom it was at any time of the year. A child who moved is in the lists of both classes. */
+/**
+ * Lists the children whose homeroom the class was at any time of the year. A child who changed class is in the lists of
+ * both.
+ */
 export function sectionStudentsForYear(db: Db, sectionId: string, yearId: string): ListedStudent[] {
   return listStudents(
     db,

@@ -31,7 +31,7 @@ const ATTENDANCE_CSV_COLUMNS: readonly CsvColumn<AttendanceRow>[] = [
   { group: 'ATT', header: 'Out intervals', value: ({ day }) => day.outIntervals.map(outText).join('; ') },
 ];
 
-/** One line for every child and taken day. */
+/** Writes one line for each child and taken day. */
 export function exportAttendanceCsv(db: Db, sectionId: string, yearId: string, range: DateRange): string {
   const rows = classHistory(db, sectionId, yearId, range).flatMap(({ student, days }) =>
     days.filter(({ taken }) => taken).map((day) => ({ student, day })),

@@ -10,7 +10,10 @@ import { getStudent, legalNamesInYear } from '../roster';
 import type { DateRange } from '../schedule';
 import { classHistory, studentHistory } from './days';
 
-/** What families get to read: the taken days of a range, by date and in total. */
+/**
+ * Builds the attendance letter and the class summary from the taken days of a range. These documents are for families, so
+ * the teacher's notes are left out.
+ */
 
 export interface LetterData {
   studentId: string;

@@ -7,7 +7,10 @@ import { AttendanceError } from './error';
 import { decided, type GivenReason } from './reasons';
 import { changeDay } from './revisions';
 
-/** The times a child was out of the room. The day was checked when it was marked, so these ask for no class or year. */
+/**
+ * Stores the times when a child was out of the room. The class and the year are not checked here: that was done when the day
+ * was marked.
+ */
 
 export interface OutIntervalInput extends GivenReason {
   studentId: string;
@@ -73,7 +76,10 @@ export function closeOutInterval(db: Db, intervalId: string, returned: string): 
   });
 }
 
-/** Off the day, but kept with the reason. A second removal replaces the first. */
+/**
+ * Removes the interval from the day, but keeps it with the reason. If it was removed before, the new reason replaces the old
+ * one.
+ */
 export function removeOutInterval(db: Db, intervalId: string, reason: string): void {
   if (!reason.trim()) throw new AttendanceError('Removing an out-interval needs a reason.');
   const interval = findInterval(db, intervalId);
@@ -86,7 +92,7 @@ export function removeOutInterval(db: Db, intervalId: string, reason: string): v
   });
 }
 
-/** A child who was not there cannot have left. */
+/** Removes all intervals of a child who is marked absent: a child who was not there cannot have left. */
 export function voidOutIntervals(db: Db, studentId: string, date: string): void {
   sql(
     db,

@@ -7,8 +7,8 @@ import { classListOn } from '../roster';
 import { registerDays } from './days';
 
 /**
- * Who is to be counted outside, and who is not accounted for. Both lists are made from who is in the class, so that
- * nobody can be missing from both; the register only decides between them.
+ * Lists the children to be counted at the rally point, and those who are not accounted for. Both lists are made from the
+ * class list, so no child can be missing from both. The register only decides which of the two a child is in.
  */
 export function rallyRoster(db: Db, sectionId: string, date: string, at: string): RallyRosterResult {
   const children = [...displayNames(classListOn(db, sectionId, date))]

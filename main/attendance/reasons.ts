@@ -7,7 +7,7 @@ import {
 import type { Db } from '../db/sql';
 import { readSetting, writeSetting } from '../settings';
 
-/** The school's rule on which reasons count as excused. It never changes what is on file. */
+/** Stores which reasons the school counts as excused. A change never affects attendance that is stored already. */
 
 const SETTING = 'attendance.reasonExcusedMapping';
 
@@ -28,7 +28,10 @@ export interface GivenReason {
   note?: string;
 }
 
-/** What is stored of an occurrence: the excusal is decided when it is entered, and stays. */
+/**
+ * Returns the reason as it is stored with an absence, a late arrival or a time out of the room. Whether it is excused is
+ * decided here, and stays so if the school's rule changes later.
+ */
 export function decided(db: Db, { reason = 'unverified', excused, note }: GivenReason) {
   return {
     reason,

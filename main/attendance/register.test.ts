@@ -29,7 +29,7 @@ const leave = (studentId: string, departure: string, returned?: string) =>
   addOutInterval(db, { studentId, date: TUESDAY, departure, returned, reason: 'medical' });
 const statusOf = (studentId: string, date: string = TUESDAY) => getDay(db, studentId, date)?.status;
 
-/** A second homeroom, which has Ana from Wednesday on. */
+/** Creates a second homeroom class, to which Ana belongs from Wednesday on. */
 function otherHomeroom(): string {
   const { yearId } = room;
   const { id } = createSection(db, { yearId, name: 'Room 13', gradeLevel: '4', isHomeroom: true });

@@ -12,7 +12,7 @@ import { assertTime, voidOutIntervals } from './out-intervals';
 import { decided, type GivenReason } from './reasons';
 import { changeDay } from './revisions';
 
-/** Marks are stored one by one; taking the register is what makes the day count. */
+/** Stores attendance. Marks are saved one by one, but a day counts only once its register is taken. */
 
 export interface DayMark extends GivenReason {
   studentId: string;
@@ -21,12 +21,12 @@ export interface DayMark extends GivenReason {
   yearId: string;
   date: string;
   status: AttendanceDay['status'];
-  /** Of a child who came late. */
+  /** The time at which a late child arrived. */
   arrival?: string | null;
   correctionNote?: string;
 }
 
-/** Whether a register of that date can be taken at all: the day has come, and it is one of school. */
+/** Refuses a date for which attendance cannot be taken: in the future, outside of the school year, or without school. */
 export function assertCalendarDay(db: Db, yearId: string, date: string): void {
   const today = todayIso();
   if (date > today)
@@ -47,7 +47,7 @@ export function assertCalendarDay(db: Db, yearId: string, date: string): void {
   throw new AttendanceError(`${date} is ${what}, so attendance cannot be taken for it.`);
 }
 
-/** Also moves a day that another class had stored to the one that marks it now. */
+/** Saves a child's day. If another class has stored it before, the day moves to the class that marks it now. */
 const SAVE_MARK = `
   INSERT INTO attendance_day (id, student_id, year_id, section_id, day_date, status, absence_reason, absence_excused,
                               absence_note, tardy_arrival, tardy_reason, tardy_excused, tardy_note, created_at, updated_at)
@@ -94,14 +94,14 @@ export function markDay(db: Db, mark: DayMark): AttendanceDay {
   });
 }
 
-/** All of them or none. */
+/** Saves all marks or, if one is refused, none. */
 export function markDays(db: Db, marks: readonly DayMark[]): void {
   inTransaction(db, () => {
     for (const mark of marks) markDay(db, mark);
   });
 }
 
-/** Everybody who has not been marked was there. Gives the number of children. */
+/** Children without a mark are stored as present. Returns the number of all children in the register. */
 export function takeAttendance(db: Db, sectionId: string, yearId: string, date: string): { taken: number } {
   assertYearOpen(db, yearId);
   assertCalendarDay(db, yearId, date);

@@ -6,7 +6,7 @@ import { type Db, inTransaction, sql } from '../db/sql';
 import { resolveCanonical } from '../roster';
 import { getDay } from './days';
 
-/** Changes a child's day. Once the register was taken, what stood there before is kept for good. */
+/** Changes a child's day. If the register has been taken, the day before the change is kept as a revision. */
 export function changeDay(
   db: Db,
   { studentId, date, note }: { studentId: string; date: string; note?: string },
@@ -39,7 +39,7 @@ function recordRevision(db: Db, before: AttendanceDay, after: AttendanceDay, not
   });
 }
 
-/** Newest first. */
+/** The newest revision comes first. */
 export function revisionsFor(db: Db, studentId: string, date: string): AttendanceRevision[] {
   return sql<Omit<AttendanceRevision, 'before' | 'after'> & { before: string; after: string }>(
     db,

@@ -11,7 +11,7 @@ import { studentNames } from '../roster';
 import { withinYear } from '../schedule';
 import { classHistory, studentHistory } from './days';
 
-/** What the register adds up to. A child's days are the whole year's, whichever class took them. */
+/** Counts attendance. All days of a child in the year are included, no matter which class took them. */
 
 export function studentSummary(db: Db, studentId: string, yearId: string): StudentAttendanceSummary {
   const student = studentNames(db, [studentId]).get(studentId);
@@ -55,7 +55,10 @@ function summarise(
   };
 }
 
-/** One cell for every weekday of the year in this range. A holiday has no record, and looks like a day not taken. */
+/**
+ * Returns one cell for every weekday of the range that is within the school year. A holiday has no record, so it looks like
+ * a day that was not taken.
+ */
 export function heatStrip(
   db: Db,
   sectionId: string,

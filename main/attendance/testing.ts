@@ -5,7 +5,10 @@ import { type DayMark, markDay, takeAttendance } from './register';
 /** Tuesday to Thursday of a week without a holiday. */
 export const [TUESDAY, WEDNESDAY, THURSDAY] = ['2026-10-06', '2026-10-07', '2026-10-08'] as const;
 
-/** The classroom, and a register to take. It is the week after, unless the test has a clock of its own. */
+/**
+ * Sets up the test classroom, and functions that mark its children and take its register. The date is in the week after,
+ * unless the test has set a fake clock itself.
+ */
 export function testRegister() {
   if (!vi.isFakeTimers()) {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-10-12T15:00:00') });

@@ -25,7 +25,10 @@ beforeEach(() => {
   [ana, benny, chloe] = room.studentIds;
 });
 
-/** Ana is ill on Tuesday. Benny is late then, and on Wednesday out for an hour and later gone. Thursday is not taken. */
+/**
+ * Ana is ill on Tuesday. Benny is late on Tuesday. On Wednesday he is out for an hour, and later leaves early. Thursday's
+ * register is not taken.
+ */
 function someDays(): void {
   room.mark(ana, TUESDAY, { status: 'absent', reason: 'illness', note: 'A fever' });
   room.mark(benny, TUESDAY, {

@@ -27,7 +27,8 @@ export const behaviorChannels = {
   'behavior:peer-roster': ({ yearId }) => ({ roster: peerRoster(requireDb(), yearId) }),
   'behavior:scan': ({ entry }) => ({ reports: scanEntry(requireDb(), entry) }),
 
-  // Both or neither: an entry can never be deleted, so one that seemed to fail would be there twice.
+  // Saves the entry and its contact drafts in one transaction. If only the drafts failed, the teacher would save the entry
+  // again, and the second one could never be deleted.
   'behavior:create': ({ entry: draft }) =>
     savedOrNamed(() =>
       inTransaction(requireDb(), () => {
@@ -71,7 +72,10 @@ export const behaviorChannels = {
   'behavior:void': ({ entryId, reason }) => ({ entry: voidEntry(requireDb(), entryId, reason) }),
 } satisfies Handlers<keyof BehaviorReplies>;
 
-/** Names in plain words are a question to the teacher, not a failure. */
+/**
+ * If another child's name is typed in a text, that is not an error: the names are returned, and the screen asks the teacher
+ * about them.
+ */
 function savedOrNamed(save: () => BehaviorEntry): SavedOrNamed {
   try {
     return { entry: save() };
@@ -81,7 +85,10 @@ function savedOrNamed(save: () => BehaviorEntry): SavedOrNamed {
   }
 }
 
-/** Starts a contact for each child whose family was called, to be written up. There is never a second one. */
+/**
+ * Drafts a contact log entry for each child whose family was called, which the teacher completes later. A child never gets a
+ * second draft for the same behavior entry.
+ */
 export function draftContactsFor(db: Db, entryId: string, yearId: string): void {
   const entry = getEntry(db, entryId);
   for (const { studentId, parentContacted } of entry?.students ?? [])

@@ -15,10 +15,10 @@ import { peerRoster, requireEntry } from './entries';
 import { UnconvertedNames } from './error';
 import { addVersion, holdsPlainNames, type Place, reportNames } from './texts';
 
-/** Corrections are added beside what they correct, also in a closed year and on a voided entry. */
+/** Corrects entries, even voided ones and those of a closed year. The earlier text or value is always kept. */
 
 interface EditOptions {
-  /** A child's name stays in plain words, and the entry's texts stay out of print. */
+  /** Saves the text although another child's name is typed in it. The texts of the entry are then not printed. */
   acceptUnresolved?: boolean | undefined;
 }
 
@@ -75,7 +75,7 @@ function rewrite(
   });
 }
 
-/** Newest first. */
+/** The newest version comes first. */
 export function textHistory(db: Db, entryId: string, field: TextField): TextVersion[] {
   return sql<TextVersion>(
     db,
@@ -84,7 +84,7 @@ export function textHistory(db: Db, entryId: string, field: TextField): TextVers
   ).all(entryId, field);
 }
 
-/** Newest first. */
+/** The newest version comes first. */
 export function involvementHistory(db: Db, entryId: string, studentId: string): TextVersion[] {
   return sql<TextVersion>(
     db,
@@ -103,7 +103,7 @@ const correctable = (entry: BehaviorFields): BehaviorFields => ({
   section_id: entry.section_id,
 });
 
-/** Keeps the values before and after. When it was written up never changes. */
+/** Also stores the values before and after the change. `recorded_at` can never be changed. */
 export function editFields(db: Db, entryId: string, changes: FieldChanges): BehaviorEntry {
   const { occurredAt, categoryId, severity, location, sectionId, note } = changes;
   const entry = requireEntry(db, entryId);
@@ -136,7 +136,7 @@ export function editFields(db: Db, entryId: string, changes: FieldChanges): Beha
   });
 }
 
-/** Newest first. */
+/** The newest revision comes first. */
 export function fieldRevisions(db: Db, entryId: string): FieldRevision[] {
   return sql<{ before_json: string; after_json: string; changed_at: string; note: string | null }>(
     db,
@@ -153,7 +153,7 @@ export function fieldRevisions(db: Db, entryId: string): FieldRevision[] {
 
 type FlagChanges = Omit<Payload<'behavior:set-flags'>, 'entryId' | 'studentId'>;
 
-/** For one child of the entry; nothing for a child who is not on it. */
+/** Changes the flags of one child in the entry. Does nothing if the child is not in it. */
 export function setStudentFlags(
   db: Db,
   entryId: string,

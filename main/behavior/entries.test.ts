@@ -43,7 +43,7 @@ const incident = (changes: Partial<BehaviorEntryDraft> = {}): BehaviorEntryDraft
   ...changes,
 });
 
-/** What a refused text names, and where. */
+/** Returns the names for which `write` is refused, each with the field and the child whose note it is. */
 function namesIn(write: () => unknown) {
   try {
     write();

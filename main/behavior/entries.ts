@@ -7,7 +7,7 @@ import { type Db, sql } from '../db/sql';
 import { aliasSetFor, listStudents, withSections } from '../roster';
 import { BehaviorError } from './error';
 
-/** What is on file, each text as it reads now. Voided entries are always among them. */
+/** Reads entries with the newest version of each text. Voided entries are always included. */
 
 type Row = Omit<BehaviorEntry, 'unresolved' | 'edited' | 'students'> & {
   unresolved: 0 | 1;
@@ -64,7 +64,7 @@ export function requireEntry(db: Db, entryId: string): BehaviorEntry {
   return entry;
 }
 
-/** All entries of a year as they are counted, without their texts and children. */
+/** Returns all entries of a year for the statistics, without texts and children. */
 export const yearEntries = (db: Db, yearId: string): CountedEntry[] =>
   sql<Omit<CountedEntry, 'voided'> & { voided: 0 | 1 }>(
     db,
@@ -80,7 +80,7 @@ export const yearEntries = (db: Db, yearId: string): CountedEntry[] =>
 interface TimelineFilter {
   kind?: BehaviorKind | undefined;
   severity?: BehaviorSeverity | undefined;
-  /** A moment, or a date, which counts from its first second to its last. */
+  /** `from` and `to` are dates or moments. A date includes the whole day. */
   from?: string | undefined;
   to?: string | undefined;
 }
@@ -115,7 +115,7 @@ export function studentTimeline(
 const momentOf = (stored: string | undefined, time: string): string | null =>
   stored?.length === 10 ? `${stored}T${time}` : stored || null;
 
-/** How texts know a child. */
+/** Returns the names by which a text can mention the child. */
 const peerOf = (studentId: string, student: StudentName): PeerRosterEntry => ({
   studentId,
   goesBy: goesBy(student),
@@ -123,7 +123,7 @@ const peerOf = (studentId: string, student: StudentName): PeerRosterEntry => ({
   legalLast: student.last_name,
 });
 
-/** Every child whom a text of that year can name, in the order of the class lists. */
+/** Lists every child whom a text of that year can mention, in the order of the class lists. */
 export function peerRoster(db: Db, yearId: string): PeerRosterEntry[] {
   const students = listStudents(
     db,

@@ -3,7 +3,7 @@ import { Refusal } from '#shared/refusal';
 
 export class BehaviorError extends Refusal {}
 
-/** A text names a child in plain words, and nobody has said to keep it so. Nothing was written. */
+/** Thrown if another child's name is typed in a text, and the teacher has not accepted that. Nothing has been saved. */
 export class UnconvertedNames extends BehaviorError {
   constructor(readonly reports: PlainNameReport[]) {
     const names = new Set(reports.flatMap(({ hits }) => hits.map(({ matched }) => matched)));

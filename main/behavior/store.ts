@@ -11,11 +11,11 @@ import { getEntry, peerRoster, requireEntry } from './entries';
 import { BehaviorError, UnconvertedNames } from './error';
 import { addVersion, type Place, reportNames } from './texts';
 
-/** What happened, written once and for good: an entry can be corrected and voided, never deleted. */
+/** Creates behavior entries. An entry can be corrected and voided, but never deleted. */
 
 export type BehaviorEntryDraft = Payload<'behavior:create'>['entry'];
 
-/** The names that stand in the draft in plain words. */
+/** Returns the names of other children that are typed in the draft. */
 export const scanEntry = (
   db: Db,
   draft: BehaviorEntryDraft,
@@ -32,7 +32,10 @@ export function createEntry(db: Db, draft: BehaviorEntryDraft): BehaviorEntry {
 
   const entryId = randomUUID();
   const now = nowIso();
-  /** `asked` is the child as the draft names it, whose record may have been merged into another since. */
+  /**
+   * `asked` is the child's id in the draft, which `reports` uses as well. That record may have been merged into another one
+   * since.
+   */
   const write = (place: Place, body: string | undefined, asked?: string) => {
     const isNamed = reports.some(
       ({ field, ownerStudentId }) => field === place.field && ownerStudentId === asked,
@@ -82,7 +85,7 @@ export function createEntry(db: Db, draft: BehaviorEntryDraft): BehaviorEntry {
   });
 }
 
-/** It stays on the record, marked. The first reason stands. */
+/** Marks the entry as voided, and keeps it. If it was voided before, the first reason stays. */
 export function voidEntry(db: Db, entryId: string, reason: string): BehaviorEntry | undefined {
   if (!reason.trim()) throw new BehaviorError('Voiding an entry needs a reason.');
   voidRow(db, 'behavior_entry', entryId, reason);

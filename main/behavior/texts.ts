@@ -5,14 +5,14 @@ import type { textsOf } from '#shared/behavior/texts';
 import { nowIso } from '#shared/time';
 import { type Db, inTransaction, sql } from '../db/sql';
 
-/** Texts are only ever added to: what was written before stays under the newest version. */
+/** Saves the texts of entries. A changed text becomes a new version, and the earlier ones are kept. */
 
-/** One of the texts of an entry: of the entry itself, or the note about one child's part in it. */
+/** Identifies one text: a text of the entry itself, or the note about one child's part in it. */
 export type Place =
   | { entryId: string; field: TextField; ownerStudentId?: undefined }
   | { entryId: string; field: 'involvement'; ownerStudentId: string };
 
-/** The names in a text in plain words, or nothing when there are none. */
+/** Returns the names of other children that are typed in a text, or an empty list if there are none. */
 export function reportNames(
   { body, mayBeNamed, ...place }: ReturnType<typeof textsOf>[number],
   roster: readonly PeerRosterEntry[],
@@ -22,7 +22,7 @@ export function reportNames(
   return [{ ...place, hits: hits.map(({ matched, candidates }) => ({ matched, candidates })) }];
 }
 
-/** `named` marks a text that holds a name in plain words and was kept so. */
+/** `named` marks a text that was saved although another child's name is typed in it. */
 export function addVersion(db: Db, place: Place, body: string, named: boolean, now = nowIso()): void {
   const { entryId, field, ownerStudentId = null } = place;
   const version = { id: randomUUID(), entryId, body, unresolved: Number(named), now };
@@ -56,7 +56,7 @@ export function addVersion(db: Db, place: Place, body: string, named: boolean, n
   });
 }
 
-/** Whether a text, as it reads now, keeps the whole entry's wording out of print. */
+/** Whether another child's name is typed in the newest version of any text. Then none of the entry's texts is printed. */
 export function holdsPlainNames(db: Db, entryId: string): boolean {
   return (
     sql(

@@ -16,7 +16,7 @@ type Row = Omit<Appointment, 'studentName' | 'interpreterNeeded' | 'recipients'>
   recipients: string;
 };
 
-/** All of one round. */
+/** `where` must select appointments of a single round: their names are looked up in one school year. */
 function appointments(db: Db, where: string, ...values: string[]): Appointment[] {
   const rows = sql<Row>(
     db,
@@ -44,7 +44,7 @@ function appointments(db: Db, where: string, ...values: string[]): Appointment[]
   }));
 }
 
-/** Also one that was removed. */
+/** Also returns removed appointments. */
 export const readAppointment = (db: Db, appointmentId: string): Appointment | undefined =>
   appointments(db, 'appointment.id = ?', appointmentId)[0];
 
@@ -54,11 +54,14 @@ export function requireAppointment(db: Db, appointmentId: string): Appointment {
   return appointment;
 }
 
-/** What a child who has left still had before them takes nobody's time, and is there again when they come back. */
+/**
+ * Leaves out a removed child's appointments, unless the conference was held or missed: their times are free for others. If
+ * the child is restored, they are listed again.
+ */
 const LIVE = `round_id = ? AND appointment.voided_at IS NULL
   AND (status IN ('held', 'no-show') OR ${STILL_HERE})`;
 
-/** By time, and last those without one, which no single day has. */
+/** Sorted by time. Appointments without a time come last, and are left out if a `date` is given. */
 export const listAppointments = (db: Db, roundId: string, date?: string): Appointment[] =>
   date === undefined
     ? appointments(db, LIVE, roundId)
@@ -70,7 +73,7 @@ export const listAppointments = (db: Db, roundId: string, date?: string): Appoin
         `${date}T23:59:59`,
       );
 
-/** A booking keeps its own times: it does not move when the slots around it do. */
+/** Returns the times that are stored with an appointment. They stay as they are if the slots around it change later. */
 function slotTimes({ slotMinutes }: Round, date: string, start: string) {
   const end = minutesOf(start) + slotMinutes;
   if (end >= 24 * 60)
@@ -78,7 +81,7 @@ function slotTimes({ slotMinutes }: Round, date: string, start: string) {
   return { startsAt: `${date}T${start}:00`, endsAt: `${date}T${toTime(end)}:00` };
 }
 
-/** One conference at a time. One that was cancelled or removed is in nobody's way. */
+/** Refuses a time at which the round already has an appointment. Cancelled and removed ones do not count. */
 export function assertSlotFree(db: Db, roundId: string, startsAt: string, exceptId = ''): void {
   const there = sql<{ studentId: string; yearId: string }>(
     db,
@@ -142,7 +145,7 @@ function addRecipients(db: Db, appointmentId: string, adultIds: readonly string[
   }
 }
 
-/** For a change that the teacher may have to confirm, since a family holds a slip that says otherwise. */
+/** A change may contradict the printed slip that a family has. Then it is refused unless `confirmed` is true. */
 interface Confirmable {
   confirmed?: boolean;
 }
@@ -154,7 +157,7 @@ function assertSlipAgrees(db: Db, appointmentId: string, after: SlipFacts, { con
 
 interface Move extends Confirmable {
   appointmentId: string;
-  /** Without both of them it is taken out of its slot. */
+  /** If `date` or `start` is missing, the appointment is taken out of its slot. */
   date?: string | null;
   start?: string | null;
 }
@@ -194,7 +197,7 @@ interface Arrangement extends Confirmable {
   interpreterLanguage?: string | null;
 }
 
-/** How and where it happens. What is absent stays. */
+/** Changes how and where the conference takes place, and its interpreter. Absent fields stay as they are. */
 export function updateAppointment(
   db: Db,
   appointmentId: string,
@@ -221,7 +224,7 @@ export function updateAppointment(
   return requireAppointment(db, appointmentId);
 }
 
-/** The whole new list. An interpreter who was arranged stays arranged. */
+/** Replaces the whole list. An interpreter who was arranged stays arranged. */
 export function setRecipients(
   db: Db,
   appointmentId: string,
@@ -247,7 +250,10 @@ export function setRecipients(
   });
 }
 
-/** Only a suggestion: such a family may well bring somebody who speaks both languages. */
+/**
+ * Returns the first preferred language that is recorded. Only a suggestion: the family may bring somebody who speaks both
+ * languages.
+ */
 export function interpreterSuggestion(db: Db, appointmentId: string): string | null {
   const languages = requireAppointment(db, appointmentId).recipients.map(({ preferredLanguage }) =>
     preferredLanguage?.trim(),

@@ -6,7 +6,10 @@ import { requireDb, state } from '../state';
 import { prepData } from './prep-pages';
 import { dayRoster } from './schedule';
 
-/** The prep sheets of everybody who comes on one day, in the order they come. They go into no child's files. */
+/**
+ * Makes a prep sheet for each child with an appointment on one day, sorted by time. The sheets are not saved to the
+ * children's files.
+ */
 export function batchPrep(request: Payload<'conference:batch-prep'>): Promise<BatchResult> {
   const db = requireDb();
   const { roundId, date, yearId, output, delivery, savePath, saveDir } = request;

@@ -21,24 +21,24 @@ export interface Closing {
   appointmentId: string;
   status: ClosingStatus;
   outcomeNote?: string | null;
-  /** Only a held conference is filed, so only it has a tone and a follow-up. */
+  /** `tone` and `followUpDate` go into the contact entry, which only a held conference gets. */
   tone?: ContactTone;
   followUpDate?: string | null;
 }
 
 interface Closed {
   appointment: Appointment;
-  /** What was filed in the contact log. */
+  /** The new entry in the contact log, if the conference was held. */
   contactEntryIds: string[];
 }
 
-/** What became of it. A held one is contact with the family, and is filed as that, once. */
+/** Records how a conference ended. A held one is also filed as a contact with the family, but only once. */
 export function closeAppointment(db: Db, closing: Closing): Closed {
   const { appointmentId, status } = closing;
   const appointment = requireAppointment(db, appointmentId);
   const { yearId, id: roundId } = requireRound(db, appointment.roundId);
   assertYearOpen(db, yearId);
-  // Somebody else may have been given the time of a cancelled one.
+  // The time of a cancelled conference may have been given to another family.
   if (appointment.status === 'cancelled' && status !== 'cancelled' && appointment.startsAt)
     assertSlotFree(db, roundId, appointment.startsAt, appointmentId);
 
@@ -65,7 +65,7 @@ function fileContact(
   if (!startsAt) throw new ConferenceError('A conference has to have a time before it can be held.');
   if (contactEntryId) throw new ConferenceError('That conference has already been closed and filed.');
   const who = joinWithAnd(recipients.map(({ name }) => name)) || 'the family';
-  // Without a summary it would not count as contact about this child.
+  // An entry without a summary would not count as contact about this child.
   const summary =
     outcomeNote ?? `Conference held ${startsAt.slice(0, 10)}, ${MODALITY_LABEL[modality]}, with ${who}.`;
   const entries = logContact(db, {
@@ -87,7 +87,9 @@ function fileContact(
   return entries.map(({ id }) => id);
 }
 
-/** It leaves every list. The reason stays, for the family that may hold a slip. */
+/**
+ * Removes the appointment from every list. The reason is kept, so that a family with a printed slip can still be told why.
+ */
 export function voidAppointment(db: Db, appointmentId: string, reason: string): void {
   requireAppointment(db, appointmentId);
   if (!reason.trim()) throw new ConferenceError('Voiding an appointment needs a reason.');

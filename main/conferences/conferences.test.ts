@@ -74,7 +74,7 @@ describe('a booking', () => {
     close(first.id, 'cancelled');
     moved(second.id, '15:30');
     expect(roundGrid(room.db, room.roundId).slots[0]?.appointment?.id).toBe(second.id);
-    // She cannot have come at a time that went to Benny.
+    // Ana's time was given to Benny, so her conference cannot have been held then.
     expect(() => close(first.id, 'held')).toThrow("15:30 on 2026-11-12 already holds Benny's conference.");
     voidAppointment(room.db, second.id, 'Moved away');
     expect(close(first.id, 'held').appointment.status).toBe('held');
@@ -139,7 +139,7 @@ it('says which of two with one full name has no time yet, and which one has it',
   const names = unscheduledStudents(room.db, room.roundId, room.sectionId).map(({ name }) => name);
   expect(names).toEqual(['Ana Alvarez (1)', 'Ana Alvarez (2)', 'Chloe Chen', 'Dev Desai']);
   const { studentName } = room.book('15:30');
-  // The other one stands alone by now, and is called the same.
+  // The other child keeps the number, although the list now has only one Ana Alvarez.
   expect(unscheduledStudents(room.db, room.roundId, room.sectionId)[0]?.name).toBe(
     names.find((name) => name.startsWith('Ana') && name !== studentName),
   );
@@ -194,7 +194,7 @@ describe('a held conference', () => {
 describe('a slip that went home', () => {
   const told = (recipients: string[], what: string, changes: string) =>
     `${recipients.join(' and ') || 'Somebody'} ${recipients.length > 1 ? 'are' : 'is'} holding a slip that says ${what}. This changes ${changes}, and nothing in this app reaches them — they will turn up on the slip unless somebody tells them.`;
-  /** Up to the print dialog. What it gives is called once the slip is on paper. */
+  /** Builds the slip, as for the print dialog. The returned function records that it was printed. */
   const make = (appointmentId: string) => {
     state.db = room.db;
     return conferencesDocuments['conference-slip']({ appointmentId }).whenPrinted;

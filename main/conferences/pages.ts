@@ -13,7 +13,10 @@ import { requireStudent } from './prep-pages';
 import { requireRound, roundConfig } from './rounds';
 import { dateOf, timeOf } from './slips';
 
-/** The papers that say when: to a family, to the teacher, and to everybody in the corridor. */
+/**
+ * Builds the documents with conference times: the slip for a family, the teacher's schedule of a day, and the sign-up sheet
+ * for the corridor.
+ */
 
 export function slotFields(appointment: Appointment): SlotFields {
   const { startsAt, endsAt, modality, location, status, interpreterNeeded } = appointment;
@@ -33,7 +36,7 @@ export function slotFields(appointment: Appointment): SlotFields {
 
 const recipientNames = ({ recipients }: Appointment) => recipients.map(({ name }) => name);
 
-/** For the family. Also for an appointment without a time, though the screen makes none. */
+/** Also works for an appointment without a time, although the screen offers no slip for one. */
 export function slipData(
   db: Db,
   { appointmentId }: { appointmentId: string },
@@ -52,7 +55,7 @@ export function slipData(
 
 interface RoundScope {
   roundId: string;
-  /** Only names the class in the heading. */
+  /** Used only for the class name in the heading. */
   sectionId?: string;
 }
 
@@ -62,7 +65,7 @@ const contextOf = (db: Db, { roundId, sectionId = '' }: RoundScope) => ({
   generatedOn: todayIso(),
 });
 
-/** Whom the teacher meets on that day, of whatever class. */
+/** Lists the appointments of that day for children of all classes. */
 export function dayScheduleData(
   db: Db,
   { date, ...scope }: RoundScope & { date: string },
@@ -82,7 +85,7 @@ export function dayScheduleData(
   };
 }
 
-/** Every slot, taken or not: whoever passes the door must not read which families come. */
+/** Lists every slot, booked or not: people who pass the door must not learn which families come. */
 export function signupData(db: Db, scope: RoundScope): DocumentData<'conference-signup'> {
   const params = contextOf(db, scope);
   const slots = generateSlots(roundConfig(requireRound(db, scope.roundId)));

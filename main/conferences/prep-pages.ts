@@ -21,7 +21,7 @@ import { ConferenceError } from './error';
 import { getPrep } from './prep';
 import { readRound, requireRound } from './rounds';
 
-/** What the teacher has before her in a conference. No family gets these pages. */
+/** Builds the pages that the teacher uses in a conference. They are not given to families. */
 
 const CONTACT_ENTRIES = 3;
 
@@ -65,7 +65,10 @@ export function prepData(
   };
 }
 
-/** Families of every class come on one evening: a child who is not in the class on her screen has the name of their own. */
+/**
+ * Returns the class for the heading. Families of all classes come on one evening, so a child who is not in the class on the
+ * screen gets their own.
+ */
 function classOf(db: Db, { studentId, yearId, sectionId }: PrepScope): string {
   if (!sectionId) return '';
   const classes = studentSections(db, studentId).filter(
@@ -75,7 +78,10 @@ function classOf(db: Db, { studentId, yearId, sectionId }: PrepScope): string {
   return own?.name ?? '';
 }
 
-/** Made only for a child the teacher ticked: an empty page would read as a child without accommodations. */
+/**
+ * Refused unless the teacher has ticked the box for this child: an empty page would look as if the child had no
+ * accommodations.
+ */
 export function supportAddendumData(
   db: Db,
   { roundId, studentId, asOf = todayIso() }: Pick<PrepScope, 'roundId' | 'studentId'> & { asOf?: string },

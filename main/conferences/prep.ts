@@ -9,7 +9,7 @@ import { requireRound } from './rounds';
 
 type Row = Omit<Prep, 'includeSupportDetail'> & { includeSupportDetail: number };
 
-/** What the teacher wrote for a conference; empty texts for a child she has not come to yet. */
+/** Returns empty texts if the teacher has not prepared this conference yet. */
 export function getPrep(db: Db, roundId: string, studentId: string): Prep {
   const canonical = resolveCanonical(db, studentId);
   const row = sql<Row>(
@@ -24,7 +24,7 @@ export function getPrep(db: Db, roundId: string, studentId: string): Prep {
   return { roundId, studentId: canonical, ...nothing, includeSupportDetail: false };
 }
 
-/** What is absent stays. */
+/** Absent fields stay as they are. */
 export function savePrep(
   db: Db,
   { roundId, studentId, ...changes }: Pick<Prep, 'roundId' | 'studentId'> & Partial<Prep>,

@@ -24,7 +24,7 @@ const rounds = (db: Db, where: string, id: string): Round[] =>
     .all(id)
     .map((row) => ({ ...row, windows: JSON.parse(row.windows), breaks: JSON.parse(row.breaks) }));
 
-/** Newest first. */
+/** Sorted by first day, the latest first. */
 export const listRounds = (db: Db, yearId: string): Round[] => rounds(db, 'year_id', yearId);
 
 export const readRound = (db: Db, roundId: string): Round | undefined => rounds(db, 'id', roundId)[0];
@@ -43,7 +43,7 @@ export const roundConfig = ({ fromDate: from, toDate: to, ...rest }: Round): Rou
 
 type NewRound = Omit<Round, 'id' | 'bufferMinutes' | 'windows' | 'breaks'> & { bufferMinutes?: number };
 
-/** What it is called, its days and its slots stay as they are made here. */
+/** The name, the dates and the slot length of a round cannot be changed later. */
 export function createRound(db: Db, { bufferMinutes = 0, ...input }: NewRound): Round {
   assertYearOpen(db, input.yearId);
   const name = input.name.trim();
@@ -61,7 +61,7 @@ export function createRound(db: Db, { bufferMinutes = 0, ...input }: NewRound): 
 
 type Span = Slot & { roundId: string };
 
-/** Two that overlap would offer the same minutes twice. */
+/** Refuses a window that overlaps another one: both would offer the same time. */
 export function addWindow(db: Db, { roundId, ...span }: Span): Round {
   const { fromDate, toDate, windows } = requireRound(db, roundId);
   const { date, start, end } = span;
@@ -89,7 +89,7 @@ export function addBreak(db: Db, { roundId, date, start, end, label }: Span & { 
   return requireRound(db, roundId);
 }
 
-/** What was booked in it keeps its time. */
+/** Appointments in the window keep their time. */
 export function removeWindow(db: Db, windowId: string): void {
   sql(db, 'DELETE FROM conference_window WHERE id = ?').run(windowId);
 }

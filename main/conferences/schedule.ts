@@ -6,13 +6,13 @@ import { classListOn, displayNamesInYear } from '../roster';
 import { listAppointments } from './appointments';
 import { requireRound, roundConfig } from './rounds';
 
-/** Every slot of a round with whoever is booked in it. */
+/** Returns every slot of a round with its appointment, and the appointments that are in no slot. */
 export function roundGrid(db: Db, roundId: string): BookedGrid {
   const config = roundConfig(requireRound(db, roundId));
   const slots = generateSlots(config);
   const all = listAppointments(db, roundId);
   const booked = all.filter(({ startsAt }) => startsAt !== null);
-  // A slot that was given to somebody else shows them, and not the one who cancelled.
+  // A slot can have a cancelled appointment and a new one. `live` comes last in the map, so that the new one is shown.
   const live = booked.filter(({ status }) => status !== 'cancelled');
   const at = new Map([...booked, ...live].map((appointment) => [appointment.startsAt, appointment]));
   return {
@@ -22,7 +22,7 @@ export function roundGrid(db: Db, roundId: string): BookedGrid {
       ...slot,
       appointment: at.get(`${slot.date}T${slot.start}:00`) ?? null,
     })),
-    // With those whose time was given away while the child was gone.
+    // Includes appointments whose time was given to another child while their own child was removed from the roster.
     offGrid: booked.filter(
       (each) =>
         !isOnGrid(slots, each.startsAt?.slice(0, 10) ?? '', each.startsAt?.slice(11, 16) ?? '') ||
@@ -32,7 +32,10 @@ export function roundGrid(db: Db, roundId: string): BookedGrid {
   };
 }
 
-/** Children of the class without an appointment. The class is the one that is there when the round begins. */
+/**
+ * Lists the children of the class without an appointment. If `asOf` is absent, these are the children who are in the class
+ * when the round begins.
+ */
 export function unscheduledStudents(
   db: Db,
   roundId: string,
@@ -57,7 +60,9 @@ export function unscheduledStudents(
   }));
 }
 
-/** Whom the teacher meets on that day, in order. A child whose parents come apart is there once. */
+/**
+ * Lists the children who have appointments on that day, sorted by time. A child with several appointments is listed once.
+ */
 export function dayRoster(db: Db, roundId: string, date: string) {
   const children = new Map<string, { studentId: string; goesBy: string; startsAt: string | null }>();
   for (const { studentId, studentName, startsAt } of listAppointments(db, roundId, date))

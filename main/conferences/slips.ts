@@ -7,7 +7,7 @@ import { nowIso } from '#shared/time';
 import { weekdayName } from '#shared/week';
 import { type Db, sql } from '../db/sql';
 
-/** What the families were told on paper, and what a change would make untrue of it. */
+/** Records which slips were printed, and finds out whether a change would contradict the last one. */
 
 interface PrintedSlip {
   printedAt: string;
@@ -16,15 +16,15 @@ interface PrintedSlip {
   end: string | null;
   modality: Modality | null;
   location: string | null;
-  /** The names it was addressed to. */
+  /** The names of the adults on the slip. */
   recipients: string[];
 }
 
-/** The date and the clock time of a moment; nothing of both when there is none. */
+/** `dateOf` returns the date of a stored moment, and `timeOf` its time as `HH:MM`. */
 export const dateOf = (moment: string | null): string | null => moment?.slice(0, 10) ?? null;
 export const timeOf = (moment: string | null): string | null => moment?.slice(11, 16) ?? null;
 
-/** Called once a slip is really on paper. One that was only saved is in nobody's hands. */
+/** Call this once the slip is printed, not when it is only saved as a PDF: then no family has it yet. */
 export function recordSlipPrint(db: Db, appointmentId: string, appointment: Appointment): void {
   const { startsAt, endsAt, modality, location, recipients } = appointment;
   sql(
@@ -64,7 +64,7 @@ function namesIn(stored: string): string[] {
   }
 }
 
-/** What a change touches of all that a slip says. */
+/** The new values of what a slip says. Absent fields do not change. */
 export interface SlipFacts {
   startsAt?: string | null;
   location?: string | null;
@@ -77,7 +77,7 @@ interface Consequence {
   message: string;
 }
 
-/** Nothing while no slip was printed, or when it stays true. */
+/** Returns null if no slip was printed, or if the last one stays correct. */
 export function slipConsequenceOf(db: Db, appointmentId: string, after: SlipFacts): Consequence | null {
   const slip = lastPrintedSlip(db, appointmentId);
   if (!slip) return null;

@@ -4,10 +4,9 @@ import { createAdult } from '../family/adults';
 import { createAppointment, type NewAppointment } from './appointments';
 import { addWindow, createRound } from './rounds';
 
-/** A Thursday. */
 export const THURSDAY = '2026-11-12';
 
-/** The classroom with a round of one evening, 15:30 to 18:00, in slots of a quarter of an hour. */
+/** Adds a round to the test classroom, with one evening from 15:30 to 18:00 in slots of 15 minutes. */
 export function testConferences() {
   const db = testDatabase();
   const room = classroom(db);
@@ -24,10 +23,10 @@ export function testConferences() {
     db,
     ...room,
     roundId: round.id,
-    /** Ana's, unless told otherwise. */
+    /** Adds an adult to Ana's family, unless `studentId` is given. */
     adult: (name: string, priority = 1, preferredLanguage: string | null = null, studentId = ana) =>
       createAdult(db, { studentId, kind: 'guardian', name, priority, preferredLanguage }).id,
-    /** Ana's, unless told otherwise; without a time it is not booked. */
+    /** Books a conference about Ana, unless `given` names another child. Without `start`, it has no time yet. */
     book: (start?: string, given: Partial<NewAppointment> = {}): Appointment =>
       createAppointment(db, {
         roundId: round.id,

@@ -2,20 +2,20 @@ import type { BatchStudent } from '#shared/documents/batch';
 import type { MatrixRow } from '#shared/export/matrix';
 import { BatchError } from './error';
 
-/** What a run will make, decided before anything is made. */
+/** Plans a run of documents. A run that cannot work is refused before any document is made. */
 
 export type BatchOutput = 'combined' | 'per-student';
 
 export interface BatchJob extends BatchStudent {
-  /** Whose files the document goes into: this child's or nobody's. */
+  /** The child whose files the document is saved to, or null if it is not saved there. */
   fileUnder: string | null;
 }
 
 export interface BatchPlan {
   templateId: string;
-  /** One PDF that holds everybody's copy. */
+  /** Whether all copies go into one PDF. */
   combined: boolean;
-  /** In the order of the list. */
+  /** In the order of `students`. */
   jobs: BatchJob[];
 }
 
@@ -44,7 +44,7 @@ export function planBatch(run: {
   };
 }
 
-/** A document without anything about a child would come out the same for everybody. */
+/** Refuses a document without data about a child: every copy would be the same. */
 export function assertBatchable({ templateId, groups }: Pick<MatrixRow, 'templateId' | 'groups'>): void {
   if (groups.length === 0)
     throw new BatchError(
@@ -59,14 +59,14 @@ export function batchFileName(templateId: string, goesBy: string, date: string):
   return `${templateId}-${inFileName(goesBy) || 'student'}-${date}.pdf`;
 }
 
-/** What of a name can stand in the name of a file or folder, on any disk. */
+/** Returns a name in a form that can be part of a file or folder name on any disk. */
 export function inFileName(name: string): string {
-  // Marks belong to their letter: without them most names in the scripts of India could not be read.
+  // Keeps combining marks (`\p{M}`). Without them, most names in the scripts of India would be unreadable.
   const kept = name.normalize('NFC').replace(/[^\p{L}\p{M}\p{N}_ -]/gu, '');
   return [...kept.trim().replace(/ +/g, '-')].slice(0, LONGEST_NAME).join('');
 }
 
-/** The name of a file or folder, or the first of “…-2.pdf”, “…-3.pdf” that is free. */
+/** Returns the file or folder name itself, or the first of "…-2.pdf", "…-3.pdf" that is free. */
 export function freeFileName(name: string, isTaken: (name: string) => boolean): string {
   let free = name;
   for (let count = 2; isTaken(free); count += 1) free = name.replace(/(\.pdf)?$/, `-${count}$1`);

@@ -33,7 +33,10 @@ const PDF = new TextEncoder().encode('%PDF-1.4 a page');
 
 type Outcome = Partial<DeliveryOutcome & RenderResult>;
 
-/** Draws nothing, saves for real, and does with the children named in `odd` what is said there. */
+/**
+ * Runs a batch with a fake print engine, which draws nothing but does save files. `odd` sets another outcome, or an error,
+ * for the children that it names.
+ */
 function run(request: Partial<BatchRequest>, odd: Record<string, Outcome | Error> = {}) {
   const [ana, benny, chloe, dev] = batchRoster(db, room.sectionId) as [
     BatchStudent,
@@ -150,7 +153,7 @@ it('tells what arrived before something stopped the run', async () => {
     'Not here.',
   );
   const log = vi.spyOn(console, 'error').mockReturnValue();
-  // On paper all the same, though its filing failed.
+  // The first document is printed, although saving it to the child's files fails.
   rmSync(join(home, 'blobs'), { recursive: true, force: true });
   writeFileSync(join(home, 'blobs'), '');
   const unfiled = await run({ delivery: 'print', saveToStudentFile: true });

@@ -29,29 +29,29 @@ import {
 } from './batch-plan';
 import { BatchError } from './error';
 
-/** Class sets: one document for every child of a list, all in one PDF or each by itself. */
+/** Makes class sets: one document for each child of a list, all in one PDF or each in its own. */
 
 export interface BatchRequest {
   templateId: string;
   output: BatchOutput;
   students: readonly BatchStudent[];
-  /** Each document also goes into that child's own files. */
+  /** Whether each document is also saved to that child's files. */
   saveToStudentFile: boolean;
-  /** What is about no child, on every copy. */
+  /** The parameters that are the same on every copy. */
   params?: Readonly<Record<string, string>>;
-  /** Absent: only to see whether they can be made. */
+  /** If absent, nothing is printed or saved: the run only finds out whether the documents can be made. */
   delivery?: DeliveryRequest['kind'];
-  /** For one PDF. */
+  /** The path of a combined PDF. */
   savePath?: string;
-  /** For one PDF without a path. Nothing when the teacher closed the box. */
+  /** Asks the teacher for the path of a combined PDF if `savePath` is absent. Returns undefined if she closes the dialog. */
   askSavePath?: () => Promise<string | undefined>;
-  /** For a file per child. */
+  /** The folder for one file per child. */
   saveDir?: string;
-  /** For a print per child. */
+  /** The printer for one print per child. */
   deviceName?: string;
 }
 
-/** Called once for each child, in order. */
+/** Returns the data for one child's copy. Called once for each child, in order. */
 export type BuildFor = (studentId: string) => Pick<BuiltDocument, 'payload' | 'params'>;
 
 export async function runBatch(
@@ -77,7 +77,7 @@ export async function runBatch(
 
 type CopyFor = (studentId: string) => DocumentCopy;
 
-/** One PDF of so many copies. It arrives or it does not, and every child's document with it. */
+/** Makes one PDF with all copies. Either the documents of all children are delivered with it, or none. */
 async function oneForAll(
   engine: Printer,
   request: BatchRequest,
@@ -102,7 +102,7 @@ async function oneForAll(
       savedTo: null,
     };
 
-  // The page opens while its data is read.
+  // Opens the print page now, so that it loads while the data is read.
   const run = startRun(engine, [templateId]);
   const send = async () => {
     const copies = jobs.map(({ studentId }) => copyFor(studentId));
@@ -127,7 +127,7 @@ async function oneForAll(
   };
 }
 
-/** One document after another. What stops the run halfway leaves the earlier ones where they went. */
+/** Makes one document after another. If an error stops the run, the earlier documents stay printed or saved. */
 async function oneEach(
   db: Db,
   blobs: BlobStore,
@@ -175,7 +175,7 @@ async function oneEach(
       pagesNotMade,
       stripped,
     };
-    // It is on paper or on the disk by now, whatever becomes of its filing.
+    // By now the document is printed or saved, so it is listed even if saving it to the child's files fails.
     documents.push(row);
     if (job.fileUnder) {
       const document = { studentId: job.fileUnder, templateId, pdf, name: fileName };
@@ -210,8 +210,9 @@ async function oneEach(
 }
 
 /**
- * Gives each name once. No name holds a period, so an earlier run can have left the same one in the folder;
- * and some disks take "kai" for "Kai".
+ * Returns a function that makes each file name unique. The names do not contain the grading period, so an earlier run may
+ * have left the same one in the folder. Upper and lower case count as equal, because some disks treat "kai" and "Kai" as one
+ * file.
  */
 function freeNamesIn(folder: string | undefined): (fileName: string) => string {
   const given = new Set<string>();
@@ -239,7 +240,7 @@ const notMade = (
   stripped: [],
 });
 
-/** Why a document that went out is not whole, or null. */
+/** Returns why a delivered document is incomplete, or null if it is complete. */
 export function incompleteReason(
   { pagesNotMade, renderReported }: Pick<RenderResult, 'pagesNotMade' | 'renderReported'>,
   subject: string,
@@ -260,7 +261,7 @@ export function notSentReason(kind: DeliveryRequest['kind']): string {
     : 'The document did not reach its destination.';
 }
 
-/** The class as it was on that date. */
+/** Lists the children who are in the class on that date. */
 export function batchRoster(db: Db, sectionId: string, asOf = todayIso()): BatchStudent[] {
   const ids = classListOn(db, sectionId, asOf).map(({ id }) => id);
   const nameOf = namesInClass(db, sectionId, ids);
@@ -270,8 +271,9 @@ export function batchRoster(db: Db, sectionId: string, asOf = todayIso()): Batch
 const ABOUT_A_PERIOD = ['report-card', 'progress-report'];
 
 /**
- * A set about a grading period is for the class as that period left it, also when it is made months later. Any other one is
- * for the class of today, whichever period stands on the screen.
+ * Returns the date for which the class list is read. A set about a grading period is for the children who were in the class
+ * when the period ended, even if it is made months later. Any other set is for today's class, whatever period is chosen on
+ * the screen.
  */
 export function batchAsOf(
   db: Db,

@@ -12,7 +12,7 @@ import { documentsChannels } from './channels';
 
 const LONG_AGO = '2020-01-01T08:00:00';
 const BEFORE = `'${LONG_AGO}'`;
-/** A Tuesday. */
+/** A Tuesday: the notices name the weekday of the change. */
 const AFTER = `'2999-01-01T08:00:00'`;
 const EDITED = `updated_at = ${AFTER}`;
 
@@ -23,7 +23,7 @@ let ana: string;
 const add = (table: string, row: Record<string, string | number>) =>
   insertRow(db, table, { ...row, created_at: LONG_AGO, updated_at: LONG_AGO });
 
-/** Ana has one of everything; a child of another class has a session and a group of its own. */
+/** Adds one record of each kind for Ana, and the same for Omar, who is not in the class. */
 beforeEach(() => {
   db = testDatabase();
   state.db = db;

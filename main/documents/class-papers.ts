@@ -6,11 +6,11 @@ import type { Db } from '../db/sql';
 import { sectionName } from '../db/year';
 import { classListOn, studentRecords } from '../roster';
 
-/** The documents that hold little more than the names of a class. */
+/** Builds the documents that show little more than the names of a class: certificates, labels and lists. */
 
 export interface CertificateRequest {
   studentIds: string[];
-  /** Typed for this print; nothing of it is kept. */
+  /** `title` and `reason` are typed for this print, and not stored. */
   title: string;
   reason: string;
   date?: string;
@@ -29,7 +29,7 @@ export function certificateData(db: Db, request: CertificateRequest): DocumentDa
 export type RosterMerge = 'nametag' | 'deskplate' | 'label' | 'checklist' | 'birthday';
 type MergeTemplate = `roster-merge-${RosterMerge}`;
 
-/** What each of them needs of a child, and no more. */
+/** Builds the data of each document, with only those facts about a child that the document needs. */
 const PAYLOADS: { [T in MergeTemplate]: (children: Student[]) => DocumentData<T>['payload'] } = {
   'roster-merge-nametag': (children) => ({ 'ID-GN': children.map(called) }),
   'roster-merge-deskplate': (children) => ({ 'ID-GN': children.map(called) }),
@@ -41,7 +41,7 @@ const PAYLOADS: { [T in MergeTemplate]: (children: Student[]) => DocumentData<T>
   }),
 };
 
-/** The class as it is on that date. */
+/** Includes the children who are in the class on the date `asOf`. */
 export function rosterMergeData<T extends MergeTemplate>(
   db: Db,
   templateId: T,
@@ -54,7 +54,7 @@ export function rosterMergeData<T extends MergeTemplate>(
   };
 }
 
-/** In the order of the ids. Those not on file are left out. */
+/** Returns the records in the order of the ids. Unknown ids are left out. */
 function recordsOf(db: Db, ids: string[]): Student[] {
   const records = studentRecords(db, ids);
   return ids.flatMap((id) => records.get(id) ?? []);
@@ -67,6 +67,6 @@ function bothNames(children: Student[]) {
   return { 'ID-GN': children.map(called), 'ID-LN': children.map(({ id }) => ({ legalName: nameOf(id) })) };
 }
 
-/** The year of birth stays here. */
+/** Leaves out the year of birth, so that no document gets it. */
 const monthDayOf = (dateOfBirth: string | null): string | null =>
   /^\d{4}-(\d\d-\d\d)$/.exec(dateOfBirth ?? '')?.[1] ?? null;

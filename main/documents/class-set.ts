@@ -10,7 +10,7 @@ import { type BatchRequest, type BuildFor, batchAsOf, batchRoster, runBatch } fr
 import { certificateData } from './class-papers';
 import { missingFor, onePagerData, progressReportData, reportCardData } from './student-papers';
 
-/** A run that a screen asked for: a PDF for everybody goes where the teacher says. */
+/** Runs a batch for a screen. The teacher is asked where a combined PDF is saved. */
 export function runForScreen(request: BatchRequest, build: BuildFor): Promise<BatchResult> {
   const engine = requirePrintEngine();
   const askSavePath = () => choosePlaceToSave(request.templateId);

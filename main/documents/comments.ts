@@ -7,7 +7,9 @@ import { assertYearOpen } from '../db/year';
 import { resolveCanonical } from '../roster';
 import { CommentError } from './error';
 
-/** What the teacher writes on report cards and progress reports. The program never writes any of it. */
+/**
+ * Stores the comments that the teacher writes for report cards and progress reports. The program never writes one itself.
+ */
 
 const COLUMNS = `id, student_id AS studentId, grading_period_id AS gradingPeriodId, kind, body, status,
   updated_at AS updatedAt`;
@@ -17,11 +19,11 @@ interface TypedComment {
   gradingPeriodId: string;
   yearId: string;
   kind: CommentKind;
-  /** Empty when she cleared the box: then the paper has an empty one, too. */
+  /** Empty if the teacher has cleared the text. The printed comment is then empty, too. */
   body: string;
 }
 
-/** The text as it stands now. One that had gone out is a draft again. */
+/** Replaces the earlier text. If the comment was final, it is a draft again. */
 export function saveComment(db: Db, comment: TypedComment): ReportComment {
   assertYearOpen(db, comment.yearId);
   return sql<ReportComment>(
@@ -55,7 +57,7 @@ export function getComment(
 export const getById = (db: Db, id: string): ReportComment | undefined =>
   sql<ReportComment>(db, `SELECT ${COLUMNS} FROM report_comment WHERE id = ?`).get(id);
 
-/** All that was written about a child in a year, as a record of that year would keep it. */
+/** Returns all comments about a child in one school year, as a snapshot of that year would store them. */
 export const commentsForSnapshot = (db: Db, studentId: string, yearId: string) =>
   sql<Pick<ReportComment, 'gradingPeriodId' | 'kind' | 'body' | 'status'>>(
     db,
@@ -63,7 +65,7 @@ export const commentsForSnapshot = (db: Db, studentId: string, yearId: string) =
      WHERE student_id = ? AND year_id = ? ORDER BY grading_period_id, kind`,
   ).all(resolveCanonical(db, studentId), yearId);
 
-/** The one written longest ago first. */
+/** Sorted by the time of the last change, the oldest first. */
 export function listComments(db: Db, gradingPeriodId: string, kind: CommentKind): ReportComment[] {
   return sql<ReportComment>(
     db,
@@ -71,7 +73,7 @@ export function listComments(db: Db, gradingPeriodId: string, kind: CommentKind)
   ).all(gradingPeriodId, kind);
 }
 
-/** Marks that it went out. It can still be rewritten. */
+/** Marks that the comment has gone out to the family. It can still be changed. */
 export function finaliseComment(db: Db, id: string): ReportComment {
   const comment = sql<ReportComment>(
     db,

@@ -6,19 +6,19 @@ import { behaviorTotals, studentTimeline } from '../behavior';
 import { type Db, sql } from '../db/sql';
 import { studentRecords } from '../roster';
 
-/** What the documents about one child have in common. */
+/** Reads the facts that several documents about one child show. */
 
-/** All that such a document may know of the child's record. */
+/** The only fields of a child's record that these documents may use. */
 export type StudentIdentityRow = Pick<
   Student,
   'id' | 'first_name' | 'last_name' | 'preferred_name' | 'date_of_birth' | 'photo_blob_id'
 >;
 
-/** The record of exactly this id. */
+/** Returns the record with exactly this id, even if it was merged into another one. */
 export const studentRow = (db: Db, studentId: string): StudentIdentityRow | undefined =>
   studentRecords(db, [studentId]).get(studentId);
 
-/** Of one grading period, or of the year so far. */
+/** Counts the days of one grading period. Without `gradingPeriodId`, counts the year so far. */
 export function attendanceCounts(
   db: Db,
   studentId: string,
@@ -41,7 +41,10 @@ export function attendanceCounts(
   };
 }
 
-/** Due today or later: whether one that has passed was done, nobody can tell. They say what is due, never about what. */
+/**
+ * Returns the follow-ups that are due today or later. Earlier ones are left out, because nothing records whether they were
+ * done. The titles never say what a follow-up is about.
+ */
 export function openFollowUps(db: Db, studentIds: readonly string[], yearId: string): FollowUpItem[] {
   return sql<FollowUpItem>(
     db,
@@ -57,7 +60,7 @@ export function openFollowUps(db: Db, studentIds: readonly string[], yearId: str
   ).all({ ids: JSON.stringify(studentIds), yearId, today: todayIso() });
 }
 
-/** Over the whole year, and of every entry only that it was. */
+/** Counts the behavior entries of the whole year, and returns nothing else about them. */
 export function behaviorCounts(db: Db, studentId: string, yearId: string): BehaviorCounts {
   const { bySeverity: _, ...counts } = behaviorTotals(studentTimeline(db, studentId, yearId));
   return counts;

@@ -23,17 +23,20 @@ import {
   studentRow,
 } from './student-facts';
 
-/** The documents about one child. What a child does not have stays blank: nothing here is ever made up. */
+/** Builds the documents about one child. Where data is missing, the document stays blank: nothing is ever made up. */
 
 interface NamedIn {
   yearId: string;
-  /** For a set of papers: the legal names of everybody in it, asked once. */
+  /**
+   * Returns a child's legal name. A run of many documents passes this function, so that the names of all children are read
+   * only once. If absent, the name of this child is read alone.
+   */
   nameOf?: (studentId: string) => string;
 }
 
 export interface StudentDocumentScope extends NamedIn {
   studentId: string;
-  /** Empty for none. */
+  /** Empty if there is no grading period. */
   gradingPeriodId: string;
   sectionId?: string;
 }
@@ -55,7 +58,7 @@ export function reportCardData(db: Db, scope: StudentDocumentScope): DocumentDat
           const grade = gradeOf(subject);
           return {
             ...grade,
-            // What went home is a fact: scores that changed since change nothing here.
+            // Prints the grade that went home to the family, even if scores have changed since.
             ...(issued && { value: issued.scale_rendering || issued.computed_value, blank: false }),
             section: subject.sectionName,
             categories: subject.categories.map(({ name, appliedWeightPercent, rendered }) => ({
@@ -73,7 +76,7 @@ export function reportCardData(db: Db, scope: StudentDocumentScope): DocumentDat
   };
 }
 
-/** `missing` is that of the whole class, for a set of its reports. */
+/** `missing` is the missing work of the whole class. A set of reports reads it once and passes it. */
 export function progressReportData(
   db: Db,
   scope: StudentDocumentScope,
@@ -106,7 +109,7 @@ export const missingFor = (db: Db, { sectionId, yearId }: Omit<StudentDocumentSc
 
 const NOTES_SHOWN = 5;
 
-/** For the teacher alone. It says who may not collect the child, and never why. */
+/** For the teacher only. Names the adults who may not collect the child, but never the reason. */
 export function onePagerData(
   db: Db,
   scope: StudentDocumentScope,
@@ -131,7 +134,7 @@ export function onePagerData(
           email,
           language: preferredLanguage,
         })),
-      // Whoever was entered twice is named once.
+      // An adult who was entered twice is named once.
       'FAM-PB': [
         ...new Set(
           pickupForDocuments(db, studentId, todayIso())
@@ -157,7 +160,7 @@ function requireStudent(db: Db, studentId: string): StudentIdentityRow {
   return student;
 }
 
-/** Two families of one name each know which paper is theirs. */
+/** The legal name tells two children with the same name apart, so that each family knows which document is theirs. */
 export const namesOf = (
   db: Db,
   student: StudentName & { id: string },
@@ -167,7 +170,7 @@ export const namesOf = (
 const subjectsOf = (db: Db, { studentId, yearId, gradingPeriodId }: StudentDocumentScope) =>
   studentAcademics(db, studentId, yearId, gradingPeriodId).subjects;
 
-/** In every subject of that year and grading period. */
+/** Returns the current grade and the trend in every subject of that year and grading period. */
 export const subjectStandings = (db: Db, scope: StudentDocumentScope): SubjectStanding[] =>
   subjectsOf(db, scope).map((subject) => ({ ...gradeOf(subject), trend: subject.trend }));
 

@@ -9,7 +9,7 @@ import { aliasSetFor } from '../roster';
 import { classesOfStudent } from './classes-of-student';
 import { findSetup, type GradingSetup, scoredAssignmentsFor } from './store';
 
-/** How one child does in every subject of every class, now and over the year. */
+/** Returns a child's grades in all subjects of all classes, for one grading period and over the year. */
 export function studentAcademics(
   db: Db,
   studentId: string,
@@ -85,7 +85,7 @@ function subjectGrades(
 const weightPercent = (weight: Fraction | undefined): string | null =>
   weight ? (Number((weight.num * 10_000n) / weight.den) / 100).toFixed(1) : null;
 
-/** By the exact grades: 85.04 after 84.96 is up, though both are shown as 85.0. */
+/** Compares the exact grades: from 84.96 to 85.04 is up, though both are shown as 85.0. */
 export function trendOf(current: Average, previous: Average): Trend | null {
   if (!current.present || !previous.present) return null;
   const difference = compare(current.value, previous.value);

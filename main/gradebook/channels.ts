@@ -68,7 +68,7 @@ export const gradebookChannels = {
     return { ok: true };
   },
   'grade:missing-work': ({ sectionId, yearId, asOf = todayIso() }) => {
-    // Its age is counted day by day: up to the year 9999, that would hold the program for seconds.
+    // The age of missing work is counted day by day: up to the year 9999, that would block the program for seconds.
     const [until] = [asOf, addDays(todayIso(), 366)].sort();
     return { rows: missingWork(requireDb(), sectionId, yearId, until) };
   },

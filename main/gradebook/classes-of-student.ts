@@ -1,6 +1,9 @@
 import { type Db, sql } from '../db/sql';
 
-/** Every class the child was filed under that year, whatever the dates, removed classes included. */
+/**
+ * Returns all classes in which the child was enrolled in that year, also classes that the child has left or that were
+ * removed.
+ */
 export function classesOfStudent(
   db: Db,
   studentIds: string[],

@@ -31,7 +31,7 @@ export const GRADEBOOK_CSV_COLUMNS: readonly CsvColumn<GradebookRow>[] = [
   { group: 'GRD', header: 'Status', value: ({ score }) => score.status ?? '' },
 ];
 
-/** One line for every cell of the class in the period, blank cells included. */
+/** Writes one line for each child and assignment of the grading period, even if there is no score. */
 export function exportGradebookCsv(db: Db, sectionId: string, gradingPeriodId: string): string {
   const students = classRoll(db, sectionId);
   const studentIds = students.map((student) => student.id);

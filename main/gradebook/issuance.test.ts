@@ -38,7 +38,7 @@ it('keeps what the family received, and says when the grade has moved since', ()
       ],
     });
   cutOffAt(8990);
-  // The same percent is another letter now, and the letter is what went home.
+  // The percent is the same, but now it is another letter than the one that the family received.
   expect(badge()).toMatchObject({ diverges: true, issued: '89.9', live: '89.9' });
   cutOffAt(9000);
   expect(badge()).toMatchObject({ diverges: false, label: null });

@@ -9,8 +9,9 @@ import { IssuanceError } from './error';
 import { readScale } from './store';
 
 /**
- * What a family received is a fact. A record is written once and never changes; a correction is a new record that
- * supersedes it. A merge leaves records under the id they were issued for, so reads take every id of the child.
+ * A record says which grade a family received, so it is written once and never changes. A correction is a new record that
+ * supersedes it. If the child's record is merged into another one, issued grades stay under the old id. So queries use all
+ * ids of the child.
  */
 
 export interface IssuanceRecord {
@@ -104,11 +105,13 @@ interface Divergence {
   issued: string | null;
   live: string | null;
   issuedAt: string | null;
-  /** The text of the badge. */
+  /** The text of the badge that marks a difference, or null. */
   label: string | null;
 }
 
-/** Whether the grade shown today still is the one the family received (G16). It reports and rewrites nothing. */
+/**
+ * Compares today's grade with the one that the family received, and changes nothing (rule G16 in `shared/grades/math.ts`).
+ */
 export function divergence(
   db: Db,
   studentId: string,
@@ -134,7 +137,7 @@ export function divergence(
   };
 }
 
-/** Issues the grade as it stands now in place of an earlier record. */
+/** Issues the current grade as a correction of an earlier record. */
 export function reissue(
   db: Db,
   recordId: string,
@@ -155,12 +158,12 @@ export function reissue(
   });
 }
 
-/** Heads a corrected report card; takes the record that it replaces. */
+/** Returns the line at the top of a corrected report card. The argument is the record that it replaces. */
 export function correctedCopyLine({ issued_at }: Pick<IssuanceRecord, 'issued_at'>): string {
   return `Corrected copy — replaces ${longDate(issued_at) || issued_at}`;
 }
 
-/** Issues every subject of the child that has a grade, and says why each of the others was left out. */
+/** Issues the child's grade in every subject. Returns the reason for each subject that was skipped. */
 export function issuePeriodForStudent(
   db: Db,
   studentId: string,

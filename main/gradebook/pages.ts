@@ -18,7 +18,7 @@ import {
   scoredAssignmentsForClass,
 } from './store';
 
-/** Every child of the class with their scores in one subject and period: the children that the grid shows. */
+/** Returns the scores and grades of a class in one subject and grading period, for the same children as the score grid. */
 export function gradebookPrintData(
   db: Db,
   sectionId: string,
@@ -73,7 +73,7 @@ export function gradebookPrintData(
   };
 }
 
-/** One child in every subject of every class that the gradebook has opened. */
+/** Returns a child's scores and grades in all subjects, except those that were never opened in the gradebook. */
 export function gradeSummaryData(
   db: Db,
   studentId: string,

@@ -6,15 +6,16 @@ import { createAssignment, ensureSubjectConfig, type NewAssignment, setScores } 
 
 export interface TestGradebook extends Classroom {
   db: Db;
-  /** A new column worth so many points; answers its id. */
+  /** Adds an assignment that is worth so many points, and returns its id. */
   assign: (name: string, worth: number, more?: Partial<NewAssignment>) => string;
-  /** Types a row of the grid down one column, from the first child on. */
+  /** Enters the scores of one assignment, in the order of `studentIds`. */
   score: (assignmentId: string, ...cells: (number | ScoreStatus | null)[]) => void;
-  /** Another grading period of the year. */
   addPeriod: (label: string, start: string, end: string) => string;
 }
 
-/** A class whose subject has just been opened in the gradebook: weighted, one category, percent and letter. */
+/**
+ * Returns a class with a subject that has the default grading setup: weighted, one category, shown as percent and letter.
+ */
 export function testGradebook(): TestGradebook {
   const db = testDatabase();
   const room = classroom(db);
@@ -56,7 +57,7 @@ export function closeYear(db: Db): void {
   db.prepare("UPDATE school_year SET status = 'archived', closed_at = '2027-07-01T08:00:00'").run();
 }
 
-/** Files a second record of a child as merged away, as a merge leaves it. */
+/** Adds a second record of a child that was merged into the first one, and returns its id. */
 export function mergedRecordOf(db: Db, studentId: string): string {
   const id = randomUUID();
   const log = randomUUID();

@@ -2,14 +2,15 @@ import { type Owned, ownedBy } from '../db/rows';
 import { type Db, sql } from '../db/sql';
 
 /*
- * Two records of one child are merged into one. The merged-away id stays valid for ever: new rows are written
- * under the surviving id (resolveCanonical) and a child's rows are read under all of its ids (aliasSetFor).
+ * The teacher can merge two records of one child. The id of the merged record stays valid for ever: new rows are stored
+ * under the id of the surviving record (`resolveCanonical`), and a child's rows are read under all of the child's ids
+ * (`aliasSetFor`).
  */
 
 export const APPROXIMATE_TALLY_LABEL = 'approximate — duplicate-era records may overlap';
 export const DUPLICATE_ERA_ANNOTATION = 'duplicate-era record';
 
-/** The surviving student's id; an id that was never merged is its own. */
+/** Returns the id of the surviving record, or the same id if the record was never merged into another one. */
 export function resolveCanonical(db: Db, studentId: string): string {
   const alias = sql<{ canonical_id: string }>(
     db,
@@ -18,7 +19,7 @@ export function resolveCanonical(db: Db, studentId: string): string {
   return alias?.canonical_id ?? studentId;
 }
 
-/** Every id whose rows belong to this child: the surviving one first, then those merged into it. */
+/** Returns all ids of a child: first the surviving record's, then those of the records that were merged into it. */
 export function aliasSetFor(db: Db, studentId: string): string[] {
   const canonical = resolveCanonical(db, studentId);
   const merged = sql<{ alias_id: string }>(
@@ -28,7 +29,7 @@ export function aliasSetFor(db: Db, studentId: string): string[] {
   return [canonical, ...merged.map((alias) => alias.alias_id)];
 }
 
-/** The alias sets of a whole class in two statements, under each asked id and under its surviving id. */
+/** Like `aliasSetFor`, for a whole class with two queries. The keys are the given ids and the surviving ids. */
 export function aliasSetsFor(db: Db, studentIds: string[]): Map<string, string[]> {
   const sets = new Map<string, string[]>();
   if (studentIds.length === 0) return sets;
@@ -53,8 +54,9 @@ export function aliasSetsFor(db: Db, studentIds: string[]): Map<string, string[]
 }
 
 /**
- * The rows of many children from one query, each child's under all of its ids. The query takes the ids as one JSON list,
- * then `args`, and names the id of each row `owner`. The answer is asked by child, and keeps the query's order.
+ * Reads the rows of many children with one query. Returns a function that gives the rows of one child, also those stored
+ * under a merged id. The query gets all ids as a JSON list, then `args`. It has to return the student id of each row as
+ * `owner`, and its order is kept.
  */
 export function rowsByChild<Row>(
   db: Db,

@@ -73,13 +73,14 @@ export const rosterChannels = {
       keepNewestBackup();
       return mergeStudents(requireDb(), merge);
     };
-    // “Back up now, before merging” is the way back. Where it fails, nothing is merged.
+    // If “Back up now, before merging” is still running, this merges afterwards: that backup is the only way back. If it
+    // fails, nothing is merged.
     const backup = backupAskedFor();
     return backup ? mustFinish(backup.then(apply)) : apply();
   },
 } satisfies Handlers<keyof RosterReplies>;
 
-/** A note with an @-mention that does not name exactly one child stays out of every document. */
+/** True if an @-mention in the text does not name exactly one child. Such a note stays out of every document. */
 function namesNobody(db: Db, body: string): boolean {
   return scanStudentText(body, rosterForMentions(db)).hasUnresolvedMention;
 }

@@ -9,8 +9,9 @@ import { WORST_FIRST } from './health';
 import { STUDENT_COLUMNS } from './records';
 
 /*
- * Who is in a class, asked in two ways. A merged child can hold two enrolments in one class, so both lists
- * look for an enrolment instead of joining it: one row per child.
+ * Lists the children of a class, either those who are enrolled now or those who are there on a date. If two records of a
+ * child were merged, the child can have two enrollments in one class. So the queries do not join `enrollment`: a join would
+ * list the child twice.
  */
 
 export interface ListedStudent extends StudentName {
@@ -20,7 +21,7 @@ export interface ListedStudent extends StudentName {
 
 const LIST_ORDER = 'ORDER BY last_name, first_name, id';
 
-/** Those on file who meet a condition, in the order of every class list. */
+/** Lists the students for whom the SQL condition is true, in the order of every class list. */
 export function listStudents(db: Db, condition: string, values: object): ListedStudent[] {
   return sql<ListedStudent>(
     db,
@@ -32,11 +33,11 @@ export function listStudents(db: Db, condition: string, values: object): ListedS
 const ON_THE_ROLL = `id IN (SELECT student_id FROM enrollment
   WHERE section_id = :sectionId AND voided_at IS NULL AND leave_date IS NULL)`;
 
-/** Everybody whom the class holds, also who joins later: what the Roster and the gradebook show. */
+/** Includes children who join on a later day. The Roster screen and the gradebook show this list. */
 export const classRoll = (db: Db, sectionId: string): ListedStudent[] =>
   listStudents(db, ON_THE_ROLL, { sectionId });
 
-/** The class as it was on a date: what every dated screen and document reads. */
+/** Lists the children who are in the class on the given date. Screens and documents that are about a date use this list. */
 export const classListOn = (db: Db, sectionId: string, date: string): ListedStudent[] =>
   listStudents(
     db,
@@ -46,7 +47,10 @@ export const classListOn = (db: Db, sectionId: string, date: string): ListedStud
     { sectionId, date },
   );
 
-/** Papers for the first day are printed in August, when nobody is in the class yet. */
+/**
+ * Before the school year starts, lists the class of its first day: the papers for that day are printed in August, when
+ * nobody is in the class yet.
+ */
 function printedClassList(db: Db, sectionId: string, date: string): ListedStudent[] {
   const year = sql<{ start: string }>(
     db,
@@ -60,15 +64,19 @@ const numbersIn = (children: ListedStudent[]) => {
   return new Map(children.map(({ id }, place) => [id, numbers[place] ?? null]));
 };
 
-/** Which of two Emmas: the place on the class list of that day of each child whose name another one there has as well. */
+/**
+ * Tells two Emmas apart on a page without last names. The returned function gives a child's place on the class list of that
+ * day, or null if nobody else in the class goes by that name.
+ */
 export function listNumbersOn(db: Db, sectionId: string, date: string): (studentId: string) => number | null {
   const numberOf = numbersIn(printedClassList(db, sectionId, date));
   return (studentId) => numberOf.get(studentId) ?? null;
 }
 
 /**
- * The same in words, for a page that may hold children of any class: "number 7 on the class list", with the class's name
- * where the year has several, or "Room 12" where the other Emma is in another class. Null for a child whose name nobody else has.
+ * Does the same in words, for a page that can list children of any class: "number 7 on the class list", or "number 7 on the
+ * list of Room 12" if the year has several classes. If the other Emma is in another class, the text is only the name of the
+ * child's own class: "Room 12". Null if nobody else goes by that name.
  */
 export function listPlacesInYear(db: Db, yearId: string, date: string): (studentId: string) => string | null {
   const classes = listSections(db, yearId)
@@ -91,7 +99,7 @@ export function listPlacesInYear(db: Db, yearId: string, date: string): (student
   };
 }
 
-/** The roll as the Roster screen shows it, in one query. */
+/** Returns the class roll with what the Roster screen shows about each child. */
 export function sectionRoster(db: Db, sectionId: string, today = todayIso()): RosterRow[] {
   const rows = sql<Omit<RosterRow, 'birthday_this_week'>>(
     db,
@@ -107,7 +115,7 @@ export function sectionRoster(db: Db, sectionId: string, today = todayIso()): Ro
   }));
 }
 
-/** Today or one of the next six days, whatever the year of birth. */
+/** Whether the birthday is today or on one of the next six days. */
 export function isBirthdayThisWeek(dateOfBirth: string | null, today: string): boolean {
   const monthAndDay = /^\d{4}(-\d{2}-\d{2})$/.exec(dateOfBirth ?? '')?.[1];
   if (!monthAndDay) return false;

@@ -1,11 +1,11 @@
 import { type Db, sql } from '../db/sql';
 
-/** Whole rows by table, as they were before a merge dropped them. */
+/** The rows that a merge has deleted, by table, with all their columns. */
 export type DroppedRows = Record<string, unknown[]>;
 
 const THESE = 'rowid IN (SELECT value FROM json_each(?))';
 
-/** Deletes rows and writes them down, with those that the database deletes along with them. */
+/** Deletes rows and adds them to `dropped`, together with the rows in other tables that the database deletes with them. */
 export function dropRows(db: Db, table: string, rowIds: readonly number[], dropped: DroppedRows): number {
   writeDown(db, table, rowIds, dropped);
   return sql(db, `DELETE FROM "${table}" WHERE ${THESE}`).run(JSON.stringify(rowIds)).changes;

@@ -8,7 +8,7 @@ import { aliasSetFor, resolveCanonical } from './aliases';
 import { designateHomeroom, type Enrollment, leaveHomeroom } from './homeroom';
 import { createStudent, type StudentDetails } from './records';
 
-/** Puts a child into one more class; the classes they are in stay. */
+/** Adds a child to a class. The child stays in all other classes. */
 export function enrollStudent(db: Db, asked: Enrollment): void {
   assertYearOpen(db, asked.yearId);
   const enrollment = { ...asked, studentId: resolveCanonical(db, asked.studentId) };
@@ -24,8 +24,9 @@ export function enrollStudent(db: Db, asked: Enrollment): void {
 }
 
 /**
- * Whoever was in one class only and goes on in another has left the first; one that was removed since does not count. A
- * child with a homeroom leaves it for another one only, and keeps every class beside it.
+ * When a child comes back into another class, ends the enrollment in the former one. A homeroom is left only for another
+ * homeroom, and the child stays in all other classes. Without a homeroom, a class is left only if it was the child's only
+ * one, not counting removed classes.
  */
 export function leaveFormerClass(db: Db, next: Enrollment, removedOn: string): void {
   const held = `student_id = :studentId AND year_id = :yearId AND voided_at IS NULL AND leave_date IS NULL`;
@@ -39,7 +40,7 @@ export function leaveFormerClass(db: Db, next: Enrollment, removedOn: string): v
   ).all(next);
   if (!former || former.sectionId === next.sectionId) return;
   if (another?.removed === 0 && !former.hasRegister) return;
-  // Whoever moves within a day is in the new class on it, not in both.
+  // A child who changes class within one day is only in the new class on that day.
   const dayBefore = previousDate(next.joinDate);
   const lastDay = removedOn < dayBefore ? removedOn : dayBefore;
   if (!leaveHomeroom(db, former.sectionId, next, lastDay)) return;
@@ -49,7 +50,7 @@ export function leaveFormerClass(db: Db, next: Enrollment, removedOn: string): v
     db,
     `UPDATE enrollment SET leave_date = :lastDay, updated_at = :now WHERE ${left} AND join_date <= :lastDay`,
   ).run(ended);
-  // Put into the wrong class and moved on: they were never in it.
+  // An enrollment that would begin after its last day is removed: the child was put into a wrong class and never was in it.
   sql(
     db,
     `UPDATE enrollment SET voided_at = :now, void_reason = 'went on in another class', updated_at = :now
@@ -59,7 +60,7 @@ export function leaveFormerClass(db: Db, next: Enrollment, removedOn: string): v
 
 type StudentToAdd = StudentDetails & { sectionId?: string; yearId?: string; joinDate?: string };
 
-/** A new child, in the chosen class when there is one: both or neither. */
+/** Creates a student and, if a class is given, enrolls the child in it. If one of the two fails, nothing is stored. */
 export function addStudent(db: Db, { sectionId, yearId, joinDate, ...details }: StudentToAdd): Student {
   return inTransaction(db, () => {
     const student = createStudent(db, details);
@@ -69,7 +70,7 @@ export function addStudent(db: Db, { sectionId, yearId, joinDate, ...details }: 
   });
 }
 
-/** Each class once, whichever of the child's merged records was in it. */
+/** Lists each class once, even if two merged records of the child were in it. */
 export function studentSections(db: Db, studentId: string): StudentSection[] {
   return sql<StudentSection>(
     db,

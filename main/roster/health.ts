@@ -53,7 +53,7 @@ export function healthBanner(db: Db, studentId: string): HealthBanner {
   return { show: flags.length > 0, flags, lines };
 }
 
-/** Who in a class needs help to leave the building. */
+/** Returns the flags of the children in a class who need help to leave the building. */
 export function evacuationAssistanceFlags(db: Db, sectionId: string): HealthFlag[] {
   return sql<HealthFlag>(
     db,

@@ -13,7 +13,7 @@ export interface Enrollment {
   joinDate: string;
 }
 
-/** A homeroom class takes a child's attendance from the join date on, unless another class already does. */
+/** If the class is a homeroom, it takes the child's attendance from the join date on, unless another class already does. */
 export function designateHomeroom(db: Db, enrollmentId: string, enrollment: Enrollment): void {
   if (!isHomeroom(db, enrollment.sectionId)) return;
   endHomerooms(db, IN_REMOVED_CLASS, enrollment);
@@ -25,7 +25,7 @@ export function designateHomeroom(db: Db, enrollmentId: string, enrollment: Enro
        AND start_date <= :joinDate AND (end_date IS NULL OR end_date >= :joinDate)`,
   ).get(enrollment);
   if (covered) return;
-  // One that begins later stays, and this one fills the time before it.
+  // If the child has a homeroom that begins later, it stays, and the new one ends the day before.
   const next = sql<{ start_date: string }>(
     db,
     `SELECT start_date FROM homeroom_designation WHERE student_id = :studentId AND start_date > :joinDate
@@ -51,13 +51,13 @@ function designate(
 }
 
 const HELD = 'student_id = :studentId AND (end_date IS NULL OR end_date >= :joinDate)';
-/** No screen lists a removed class, so a homeroom left there keeps the child from ever being marked. */
+/** A homeroom in a removed class has to end: no screen lists that class, so nobody could mark the child's attendance. */
 const IN_REMOVED_CLASS = 'section_id IN (SELECT id FROM section WHERE voided_at IS NOT NULL)';
 
 const holdsHomeroom = (db: Db, which: string, enrollment: Enrollment): boolean =>
   sql(db, `SELECT 1 FROM homeroom_designation WHERE ${HELD} AND ${which}`).get(enrollment) !== undefined;
 
-/** Frees the time from the join date on for the next homeroom. */
+/** Ends the child's homerooms that match the SQL condition `which`, so that another one can begin on the join date. */
 function endHomerooms(
   db: Db,
   which: string,
@@ -76,7 +76,10 @@ function endHomerooms(
 
 const IN_THE_CLASS = 'section_id = :sectionId';
 
-/** Lets a child go on in another class. False where this one is a homeroom and the next is none. */
+/**
+ * Ends the child's homeroom in the class `sectionId`, so that the child can go on in the class `next`. Returns false and
+ * changes nothing if the child would leave a homeroom for a class that is none.
+ */
 export function leaveHomeroom(db: Db, sectionId: string, next: Enrollment, lastDay: string): boolean {
   const left = { ...next, sectionId };
   const leavesOne = isHomeroom(db, sectionId) || holdsHomeroom(db, IN_THE_CLASS, left);
@@ -85,7 +88,10 @@ export function leaveHomeroom(db: Db, sectionId: string, next: Enrollment, lastD
   return true;
 }
 
-/** Whoever comes back after days away is on no register of those days: the homeroom ends with them, and begins again. */
+/**
+ * Ends the child's homeroom on `lastDay`, and begins it again on the day when the child comes back: the child must not be on
+ * the register of the days away.
+ */
 export function resumeHomeroom(db: Db, back: Enrollment, lastDay: string): void {
   if (lastDay >= previousDate(back.joinDate)) return;
   const held = sql<{ enrollmentId: string; sectionId: string; until: string | null }>(
@@ -99,7 +105,7 @@ export function resumeHomeroom(db: Db, back: Enrollment, lastDay: string): void 
   designate(db, enrollmentId, { ...back, sectionId }, until);
 }
 
-/** Whoever has no homeroom, or one in a removed class, has it in another class that they are in, if there is any. */
+/** Gives a child without a homeroom, or with one in a removed class, another homeroom class that the child is in, if any. */
 export function replaceHomeroom(db: Db, back: Enrollment): void {
   if (holdsHomeroom(db, 'TRUE', back) && !holdsHomeroom(db, IN_REMOVED_CLASS, back)) return;
   const other = sql<{ enrollmentId: string; sectionId: string }>(
@@ -113,7 +119,7 @@ export function replaceHomeroom(db: Db, back: Enrollment): void {
   if (other) designateHomeroom(db, other.enrollmentId, { ...back, sectionId: other.sectionId });
 }
 
-/** A class that is made a homeroom takes the attendance of the children who are in it already. */
+/** Changes a class. If that makes it a homeroom, it takes the attendance of the children who are in it already. */
 export function correctSection(db: Db, correction: SectionCorrection): Section {
   return inTransaction(db, () => {
     const section = updateSection(db, correction);
@@ -122,7 +128,9 @@ export function correctSection(db: Db, correction: SectionCorrection): Section {
   });
 }
 
-/** From the day each of them joined, but for those who have another homeroom then or later. */
+/**
+ * Makes the class the homeroom of its children from their join date on, unless they have another one on that date or later.
+ */
 function designateClass(db: Db, sectionId: string): void {
   const joined = sql<Enrollment & { enrollmentId: string }>(
     db,
@@ -151,8 +159,9 @@ export const homeroomsIn = (db: Db, rowIds: readonly number[]): GivenUp[] =>
   ).all(JSON.stringify(rowIds));
 
 /**
- * Two records of one child had a homeroom at the same time, and one of them stays. The other is still that of the weeks
- * before it, or nobody could mark them. One that stays in a removed class gives way to the one that was given up.
+ * If both records of a child had a homeroom at the same time, a merge keeps one of them and drops the other. This restores
+ * the dropped one for the weeks before the other begins: otherwise nobody could mark the child's attendance in those weeks.
+ * If the homeroom that was kept is in a removed class, the dropped one replaces it.
  */
 export function keepEarlierHomeroom(db: Db, studentId: string, given: readonly GivenUp[]): void {
   for (const { enrollment_id, section_id: sectionId, year_id: yearId, start_date: joinDate } of given) {

@@ -13,8 +13,9 @@ import { RosterError } from './error';
 import { createStudent } from './records';
 
 /**
- * Everybody a new list is compared with, removed and merged-away records included: nothing but what tells two children
- * apart. The removed come first, so that of two with one student ID the one on the roster is found.
+ * Returns all records that a new list is compared with, also removed and merged ones, with only the fields that tell two
+ * children apart. Removed students come first: if two have the same student ID, the comparison uses the last one, who is on
+ * the roster.
  */
 export function existingStudents(db: Db): ExistingStudent[] {
   return sql<ExistingStudent>(
@@ -38,7 +39,7 @@ export interface RosterImport {
   joinDate: string;
 }
 
-/** Adds the whole list or nothing of it. */
+/** Adds all children of the list or, if one of them is refused, nobody. */
 export function commitImport(db: Db, list: RosterImport): { batchId: string; created: string[] } {
   const { yearId, sectionId, sourceKind, sourceLabel, candidates, totalRows, joinDate } = list;
   assertYearOpen(db, yearId);
@@ -84,7 +85,7 @@ function addCandidate(db: Db, candidate: RosterImport['candidates'][number]): st
   try {
     return createStudent(db, details).id;
   } catch (error) {
-    // In a list of two thousand, the sentence alone does not say which child it is about.
+    // The message does not say which child it is about. In a list of 2000, the teacher needs the line number.
     if (error instanceof RosterError && candidate.line)
       throw new RosterError(`Line ${candidate.line}: ${error.message}`);
     throw error;

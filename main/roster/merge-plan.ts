@@ -5,19 +5,19 @@ import { reparentableRelationships } from './relationships';
 
 interface PlannedDrop {
   table: string;
-  /** The database's own row ids. */
+  /** SQLite's `rowid` of each row. */
   ids: number[];
   indexName: string;
 }
 
 interface MergePlan {
-  /** Rows that give way: the merged record's, or the survivor's where that one says less. */
+  /** The rows to delete. Of two rows that collide, that is the merged record's, or the survivor's if it says less. */
   drops: PlannedDrop[];
-  /** What the teacher has to settle before the two can be joined. */
+  /** The collisions that the teacher has to settle before the merge. */
   review: MergeReviewItem[];
 }
 
-/** Finds the rows of the two records that cannot stand beside each other. Writes nothing. */
+/** Finds the rows of the two records that would collide after the merge. Writes nothing. */
 export function planCollisions(
   db: Db,
   survivorId: string,

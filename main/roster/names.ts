@@ -8,7 +8,7 @@ import {
 } from '#shared/roster/names';
 import { type Db, sql } from '../db/sql';
 
-/** The names of these children, removed and merged-away records included. */
+/** Returns the names by student id, also those of removed and merged records. */
 export function studentNames(db: Db, studentIds: string[]): Map<string, StudentName> {
   const students = sql<StudentName & { id: string }>(
     db,
@@ -18,7 +18,7 @@ export function studentNames(db: Db, studentIds: string[]): Map<string, StudentN
   return new Map(students.map((student) => [student.id, student]));
 }
 
-/** What the class calls each of them; nothing for an id that is not on file. */
+/** Returns a function that gives the name by which a child goes in class, or an empty text for an unknown id. */
 export function goesByNames(db: Db, studentIds: string[]): (studentId: string) => string {
   const names = studentNames(db, studentIds);
   return (studentId) => {
@@ -28,8 +28,8 @@ export function goesByNames(db: Db, studentIds: string[]): (studentId: string) =
 }
 
 /**
- * The same, told apart from everybody in the classes of that year: a list may show one Emma alone, and the other one is in
- * the room.
+ * Like `goesByNames`, but the name is longer if another child in the classes of that year goes by the same one. That child
+ * may be missing in `studentIds`: a list can show one Emma alone while the other one sits in the room.
  */
 export function namesInYear(db: Db, yearId: string, studentIds: string[]): (studentId: string) => string {
   const children = childrenOfYear(db, yearId, studentIds);
@@ -43,7 +43,7 @@ export function namesInYear(db: Db, yearId: string, studentIds: string[]): (stud
   return (studentId) => names.get(studentId) ?? '';
 }
 
-/** The same for what concerns one class. */
+/** Like `namesInYear`, for the school year of a class. */
 export function namesInClass(db: Db, sectionId: string, studentIds: string[]): (studentId: string) => string {
   const section = sql<{ yearId: string }>(db, 'SELECT year_id AS yearId FROM section WHERE id = ?').get(
     sectionId,
@@ -51,7 +51,7 @@ export function namesInClass(db: Db, sectionId: string, studentIds: string[]): (
   return namesInYear(db, section?.yearId ?? '', studentIds);
 }
 
-/** The same for a list with last names. */
+/** Like `namesInYear`, for a list that shows last names. */
 export function displayNamesInYear(
   db: Db,
   yearId: string,
@@ -61,7 +61,7 @@ export function displayNamesInYear(
   return (studentId) => names.get(studentId) ?? '';
 }
 
-/** The same for a paper that has the legal name beside the one the class uses. */
+/** Like `namesInYear`, for a paper that shows the legal name next to the name that the class uses. */
 export const legalNamesInYear = (
   db: Db,
   yearId: string,
@@ -79,7 +79,10 @@ const childrenOfYear = (db: Db, yearId: string, studentIds: string[]) =>
     ).all({ yearId, studentIds: JSON.stringify(studentIds) }),
   );
 
-/** For a list that holds more than one class: each namesake with the class they were in last, a homeroom before others. */
+/**
+ * Adds the class to children with the same legal name, for a list that has children of several classes. It is the class that
+ * the child was in last, and a homeroom rather than another class.
+ */
 export function withSections<Child extends StudentName & { id: string }>(
   db: Db,
   children: readonly Child[],

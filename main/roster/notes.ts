@@ -38,7 +38,7 @@ export function addNote(db: Db, note: NewNote): StudentNote {
   }) as StudentNote;
 }
 
-/** The text it replaces is kept. */
+/** Keeps the old text in `student_note_edit`. */
 export function editNote(
   db: Db,
   noteId: string,
@@ -75,7 +75,7 @@ export function noteEditHistory(db: Db, noteId: string): { previous_body: string
   ).all(noteId);
 }
 
-/** The child's notes, of one year when one is given. */
+/** If `yearId` is absent, returns the notes of all years. */
 export function listNotes(db: Db, studentId: string, yearId?: string): StudentNote[] {
   return sql<StudentNote>(
     db,
@@ -93,7 +93,7 @@ export function exportableNotes(db: Db, studentId: string, yearId?: string): Stu
   );
 }
 
-/** Every child a note can name: those on the roster today, of all classes. */
+/** Returns all children that a note can mention: those who are on the roster today, in any class. */
 export function rosterForMentions(db: Db): PeerRosterEntry[] {
   return sql<PeerRosterEntry>(
     db,

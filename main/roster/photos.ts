@@ -1,7 +1,7 @@
 import type { BlobStore } from '../blobs/store';
 import { type Db, sql } from '../db/sql';
 
-/** Null when it cannot be read. */
+/** Returns null if there is no photo, or if it cannot be read. */
 export function photoDataUri(blobs: BlobStore | undefined, blobId: string | null): string | null {
   if (!blobs || !blobId) return null;
   try {
@@ -12,7 +12,7 @@ export function photoDataUri(blobs: BlobStore | undefined, blobId: string | null
   }
 }
 
-/** The photos of these children as `data:` addresses. One that cannot be read is left out: a page prints without it. */
+/** Returns the photos as `data:` URLs, by student id. Leaves out a photo that cannot be read: the page prints without it. */
 export function studentPhotos(
   db: Db,
   studentIds: string[],

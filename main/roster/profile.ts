@@ -8,7 +8,7 @@ import { displayNamesInYear } from './names';
 import { listNotes } from './notes';
 import { getStudent } from './records';
 
-/** All of one child, under the surviving record: an old id of a merged child leads to it. */
+/** If the given record was merged into another one, returns the profile of the surviving record. */
 export function studentProfile(db: Db, studentId: string, yearId?: string): StudentProfile {
   const student = getStudent(db, studentId);
   if (!student) throw new RosterError('That student no longer exists.');

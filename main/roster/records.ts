@@ -6,12 +6,12 @@ import { type Db, sql } from '../db/sql';
 import { resolveCanonical } from './aliases';
 import { RosterError } from './error';
 
-/** Named with their table, so that they stand in a join as well. */
+/** With the name of the table, so that they can be used in a join. */
 export const STUDENT_COLUMNS = `student.id, student.first_name, student.last_name, student.preferred_name,
   student.pronunciation, student.date_of_birth, student.gender, student.school_id, student.notes_to_self,
   student.photo_blob_id, student.active`;
 
-/** What a teacher types about a child: each field's name on the screens and its longest text. */
+/** The details that the teacher types, each with its label on the screens and its greatest length. */
 const DETAILS = {
   first_name: { label: IMPORT_FIELD_LABELS.first_name, longest: 120 },
   last_name: { label: IMPORT_FIELD_LABELS.last_name, longest: 200 },
@@ -27,14 +27,14 @@ const DETAIL_FIELDS = Object.keys(DETAILS) as Detail[];
 
 export type StudentDetails = { [K in Detail]?: string | null };
 
-/** The surviving record of that id, removed or not. */
+/** If the record was merged into another one, returns the surviving record. Also finds removed students. */
 export function getStudent(db: Db, studentId: string): Student | undefined {
   return sql<Student>(db, `SELECT ${STUDENT_COLUMNS} FROM student WHERE id = ?`).get(
     resolveCanonical(db, studentId),
   );
 }
 
-/** The records of these ids as they are, removed and merged-away ones included. */
+/** Returns exactly these records, by id, even if they were removed or merged into another one. */
 export function studentRecords(db: Db, studentIds: string[]): Map<string, Student> {
   const students = sql<Student>(
     db,
@@ -56,7 +56,7 @@ export function createStudent(db: Db, details: StudentDetails): Student {
              :school_id, :notes_to_self, :now, :now)`,
   ).run({
     ...stored,
-    // These two are first kept as typed; an edit trims them like the rest.
+    // A new student's birthday and notes are stored as typed. Only an edit trims them like the other details.
     date_of_birth: details.date_of_birth || null,
     notes_to_self: details.notes_to_self || null,
     id,
@@ -65,7 +65,7 @@ export function createStudent(db: Db, details: StudentDetails): Student {
   return getStudent(db, id) as Student;
 }
 
-/** Writes the details that `changes` names and leaves the others as they are. */
+/** Changes only the details that are in `changes`. */
 export function updateStudent(db: Db, studentId: string, changes: StudentDetails): Student | undefined {
   const changed = DETAIL_FIELDS.filter((field) => Object.hasOwn(changes, field));
   if (changed.length > 0) {
@@ -80,14 +80,14 @@ export function updateStudent(db: Db, studentId: string, changes: StudentDetails
   return getStudent(db, studentId);
 }
 
-/** The channel checks only the names of the fields, so their values are checked here. */
+/** Checks the value and trims it. The IPC channel has checked only the names of the fields. */
 function storedDetail(field: Detail, value: unknown): string | null {
   const { label, longest } = DETAILS[field];
   const typed = value ?? '';
   if (typeof typed !== 'string') throw new RosterError(`${label} has to be text.`);
   if (typed.length > longest)
     throw new RosterError(`${label} is too long. It can have up to ${longest} characters.`);
-  // Letters pasted from some PDFs have their accents beside them.
+  // In text pasted from some PDFs, an accent is a separate character after its letter. NFC joins the two.
   const text = typed.normalize('NFC').trim();
   if (field === 'first_name' && text === '') throw new RosterError('A student needs at least a first name.');
   return text === '' && field !== 'last_name' ? null : text;

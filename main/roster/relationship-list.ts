@@ -1,21 +1,24 @@
-/** What a merge does with a merged-away row that could not stand beside one of the survivor's. */
+/** What a merge does if a row of the merged record collides with a row of the survivor. */
 type CollisionOutcome = 'survivor-wins-log-duplicate' | 'manual-review' | 'keep-both';
 
 export interface CollisionPolicy {
   indexName: string;
   /** The columns of the index, in its order. */
   columns: string[];
-  /** The condition of a partial index, when rows outside it could otherwise seem to collide. */
+  /** The condition of a partial index. Only needed if rows outside the index would otherwise seem to collide. */
   where?: string;
-  /** When `merged` says nothing that `kept` does not say too: then there is nothing to decide, and it gives way. */
+  /**
+   * An SQL condition: the row `kept` says all that the row `merged` says. Then there is nothing to decide, and `merged` is
+   * deleted.
+   */
   agrees?: string;
-  /** When `merged` says more than `kept`: then it is the survivor's row that gives way. */
+  /** An SQL condition: the merged record's row `merged` says more than the survivor's row `kept`. Then `kept` is deleted. */
   yields?: string;
   policy: CollisionOutcome;
   rationale: string;
 }
 
-/** Date ranges that a trigger keeps apart, which no index can show. */
+/** A rule that date ranges may not overlap. Triggers enforce it, so it cannot be read from the indexes. */
 export interface OverlapKey {
   constraintName: string;
   rangeStart: string;
@@ -34,15 +37,21 @@ export type TriggerDisposition = { name: string; rationale: string } & (
 export interface StudentRelationship {
   table: string;
   column: string;
-  /** False leaves the rows under the merged-away id, where reads find them through the alias. */
+  /**
+   * If true, a merge moves the rows to the survivor. If false, they stay under the merged id, where queries find them
+   * through `student_alias`.
+   */
   reparent: boolean;
   reason?: string;
   uniqueKeys: CollisionPolicy[];
   overlapKeys?: OverlapKey[];
   triggers?: TriggerDisposition[];
-  /** A counter that runs on: the merged-away rows are numbered after the survivor's. */
+  /**
+   * A column that numbers the rows of each scope, such as a version. The merged record's rows get the numbers after the
+   * survivor's.
+   */
   renumberOnReparent?: { column: string; scopeColumns: string[] };
-  /** The table's other student column. A row that would name one child twice is dropped. */
+  /** The other student column of a table about pairs of children. A row that would name one child twice is deleted. */
   dropOnSelfReference?: { otherColumn: string; rationale: string };
 }
 
@@ -55,14 +64,20 @@ const SAME_PREP = ['strengths', 'concerns', 'goals', 'discussion_points']
 
 const scoreOf = (record: 'merged' | 'kept') =>
   `FROM score WHERE assignment_id = ${record}.assignment_id AND student_id = ${record}.student_id`;
-/** Work that one record misses was handed in under the other. */
+/**
+ * The merged record has points for the assignment, and the survivor has no score or only "missing": the child has handed in
+ * the work under the other record.
+ */
 const WAS_HANDED_IN = `EXISTS (SELECT 1 ${scoreOf('merged')} AND earned IS NOT NULL)
   AND NOT EXISTS (SELECT 1 ${scoreOf('kept')} AND status IS NOT 'missing')`;
 
 const SELF_PAIR = 'A pair that would link the child with itself says nothing.';
 const DUPLICATE_RULE = 'The same rule about the same two children needs one row.';
 
-/** Every column that refers to a student. A migration that adds one adds it here, or merging stops. */
+/**
+ * Every column that refers to a student. A migration that adds such a column has to add it here, too: otherwise every merge
+ * is refused.
+ */
 export const STUDENT_RELATIONSHIPS: StudentRelationship[] = [
   { table: 'enrollment', column: 'student_id', reparent: true, uniqueKeys: [] },
   {

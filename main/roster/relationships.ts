@@ -1,7 +1,7 @@
 import { type Db, sql } from '../db/sql';
 import { type CollisionPolicy, STUDENT_RELATIONSHIPS, type StudentRelationship } from './relationship-list';
 
-/** Guards outside the registry that make a merge safe against a trigger. */
+/** Checks outside the registry that keep a trigger from stopping a merge. The registry refers to them in `handledBy`. */
 export const EXTERNAL_GUARDS: Record<string, string> = {
   'append-only-freeze':
     'assertAppendOnlyFrozen: the trigger lets through exactly the columns that a merge has to write.',
@@ -38,8 +38,8 @@ export function collisionPolicyFor(
 }
 
 /**
- * Compares the registry with the schema as it is. A table that a merge does not know would keep its rows under
- * the merged-away child, or break the merge halfway.
+ * Compares the registry with the actual schema, and throws if they differ. If a table were missing in the registry, a merge
+ * would leave its rows under the merged id, or fail halfway.
  */
 export function assertRegistryComplete(
   db: Db,

@@ -8,11 +8,11 @@ import { RosterError } from './error';
 import { replaceHomeroom, resumeHomeroom } from './homeroom';
 import { addNote } from './notes';
 
-/** In a query whose rows name a child: none of those who have left. */
+/** An SQL condition that leaves out the rows of removed children. The query needs a column `student_id`. */
 export const STILL_HERE =
   'EXISTS (SELECT 1 FROM student WHERE student.id = student_id AND voided_at IS NULL)';
 
-/** The child leaves every class list; the record and everything filed under it stay. */
+/** Takes the child off every class list. The record stays, with everything that is filed under it. */
 export function voidStudent(db: Db, studentId: string, reason: string): void {
   if (!reason.trim()) throw new RosterError('Removing a student needs a reason.');
   sql(
@@ -22,7 +22,7 @@ export function voidStudent(db: Db, studentId: string, reason: string): void {
   ).run({ now: nowIso(), reason: reason.trim(), studentId: resolveCanonical(db, studentId) });
 }
 
-/** What stays on the child's record when they come off the class list. */
+/** Counts what stays on the record of a child who is taken off the class list. */
 export function removalPreview(db: Db, studentId: string, yearId?: string): RemovalCounts {
   return sql<RemovalCounts>(
     db,
@@ -53,8 +53,8 @@ export function removalPreview(db: Db, studentId: string, yearId?: string): Remo
 const OPEN_YEARS = `(SELECT id FROM school_year WHERE voided_at IS NULL AND status = 'active')`;
 
 /**
- * Every child removed from a class of the year, and those whose classes were all in years that are over: no other list
- * has them. Each is named once, with a class that is still here, if there is one.
+ * Lists the removed children of the year's classes, and those whose classes were all in closed or removed years, since no
+ * other list shows them. Each child is listed once, with a class that still exists if there is one.
  */
 export function listFormerStudents(db: Db, yearId: string): FormerStudent[] {
   return formerStudents(
@@ -70,7 +70,7 @@ export function listRemovedStudents(db: Db, sectionId: string): FormerStudent[] 
   return formerStudents(db, 'section.id = ?', sectionId);
 }
 
-/** Whoever is removed is not active either, and by that the few are found among all. */
+/** Removed students always have `active = 0`. The query tests that, too: the index on `active` finds them quickly. */
 function formerStudents(db: Db, inClass: string, id: string): FormerStudent[] {
   const enrolled = sql<Omit<FormerStudent, 'section_live'> & { section_live: 0 | 1 }>(
     db,
@@ -97,7 +97,7 @@ export interface Return {
   reason: string;
 }
 
-/** Puts a removed child back on the roster, into a class that is still here. */
+/** Puts a removed child back on the roster, into a class that still exists. */
 export function restoreStudent(db: Db, { sectionId, yearId, reason, ...who }: Return): void {
   if (!reason.trim()) throw new RosterError('Bringing a student back needs a reason.');
   const studentId = resolveCanonical(db, who.studentId);

@@ -6,12 +6,12 @@ import { withSections } from './names';
 import { studentRecords } from './records';
 
 /**
- * Children whose name contains the text, written as the school does or as the class does. The old name of a
- * merged-away record finds the record that survived, once.
+ * Finds children by a part of their name, either the legal name or the one that the class uses. The name on a merged record
+ * finds the surviving record, which is listed only once.
  */
 export function searchStudents(db: Db, query: string, limit = 20): FoundStudent[] {
   const isMeant = isNamed(query);
-  // The database could only compare letters as they are: "jose" would not find José.
+  // SQLite compares letters exactly: "jose" would not find José. So the names are compared here.
   const found = sql<StudentName & { id: string }>(
     db,
     `SELECT student.id, named.first_name, named.last_name, named.preferred_name

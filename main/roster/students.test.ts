@@ -181,7 +181,7 @@ describe('the homeroom', () => {
     enrollStudent(db, { studentId: ana, sectionId: other.id, yearId: room.yearId, joinDate: '2026-10-05' });
     expect(homerooms(ana)).toEqual([[room.sectionId, '2026-09-01', null]]);
 
-    // In August, when the first one has not begun.
+    // Ana joins in August, before her first homeroom begins.
     enrollStudent(db, { studentId: ana, sectionId: other.id, yearId: room.yearId, joinDate: '2026-08-20' });
     expect(homerooms(ana)).toEqual([
       [other.id, '2026-08-20', '2026-08-31'],
@@ -335,7 +335,7 @@ describe('a removed child', () => {
     move(mia, first);
     expect(rolls()).toEqual([[mia], []]);
 
-    // The band takes nobody out of their homeroom; another homeroom does, and the attendance goes along.
+    // A class that is no homeroom takes nobody out of their homeroom. Another homeroom does, and then takes the attendance.
     move(ana, second);
     expect(classRoll(db, sectionId)).toHaveLength(4);
     expect(homerooms(ana)).toEqual([
@@ -351,11 +351,11 @@ describe('a removed child', () => {
       [other, '2026-10-08', null],
     ]);
 
-    // Ana is in two classes by now.
+    // Ana is in two classes by now, so she stays in both.
     move(ana, first);
     expect(rolls()).toEqual([expect.arrayContaining([mia, ana]), [ana]]);
 
-    // Whoever has left does not come back with the register.
+    // Mia has left this class, so it does not become her homeroom.
     correctSection(db, { sectionId: second, isHomeroom: true });
     expect(homerooms(mia)).toEqual([]);
   });
@@ -369,7 +369,7 @@ describe('a removed child', () => {
       [sectionId, other].filter((id) => classListOn(db, id, date).some((child) => child.id === ana));
     expect(classesOn('2026-10-04')).toEqual([sectionId]);
     expect(classesOn('2026-10-05')).toEqual([other]);
-    // It was the wrong one.
+    // The new class was the wrong one.
     voidStudent(db, ana, 'wrong class');
     restoreStudent(db, { studentId: ana, sectionId, yearId, reason: 'wrong class' });
     expect(classesOn('2026-10-04')).toEqual([sectionId]);

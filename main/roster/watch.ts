@@ -1,6 +1,6 @@
 import type { WatchedRows } from '../print';
 
-/** The records of the children themselves, for every paper that names them. */
+/** The student records. A paper that names children watches them, to notice when it is out of date. */
 export const CHILDREN: WatchedRows[] = [
   { table: 'student', where: (students) => `id IN ${students}` },
   {

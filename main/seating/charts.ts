@@ -13,8 +13,8 @@ import { resolveCanonical } from '../roster';
 import { SeatingStoreError } from './error';
 
 /**
- * Who sat where, and when. A chart starts as a draft for a day. Once it is applied it holds from then on, and the one
- * before it ends, so that any day can be asked.
+ * Stores who sits where, and since when. A new chart is a draft. Once it is applied, it is valid from its first day on, and
+ * the chart before it ends. So the seating of any day can be looked up.
  */
 
 type ChartRow = Omit<ChartRecord, 'assignments'>;
@@ -46,8 +46,8 @@ const HOLDS =
 const SOMEBODY_SITS = 'EXISTS (SELECT 1 FROM seat_assignment WHERE chart_id = seating_chart.id)';
 
 /**
- * How the class sits on a date. A draft for that day counts, too: it may be what the substitute is handed. While nobody
- * sits on it, it takes no other chart's place.
+ * Returns the chart for a date. A draft counts as well, because the substitute may get it. But as long as no child has a
+ * seat on it, any other chart for that date comes first.
  */
 export function chartOn(db: Db, sectionId: string, date: string): ChartRecord | null {
   const chart = sql<ChartRow>(
@@ -58,7 +58,7 @@ export function chartOn(db: Db, sectionId: string, date: string): ChartRecord | 
   return withAssignments(db, chart);
 }
 
-/** What was begun for a date and not applied yet, the newest first. */
+/** Returns the charts for a date that are not applied yet, the newest first. Empty ones are left out. */
 export function draftsOn(db: Db, sectionId: string, date: string): ChartDraft[] {
   return sql<ChartDraft>(
     db,
@@ -87,13 +87,16 @@ export function createChart(db: Db, { name, date = todayIso(), ...chart }: NewCh
   return requireChart(db, id);
 }
 
-/** From that day on. A later chart that is there already stays, and ends this one. */
+/**
+ * Makes a chart valid from `date` on. If a later chart has been applied already, that one stays, and this one ends the day
+ * before it.
+ */
 export function applyChart(db: Db, chartId: string, date = todayIso()): ChartRecord {
   const { sectionId } = requireChart(db, chartId);
   assertClassYearOpen(db, sectionId);
   const given = { chartId, sectionId, date, dayBefore: addDays(date, -1), now: nowIso() };
   inTransaction(db, () => {
-    // One that began the same day held for that day.
+    // A chart that began on the same day ends on that day, not on the day before.
     sql(
       db,
       `UPDATE seating_chart SET until_date = iif(from_date < :date, :dayBefore, :date), updated_at = :now
@@ -113,7 +116,7 @@ export function applyChart(db: Db, chartId: string, date = todayIso()): ChartRec
   return requireChart(db, chartId);
 }
 
-/** The applied ones, the newest first. */
+/** Lists only applied charts, the newest first. */
 export function listCharts(db: Db, sectionId: string, limit = 50): ChartHistoryEntry[] {
   return sql<ChartHistoryEntry>(
     db,
@@ -134,7 +137,7 @@ export function appliedChartsOn(db: Db, layoutId: string): LayoutRetirePreview['
   ).all(layoutId);
 }
 
-/** Where a child has sat, the newest first. */
+/** Lists the seats that a child has had on applied charts, the latest first. */
 export function seatHistoryFor(db: Db, sectionId: string, studentId: string): SeatHistoryEntry[] {
   return sql<SeatHistoryEntry>(
     db,

@@ -5,7 +5,7 @@ import { clusterFor, type RandomSource } from '../groups';
 import { asRules, keyOf, type NameOf, needSatisfied, ruleLabel } from './rules';
 import { arrangeSeats, rulesInForce, type SeatingRequest } from './solver';
 
-/** Why a class could not be seated, in words that say what to change. There is always an answer. */
+/** Explains why a class could not be seated, and what the teacher can change. Always returns at least one reason. */
 export function diagnose(asked: SeatingRequest, rng: RandomSource, nameOf: NameOf): SeatingClash[] {
   const request = { ...asked, ...rulesInForce(asked) };
   const plain = [...tooFewSeats(request), ...groupsTooBig(request), ...contradictions(request, nameOf)];
@@ -58,7 +58,7 @@ function contradictions({ pairs }: SeatingRequest, nameOf: NameOf): SeatingClash
     });
 }
 
-/** Seats the class again without each rule in turn. */
+/** Tries to seat the class without each rule in turn, to find those whose removal would help. */
 function withoutOneRule(request: SeatingRequest, rng: RandomSource, nameOf: NameOf): SeatingClash {
   const rules = asRules(request);
   const culprits = rules.filter((dropped) => {

@@ -3,10 +3,10 @@ import type { SeatingClash } from '#shared/seating/replies';
 
 export class SeatingStoreError extends Refusal {}
 
-/** Of the search for seats, which knows no database. */
+/** Refusals of the seat search, which does not use the database. */
 export class SeatingError extends Refusal {}
 
-/** No arrangement meets every rule, and these are the rules that clash. */
+/** Thrown if no arrangement meets all rules. `clashes` says which of them conflict. */
 export class Unsatisfiable extends SeatingError {
   constructor(readonly clashes: SeatingClash[]) {
     super(clashes.map(({ message }) => message).join(' '));

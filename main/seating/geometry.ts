@@ -2,7 +2,10 @@ import { type ItemKind, SEATS_PER_KIND } from '#shared/seating/kinds';
 import type { LayoutItem, Seat, SeatFact } from '#shared/seating/replies';
 import type { Block, Cell } from '#shared/seating/room';
 
-/** What a seat is like and who sits beside it. All of it follows from where things stand, so nothing is stored. */
+/**
+ * Calculates what each seat is like, for example whether it is near the door, and which seats are next to it. This follows
+ * from the positions of the furniture, so it is not stored.
+ */
 
 interface RoomLayout {
   gridCols: number;
@@ -11,10 +14,10 @@ interface RoomLayout {
   seats: Pick<Seat, 'id' | 'itemId' | 'col' | 'row'>[];
 }
 
-/** In steps on the grid, from the middle of a door. */
+/** A seat is near the door if it is at most this many steps on the grid away from the door's middle. */
 export const DOOR_RADIUS = 3;
 
-/** From left to right along the width of the item, then on the next row back. */
+/** Places the seats from left to right along the width of the item, and then in the next row behind. */
 export function seatsForItem(
   { col, row, width, kind }: Cell & { width: number; kind: ItemKind },
   count = SEATS_PER_KIND[kind],
@@ -27,7 +30,7 @@ export function seatsForItem(
   }));
 }
 
-/** The last row of the front third. Rows without seats do not count. */
+/** Returns the last row of the front third. Rows without seats do not count. */
 export function frontRowLimit({ seats }: Pick<RoomLayout, 'seats'>): number {
   const rows = [...new Set(seats.map(({ row }) => row))].sort((a, b) => a - b);
   return rows[Math.ceil(rows.length / 3) - 1] ?? 0;
@@ -40,7 +43,7 @@ export const doorCentre = ({ col, row, width, height }: Block): Cell => ({
   row: row + Math.floor(height / 2),
 });
 
-/** By the id of the seat, in the order of the seats. */
+/** The keys are the seat ids, in the order of the seats. */
 export function seatFacts(layout: RoomLayout): Map<string, SeatFact> {
   const { seats } = layout;
   const frontLimit = frontRowLimit(layout);
@@ -52,7 +55,7 @@ export function seatFacts(layout: RoomLayout): Map<string, SeatFact> {
   return new Map(
     seats.map((seat) => {
       const { id, itemId, col, row } = seat;
-      // Two desks can share a square.
+      // Compares the seats themselves, not their positions: two desks can be on the same cell.
       const isBeside = (other: Cell & { itemId: string }) =>
         other !== seat && (other.itemId === itemId || walkingDistance(other, seat) <= 1);
       return [

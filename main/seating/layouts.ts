@@ -16,8 +16,8 @@ import { SeatingStoreError } from './error';
 import { seatFacts, seatsForItem } from './geometry';
 
 /**
- * Rooms and what stands in them. A seat keeps its id through every move, because the charts of months ago still point
- * at it. A layout is retired and never deleted, because they are drawn on it.
+ * Stores the layouts of rooms with their furniture. A seat keeps its id when it is moved, because charts from months ago
+ * refer to it. For the same reason a layout can be retired, but never deleted.
  */
 
 const SUMMARY = `SELECT id, section_id AS sectionId, name, grid_cols AS gridCols, grid_rows AS gridRows, active
@@ -25,7 +25,7 @@ const SUMMARY = `SELECT id, section_id AS sectionId, name, grid_cols AS gridCols
 
 const gone = () => new SeatingStoreError('That layout no longer exists.');
 
-/** Retired ones too, after the others: the class may sit on one. */
+/** Includes retired layouts, after the others: the class may still be using one. */
 export function listLayouts(db: Db, sectionId: string): LayoutSummary[] {
   return sql<LayoutSummary>(db, `${SUMMARY} WHERE section_id = ? ORDER BY active DESC, name`).all(sectionId);
 }
@@ -52,7 +52,7 @@ export function requireLayout(db: Db, layoutId: string): LayoutRecord {
   return layout;
 }
 
-/** What each seat is like, in the order of the seats. */
+/** Returns the facts about each seat by its id, in the order of the seats. */
 export const seatFactsFor = (db: Db, layoutId: string): Map<string, SeatFact> =>
   seatFacts(requireLayout(db, layoutId));
 
@@ -77,7 +77,7 @@ export function createLayout(
   return requireLayout(db, id);
 }
 
-/** Charts look the name up, so those already applied show the new one. */
+/** Charts do not store the name of their layout, so charts that are applied already show the new name, too. */
 export function renameLayout(db: Db, layoutId: string, name: string): void {
   const layout = sql<LayoutSummary>(db, `${SUMMARY} WHERE id = ?`).get(layoutId);
   if (!layout) throw gone();
@@ -88,7 +88,7 @@ export function renameLayout(db: Db, layoutId: string, name: string): void {
   );
 }
 
-/** The name as it is stored, once no other layout of the class has it. */
+/** Returns the name without spaces around it. Refuses a name that another layout of the class has. */
 function freeName(db: Db, sectionId: string, typed: string, layoutId = ''): string {
   const name = typed.trim();
   if (!name) throw new SeatingStoreError('A layout needs a name.');
@@ -128,7 +128,7 @@ export function previewRetireLayout(db: Db, layoutId: string, asOf: string): Lay
   };
 }
 
-/** The copy is a room of its own: the charts stay with the first one. */
+/** The copy starts without charts: they stay with the original. */
 export function duplicateLayout(db: Db, layoutId: string, name: string): LayoutRecord {
   const { sectionId, gridCols, gridRows, items, seats } = requireLayout(db, layoutId);
   return inTransaction(db, () => {
@@ -185,7 +185,7 @@ interface ItemChanges {
   label?: string | null;
 }
 
-/** The seats go with the item and stay the seats they are. Turning it moves none of them. */
+/** Moves the seats along with the item, and keeps their ids. A rotation does not move them. */
 export function moveItem(db: Db, itemId: string, changes: ItemChanges): void {
   const stored = sql<LayoutItem>(
     db,

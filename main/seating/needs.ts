@@ -6,7 +6,10 @@ import { type Db, sql } from '../db/sql';
 import { assertClassYearOpen } from '../db/year';
 import { namesInClass, resolveCanonical } from '../roster';
 
-/** What single children need of their seat. Who sits with whom is a rule of the class's groups as well, and kept there. */
+/**
+ * Stores what single children need of their seat. Rules about two children also apply to the groups of the class, and are
+ * stored there.
+ */
 
 const stored = (db: Db, sectionId: string) =>
   sql<Omit<SeatNeedEntry, 'studentName'>>(
@@ -32,7 +35,7 @@ interface NewNeed {
   note?: string | null;
 }
 
-/** One that is there already takes the new note. */
+/** If the child has this need already, its note is replaced. */
 export function setNeed(db: Db, { studentId, sectionId, kind, note = null }: NewNeed): void {
   assertClassYearOpen(db, sectionId);
   sql(

@@ -9,7 +9,10 @@ import { requireChart } from './charts';
 import { SeatingStoreError } from './error';
 import { ruleKey } from './rules';
 
-/** Broken rules that the teacher keeps on one chart. They stay until she takes them back, whoever moves. */
+/**
+ * Stores the broken rules that the teacher has accepted on one chart. They stay accepted until she takes that back, even if
+ * children change seats.
+ */
 
 type OverrideRow = Omit<OverrideEntry, 'nameA' | 'nameB'>;
 
@@ -20,7 +23,7 @@ const stored = (db: Db, chartId: string): OverrideRow[] =>
      WHERE chart_id = ? ORDER BY rowid`,
   ).all(chartId);
 
-/** By `ruleKey`. */
+/** Returns the `ruleKey` of each accepted rule. */
 export const keptRules = (db: Db, chartId: string): Set<string> =>
   new Set(stored(db, chartId).map(({ kind, studentA, studentB }) => ruleKey(kind, studentA, studentB)));
 
@@ -48,13 +51,13 @@ interface Acknowledged {
   note?: string | null;
 }
 
-/** One that is kept already takes the new note. */
+/** If the rule is accepted already, its note is replaced. */
 export function acknowledgeOverride(db: Db, { chartId, kind, note = null, ...given }: Acknowledged): void {
   const ids = [given.studentA, given.studentB].filter((id) => id != null && id !== '') as string[];
   const [a, b = null] = ids.map((id) => resolveCanonical(db, id)).sort();
   if (a === b) throw new SeatingStoreError('An override needs two different students.');
   const kept = { chartId, kind, a, b, note, id: randomUUID(), now: nowIso() };
-  // A merge can have left the two in the other order.
+  // After two records of a child were merged, the stored ids may be in the other order.
   const { changes } = sql(
     db,
     `UPDATE seating_override SET acknowledged_at = :now, note = :note, updated_at = :now

@@ -15,8 +15,8 @@ import { keyOf, type Rules, violationsIn } from './rules';
 import { arrangeSeats } from './solver';
 
 /**
- * Puts children on the seats of a chart. By hand everything goes, and the answer says what it breaks; the program
- * itself breaks no rule, and rather changes nothing.
+ * Assigns the seats of a chart. The teacher may break rules, and the reply says which ones. The automatic arrangement never
+ * does: if the rules cannot all be met, it changes nothing.
  */
 
 const rulesOf = (db: Db, sectionId: string): Rules => ({
@@ -38,7 +38,7 @@ export function withViolations(db: Db, chartId: string): ChartWithViolations {
 }
 
 interface BegunChart extends NewChart {
-  /** Everybody who is still in the class sits as on this chart of the same room. */
+  /** An earlier chart with the same layout. Children who are still in the class get the seats that they have on it. */
   seatedAs?: string;
 }
 
@@ -58,12 +58,12 @@ export function beginChart(db: Db, { seatedAs, ...chart }: BegunChart): ChartRec
 
 interface Arrangement {
   chartId: string;
-  /** Whose class list is seated; the first day of the chart when absent. */
+  /** The children who are in the class on this date are seated. If absent, the first day of the chart counts. */
   date?: string;
   keepPinned?: boolean;
 }
 
-/** A pin belongs to the child: one who is moved is pinned where they land. */
+/** A pinned child stays pinned. If `keepPinned` is false and the child gets another seat, the pin moves along. */
 export function autoArrange(
   db: Db,
   { chartId, date, keepPinned = true }: Arrangement,
@@ -93,7 +93,7 @@ export function autoArrange(
   return { chart: requireChart(db, chartId), unseated };
 }
 
-/** Where the rules cannot be met, nothing was begun, either. */
+/** If the rules cannot be met, the new chart is not created either. */
 export const beginArranged = (db: Db, chart: BegunChart, how: Omit<Arrangement, 'chartId'>): Arranged =>
   inTransaction(db, () => autoArrange(db, { ...how, chartId: beginChart(db, chart).id }));
 
@@ -113,7 +113,7 @@ function seat(db: Db, place: Place, pinned = false): void {
 
 const elsewhere = () => new SeatingStoreError('That seat is not in the room of this chart.');
 
-/** Whoever sits there goes to the seat that the child leaves, if there is one. */
+/** If another child has this seat, the two swap seats. If `studentId` had none, the other child ends up without a seat. */
 export function assignSeat(db: Db, { chartId, seatId, ...given }: Place): ChartWithViolations {
   const { sectionId, layoutId, assignments } = requireChart(db, chartId);
   assertClassYearOpen(db, sectionId);

@@ -37,7 +37,7 @@ let benny: string;
 let chloe: string;
 let dev: string;
 let layoutId: string;
-/** A table for four in the front row, and a desk behind it. */
+/** The seats of a table for four in front, and of a desk behind it. */
 let seatIds: string[];
 beforeEach(() => {
   db = testDatabase();
@@ -58,7 +58,7 @@ const nameOf = () =>
     [chloe, 'Chloe'],
     [dev, 'Dev'],
   ]);
-/** Who sits on each seat, in the order of the seats; a star for a pin. */
+/** Returns the name of the child on each seat, in the order of the seats. A star marks a pinned child. */
 const seated = (chartId: string) =>
   seatIds.map((seatId) => {
     const here = readChart(db, chartId)?.assignments.find((each) => each.seatId === seatId);
@@ -165,7 +165,7 @@ describe('the charts of a class', () => {
     ]);
     expect([on('2026-10-10'), on('2026-10-05'), on('2026-09-19')]).toEqual([between, first, undefined]);
 
-    // Only begun, a chart takes nobody off their seat.
+    // An empty draft does not replace the current chart.
     const draft = chartFrom('2026-11-02');
     expect(on('2026-11-09')).toBe(sameDay);
     seat(draft, ana, 0);
@@ -248,7 +248,7 @@ describe('seating by hand', () => {
       seat(other, child, place);
     expect(broken(other)).toHaveLength(1);
 
-    // The survivor can come to stand second.
+    // After the merge, the ids of the stored pair may be in the other order.
     mergeStudents(db, { survivorId: dev, mergedId: ana });
     acknowledgeOverride(db, { chartId, ...rule, studentA: dev });
     expect(listOverrides(db, chartId)).toHaveLength(2);

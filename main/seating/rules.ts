@@ -2,7 +2,7 @@ import type { PairConstraint } from '#shared/groups/replies';
 import type { NeedKind, OverrideKind } from '#shared/seating/kinds';
 import type { NeedRule, SeatFact, SeatingRule, SeatingViolation } from '#shared/seating/replies';
 
-/** What the rules of a class ask of its seats, and how they read. */
+/** Checks a seating against the rules of the class, and puts the rules into words. */
 
 export type NameOf = (studentId: string) => string;
 
@@ -22,14 +22,14 @@ export const asRules = ({ pairs, needs }: Rules): SeatingRule[] => [
   ...needs.map((need): SeatingRule => ({ rule: 'need', ...need })),
 ];
 
-/** Tells one rule from another. The two children of a pair have no order. */
+/** Returns a key that identifies a rule. The order of the two children does not matter. */
 export const ruleKey = (kind: OverrideKind, studentA: string, studentB: string | null = null): string =>
   [kind, ...[studentA, studentB ?? ''].sort()].join(' ');
 
 export const keyOf = (rule: SeatingRule): string =>
   rule.rule === 'pair' ? ruleKey(rule.kind, rule.a, rule.b) : ruleKey(rule.kind, rule.studentId);
 
-/** Without a full stop. */
+/** Returns the rule as a sentence without a full stop. */
 export function ruleLabel(rule: SeatingRule, nameOf: NameOf): string {
   if (rule.rule === 'pair') {
     const must = rule.kind === 'keep-apart' ? 'must be kept apart from' : 'must sit with';
@@ -43,7 +43,7 @@ export function ruleLabel(rule: SeatingRule, nameOf: NameOf): string {
   return `${nameOf(rule.studentId)} ${needs}`;
 }
 
-/** What an arrangement breaks. A child without a seat breaks nothing. */
+/** Returns the rules that a seating breaks. A rule about a child without a seat is not broken. */
 export function violationsIn(
   seating: ReadonlyMap<string, string>,
   seatsById: ReadonlyMap<string, SeatFact>,

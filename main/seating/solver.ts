@@ -3,27 +3,30 @@ import type { SeatFact } from '#shared/seating/replies';
 import { type RandomSource, shuffle } from '../groups';
 import { needSatisfied, type Rules } from './rules';
 
-/** Seats a class so that every rule holds, or finds no way to. It reads and writes nothing. */
+/** Seats a class so that all rules are met, if that is possible. Does not use the database. */
 
 export interface SeatingRequest extends Rules {
-  /** When there are more children than seats, the last ones are left over. */
+  /** If there are more children than seats, the last ones get none. */
   studentIds: string[];
   seats: SeatFact[];
-  /** The seat of each child who stays there, whatever the rules say. */
+  /** The seats of the pinned children. They keep them, even if that breaks a rule. */
   pinned?: ReadonlyMap<string, string>;
 }
 
 export interface Seating {
   ok: boolean;
-  /** The seat of each child. */
+  /** The seat id for each student id. */
   seating: Map<string, string>;
   unseated: string[];
 }
 
-/** How many placements are tried before it gives up. */
+/** How many placements are tried before the search gives up. */
 export const NODE_BUDGET = 200_000;
 
-/** A search that begins badly can lose itself for good, so the budget is spread over this many fresh ones. */
+/**
+ * After a bad start, a search may never find a solution. So the budget is divided among this many searches with new random
+ * orders.
+ */
 const STARTS = 40;
 
 export function arrangeSeats(request: SeatingRequest, rng: RandomSource): Seating {
@@ -38,7 +41,7 @@ export function arrangeSeats(request: SeatingRequest, rng: RandomSource): Seatin
   };
 }
 
-/** Those who are held come first. */
+/** Decides which children get a seat. Those with a pinned seat come first in `childIds`. */
 function whoSits({ studentIds, seats, pinned = new Map() }: SeatingRequest) {
   const held = new Map([...pinned].filter(([, seatId]) => seats.some(({ id }) => id === seatId)));
   const waiting = studentIds.filter((id) => !held.has(id));
@@ -46,7 +49,7 @@ function whoSits({ studentIds, seats, pinned = new Map() }: SeatingRequest) {
   return { held, childIds: [...held.keys(), ...toPlace], unseated: waiting.slice(toPlace.length) };
 }
 
-/** The rules that count: about one who has left the class, or for whom there is no seat, none does. */
+/** Leaves out the rules about children who have left the class or get no seat. */
 export function rulesInForce(request: SeatingRequest): Rules {
   const seated = new Set(whoSits(request).childIds);
   return {
@@ -55,15 +58,18 @@ export function rulesInForce(request: SeatingRequest): Rules {
   };
 }
 
-/** Children and seats by their place in a list: a search looks at a hundred thousand places in a blink. */
+/**
+ * The request with numbers in place of ids. A number is a position in the list of children or seats. This makes the search
+ * fast enough to try a hundred thousand placements.
+ */
 interface Puzzle {
-  /** By seat. */
+  /** For each seat, the seats next to it. */
   neighbours: number[][];
-  /** By child. */
+  /** For each child, the rules about that child. */
   rules: {
     apartFrom: number[];
     togetherWith: number[];
-    /** By seat: whether it meets all that this child needs. */
+    /** For each seat, whether it meets all needs of this child. */
     suits: boolean[];
     weight: number;
   }[];
@@ -94,14 +100,20 @@ function inNumbers(request: SeatingRequest, childIds: string[]): Puzzle {
 
 const NOWHERE = -1;
 
-/** The seat of each child, or null. Those who are held come first, and stay. */
+/**
+ * Returns the seat of each child, or null if no solution was found. `held` has the pinned seats, which belong to the first
+ * children.
+ */
 function search({ neighbours, rules }: Puzzle, held: number[], rng: RandomSource): number[] | null {
   const seatOf = rules.map((_, child) => held[child] ?? NOWHERE);
   const isTaken = neighbours.map((_, seat) => held.includes(seat));
   const free = [...neighbours.keys()].filter((seat) => !isTaken[seat]);
   const toPlace = [...rules.keys()].slice(held.length);
 
-  /** The hardest first, each followed at once by those who must sit with them. */
+  /**
+   * Returns the order in which children are placed: those with the most rules first, each followed at once by the children
+   * who must sit with them.
+   */
   const inTurn = () => {
     const turns = new Set<number>();
     const follow = (child: number) => {
@@ -153,7 +165,7 @@ function search({ neighbours, rules }: Puzzle, held: number[], rng: RandomSource
   for (let start = 0; start < STARTS; start += 1) {
     triesLeft = NODE_BUDGET / STARTS;
     if (placeFrom(inTurn(), 0)) return seatOf;
-    // Everything was tried: another start would find nothing, either.
+    // The budget is not used up, so all placements were tried. Another start would find nothing either.
     if (triesLeft >= 0) return null;
   }
   return null;

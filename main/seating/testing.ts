@@ -4,7 +4,7 @@ import { seatFacts, seatsForItem } from './geometry';
 import { needSatisfied } from './rules';
 import type { SeatingRequest } from './solver';
 
-/** Rows of tables with an aisle between them, and the door behind at the left. */
+/** Builds rows of tables with an aisle between them, and a door at the back on the left. */
 export function roomOfTables(rows: number, perRow: number, seatsEach: number): SeatFact[] {
   const tables = Array.from({ length: rows * perRow }, (_, index) => ({
     ...{ id: `t${index}`, kind: 'table' as const, label: null, rotation: 0 as const, sort: index },
@@ -33,7 +33,7 @@ interface HowMany {
   pinned: number;
 }
 
-/** A class that fills the room, with rules that can all be met: they are read off a seating. */
+/** Builds a class that fills the room. All of its rules can be met, because they are taken from a random seating. */
 export function solvableClass(
   seats: SeatFact[],
   howMany: HowMany,

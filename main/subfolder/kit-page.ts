@@ -11,8 +11,9 @@ import { namesOf } from './class-pages';
 import { type PageScope, pageIdentity } from './page';
 
 /**
- * What the teacher grabs in a fire drill: who should be standing there at that time, and who may take them home. A child
- * whom the register never reached is listed, since a missing line would read as "accounted for".
+ * Builds the emergency kit, which the teacher takes along in a fire drill. The kit lists the children who should be there at
+ * the time `at`, and who may take them home. A child whose attendance was not taken is listed as well: if a name were
+ * missing, the reader would think that the child is accounted for.
  */
 export function emergencyKitData(
   db: Db,
@@ -32,7 +33,7 @@ export function emergencyKitData(
     const [day] = days.get(id) ?? [];
     return day && comesLater(day, at);
   };
-  // The kit is printed in the morning and used all day, so it counts a child who comes, or comes back, later, too.
+  // The kit is printed in the morning and used all day. So children who arrive or return later that day are listed, too.
   const notExpected = rally.notExpected.filter(({ studentId }) => !laterOf(studentId));
   const elsewhere = new Set(
     notExpected
@@ -55,7 +56,7 @@ export function emergencyKitData(
   return {
     payload: {
       ...namesOf(children),
-      // With the numbers that namesakes have on the class list and on the office's emergency sheets.
+      // Children with the same legal name get the same numbers as on the class list and on the office's emergency sheets.
       'ID-LN': ids.map((id) => ({ legalName: nameOf(id) })),
       'ID-P': ids.map((id) => ({ photo: photos.get(id) ?? null })),
       'FAM-PD': ids.map((id) => ({ pickup: pickupFor(id).effective.map(printedPickup) })),

@@ -28,9 +28,9 @@ import { schoolDayChecker } from '../schedule';
 import { settings } from './packet-watch';
 import type { PageScope } from './page';
 
-/** Each time an emergency kit came out of the printer, and whether the last one still holds. */
+/** Records each print of an emergency kit, and finds out whether the last printed kit is out of date. */
 
-/** Whoever changed class that day came with a day that the other class had stored. */
+/** Selects by child, not by `section_id`: if a child changed classes that day, the other class may have stored the row. */
 const REGISTER_OF_DAY = `day_date = :asOf AND student_id IN (
   SELECT student_id FROM homeroom_designation
   WHERE section_id = :sectionId AND start_date <= :asOf AND (end_date IS NULL OR end_date >= :asOf))`;
@@ -60,13 +60,16 @@ const KIT = watching({
   ],
 });
 
-/** They are about one day, and say nothing about the next. */
+/** These inputs are about a single day. Once the day of the kit is over, their changes no longer count. */
 const OF_ONE_DAY = ['attendance', 'out-intervals'];
 
 const documentScope = ({ sectionId, yearId, targetDate }: PageScope) =>
   ({ kind: 'section', id: sectionId, yearId, asOf: targetDate }) satisfies DocumentScope;
 
-/** Taken before the kit is read. Called once the printer has it, the answer writes the print down. */
+/**
+ * Call this before the kit's data is read: a later change is not on the paper. The returned function records the print. Call
+ * it once the printer has accepted the kit.
+ */
 export function kitPrintRecorder(db: Db, scope: PageScope): (registerTaken: boolean) => void {
   const { sectionId, yearId, targetDate } = scope;
   const stamp = stampNow(db, KIT, documentScope(scope));
@@ -99,7 +102,7 @@ function lastKitPrint(db: Db, sectionId: string) {
 
 const LEAD = 'Emergency kit out of date';
 
-/** A change is named before the new day is: it is the one thing that she does not know yet. */
+/** If records changed and a new school day began, `reason` names the change: the teacher knows that it is a new day. */
 export function kitFreshnessFor(db: Db, sectionId: string, yearId: string, today = todayIso()): KitFreshness {
   notePrintsAhead(db);
   const print = lastKitPrint(db, sectionId);
@@ -129,7 +132,7 @@ export function kitFreshnessFor(db: Db, sectionId: string, yearId: string, today
   return { state: 'fresh', stale: false, reason: '', changed };
 }
 
-/** The register is today's. The rest is what will hold on the day of the kit, should that be still to come. */
+/** Reads attendance as of today, and the other records as of the kit's day if that is still to come. */
 function signaturesNow(db: Db, scope: PageScope, today: string): InputSignature[] {
   const on = (targetDate: string) => KIT.signatures(db, documentScope({ ...scope, targetDate }));
   const todays = on(today);

@@ -113,7 +113,7 @@ it('says by one number who of two with the same names is there and who is not', 
   const { payload, params } = provenDocument(db, 'emergency-kit', { sectionId, yearId });
   const here = payload['ID-LN'].map(({ legalName }) => legalName).filter((name) => name.startsWith('Emma'));
   const elsewhere = params.notExpected.map(({ goesBy }) => goesBy);
-  // Their ids say who is the first, and are new each time.
+  // Which Emma gets number 1 depends on the ids, which are random.
   expect([...here, ...elsewhere].sort()).toEqual(['Emma Nguyen (1)', 'Emma Nguyen (2)']);
   expect(here).toHaveLength(1);
 });
@@ -143,7 +143,7 @@ it('is stale on the next school day, and says first what changed', async () => {
   const ban = { studentId: ana, adultId, status: 'not-authorized' } as const;
   take(FRIDAY);
   await make();
-  // Four children were marked on Friday and none on Saturday, which is nothing to reprint for.
+  // Friday has attendance for four children and Saturday for none. This difference is no reason to reprint the kit.
   expect(reasonOn(`${SATURDAY}T08:00:00`)).toBe('');
   const stale = "Emergency kit was printed on Friday. Reprint each morning — yesterday's kit is stale.";
   expect(reasonOn(`${MONDAY}T08:00:00`)).toBe(stale);

@@ -10,7 +10,7 @@ import { kitPrintRecorder } from './kit-prints';
 
 type KitRequest = Payload<'sub:print-kit'> & { askWhereToSave: () => Promise<string | undefined> };
 
-/** Only a kit on paper is remembered: a file on the computer is not the one on the shelf. */
+/** Prints or saves the kit. Only a complete print is recorded: a saved file does not replace the copy on the shelf. */
 export async function buildEmergencyKit(
   db: Db,
   blobs: BlobStore | undefined,

@@ -6,22 +6,22 @@ import { CHILDREN } from '../roster';
 import { SCHOOL_DAYS } from '../schedule';
 import { ACCOMMODATIONS } from '../support';
 
-/** Set-up rows, which are deleted outright: only their count sees one go. */
+/** For tables whose rows are deleted, not voided. Every row counts, since only the count shows that one was deleted. */
 const setUp = (table: string, where: string): WatchedRows => ({ table, where: () => where, live: 'TRUE' });
 
 export const settings = (keys: readonly string[]): WatchedRows[] => [
-  // Not the whole table: the theme is on no paper.
+  // Only the given settings: a change of the theme, for example, does not make a page out of date.
   setUp('app_setting', `key IN (${keys.map((key) => `'${key}'`)})`),
 ];
 
 const OF_YEAR = 'year_id = :yearId';
-/** What belongs to no class is in the day of every class. */
+/** A row without a class applies to all classes. */
 const OF_CLASS_OR_ALL = '(section_id IS NULL OR section_id = :sectionId)';
 const TEMPLATES = `(SELECT id FROM day_template WHERE ${OF_YEAR})`;
 const CYCLE_DAYS = `(SELECT id FROM cycle_day WHERE cycle_id IN (SELECT id FROM schedule_cycle WHERE ${OF_YEAR}))`;
 const LAYOUTS = '(SELECT layout_id FROM seating_chart WHERE section_id = :sectionId)';
 
-/** What the packet of a class is printed from. */
+/** The records that the packet of a class is printed from. If one changes, the printed packet is out of date. */
 export const PACKET_WATCH: DocumentWatch = {
   document: 'sub-packet',
   label: 'sub packet',
@@ -30,7 +30,7 @@ export const PACKET_WATCH: DocumentWatch = {
     roster: [
       ...CHILDREN,
       { table: 'enrollment', where: ofStudents },
-      // Nothing is written on the day that a child joins or has left.
+      // On the day that a child joins or has left, no row changes. But these two counts do, since they depend on the date.
       { table: 'enrollment', where: ofClass, live: 'voided_at IS NULL AND join_date <= :asOf' },
       { table: 'enrollment', where: ofClass, live: 'voided_at IS NULL AND leave_date < :asOf' },
     ],

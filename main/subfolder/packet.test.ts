@@ -60,7 +60,7 @@ const freshness = () => {
   return documentFreshness(db, PACKET_WATCH, scope);
 };
 
-/** Where a packet is saved. It goes with the test. */
+/** Creates a folder for saved packets, and deletes it after the test. */
 function chosenFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'orvane-packet-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));

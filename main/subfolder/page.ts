@@ -4,7 +4,7 @@ import { type Db, sql } from '../db/sql';
 import { sectionName } from '../db/year';
 import { stringSetting } from '../settings';
 
-/** Which class a page is about, and the day it speaks for. Nothing on it is read for any other day. */
+/** The class and the date that a page describes. All records on the page are read for that date. */
 export interface PageScope {
   sectionId: string;
   yearId: string;

@@ -8,7 +8,10 @@ import { emergencyKitData } from './kit-page';
 import type { PageScope } from './page';
 import { coverData, jobsData, planData, proceduresData, scheduleData } from './room-pages';
 
-/** A page by itself is neither the packet in the folder nor the kit on the shelf, so nothing is recorded. */
+/**
+ * Builds a page that is printed by itself. Such a print is not recorded: it is neither the packet in the sub folder nor the
+ * kit on the shelf.
+ */
 const alone =
   <Page>(build: (db: Db, scope: PageScope, blobs?: BlobStore) => Page) =>
   ({ sectionId = '', yearId = '', asOf = todayIso() }: DocumentParams) =>

@@ -3,7 +3,7 @@ import type { SubPlan } from '#shared/subfolder/replies';
 import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 
-/** What a class does on one day. No other day's plan ever stands in for it. */
+/** Stores the plan of a class for one day. If a day has no plan, the plan of another day never replaces it. */
 
 const COLUMNS = 'id, section_id AS sectionId, target_date AS targetDate, body';
 
@@ -15,7 +15,7 @@ export function getPlan(db: Db, sectionId: string, targetDate: string): SubPlan 
   return plan ?? null;
 }
 
-/** The text that prints, or nothing: a plan that was emptied is no plan. */
+/** Returns the text of the plan, or null if the plan is missing or blank. */
 export function writtenPlan(db: Db, sectionId: string, targetDate: string): string | null {
   const body = getPlan(db, sectionId, targetDate)?.body ?? '';
   return body.trim() ? body : null;

@@ -4,7 +4,7 @@ import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { SubFolderError } from './error';
 
-/** Which pages the packet of a class holds: every one that she never turned off. */
+/** Returns for each page whether the packet of the class contains it. A page is included until the teacher turns it off. */
 export function packetPreferences(db: Db, sectionId: string): Record<PacketPage, boolean> {
   const stored = sql<{ page: string; included: 0 | 1 }>(
     db,

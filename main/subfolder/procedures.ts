@@ -4,7 +4,7 @@ import { nowIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { SubFolderError } from './error';
 
-/** How the room runs, in the teacher's own words. They belong to one class. */
+/** Stores the procedures of a class: the teacher's own texts about how the room runs. */
 
 const COLUMNS = 'id, section_id AS sectionId, kind, title, body, sort';
 
@@ -17,7 +17,10 @@ export function listProcedures(db: Db, sectionId: string): Procedure[] {
 
 type ProcedureInput = Pick<Procedure, 'kind' | 'title' | 'body'> & { sort?: number | undefined };
 
-/** With an id, corrects that one; gives nothing when there is none. Without, adds one at the end. */
+/**
+ * With an `id`, changes that procedure, or returns undefined if it does not exist. Without an `id`, adds a procedure, by
+ * default at the end of the list.
+ */
 export function saveProcedure(
   db: Db,
   { id, sectionId, yearId, ...input }: ProcedureInput & { id?: string; sectionId: string; yearId: string },
@@ -41,7 +44,7 @@ export function saveProcedure(
   ).get({ ...written, id: randomUUID(), sectionId, yearId, sort: sort ?? null });
 }
 
-/** It is set-up, not a record of what happened. */
+/** Deletes the row instead of voiding it: a procedure is set-up, not a record of what happened. */
 export function removeProcedure(db: Db, id: string): void {
   sql(db, 'DELETE FROM sub_procedure WHERE id = ?').run(id);
 }

@@ -9,7 +9,9 @@ import { type PageScope, pageIdentity } from './page';
 import { writtenPlan } from './plans';
 import { listProcedures } from './procedures';
 
-/** The pages of the packet that are about the room and the day. What they say of a child is what the teacher wrote. */
+/**
+ * Builds the packet pages about the room and the day. Children appear only in the teacher's texts and in the list of jobs.
+ */
 
 export function coverData(db: Db, scope: PageScope): DocumentData<'sub-packet-cover'> {
   return {
@@ -73,7 +75,7 @@ export function planData(db: Db, scope: PageScope): DocumentData<'sub-packet-pla
   };
 }
 
-/** The jobs of the week that the day lies in, whichever week it is now. */
+/** Lists the jobs for the week of `targetDate`, not for the current week. */
 export function jobsData(db: Db, scope: PageScope): DocumentData<'sub-packet-jobs'> {
   const { sectionId, yearId, targetDate } = scope;
   const year = sql<{ start: string }>(db, 'SELECT start_date AS start FROM school_year WHERE id = ?').get(

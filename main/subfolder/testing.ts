@@ -5,13 +5,15 @@ import type { Printer } from '../print/run';
 import { standInWindow } from '../print/testing/window';
 
 interface Fate {
-  /** Why it did not get there. */
+  /** If given, the document does not arrive, and this is the reason. */
   failure?: string;
   pagesNotMade?: number;
   renderReported?: boolean;
 }
 
-/** An engine without a browser. `fates` says for a template what becomes of it; everything else arrives whole. */
+/**
+ * Stands in for the print engine, without a browser. Every document arrives complete, unless `fates` has its template id.
+ */
 export function standInEngine(fates: Record<string, Fate> = {}) {
   const sent: (DeliveryRequest & { templateId: string; request: RenderRequest })[] = [];
   const engine: Printer = {

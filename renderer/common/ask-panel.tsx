@@ -8,19 +8,19 @@ import { Panel } from './panel';
 import { stillNeeds } from './refusal';
 
 export interface AskField<Id extends string = string> extends Pick<Asked, 'longest' | 'after' | 'notBefore'> {
-  /** The control's element id, and its key in the values. */
+  /** The element id of the control, and its key in the values that `run` gets. */
   id: Id;
   label: string;
-  /** Absent: one line of text. */
+  /** If absent, one line of text. */
   kind?: 'long' | 'choice' | 'date';
   /** What the field starts with. */
   existing?: string;
   optional?: boolean;
-  /** What is wrong with what was typed, or null. */
+  /** Returns what is wrong with the typed value, or null. */
   wrong?: (value: string) => string | null;
-  /** The words for the field in "This still needs …". Without them, the label in lower case. */
+  /** The name of the field in "This still needs …". If absent, the label in lower case. */
   missing?: string;
-  /** The empty first entry of a choice. */
+  /** For a drop-down list: the text of its empty first option. */
   choose?: string;
   options?: readonly Option[];
   example?: string;
@@ -31,42 +31,46 @@ export interface AskRequest<Id extends string = string> {
   aria: string;
   title: string;
   keeps?: string;
-  /** What depends on the answers is worked out anew while they are typed. */
+  /** A function if the changes depend on the answers. It is called again whenever an answer changes. */
   changes?: readonly string[] | ((values: Record<NoInfer<Id>, string>) => readonly string[]);
   /**
-   * Both, where main has to look them up. She types meanwhile, and can confirm once they are there to read. When that
-   * fails the question goes, and whoever asked it says why.
+   * Resolves to `keeps` and `changes`, if main has to look them up first. The teacher can type meanwhile, but she can
+   * confirm only once they are shown. If this rejects, the panel closes, and the caller has to show the error.
    */
   lookUp?: Promise<{ keeps: string; changes: readonly string[] }>;
   fields: readonly AskField<Id>[];
-  /** Said while a field is missing, in place of "This still needs …". */
+  /** Shown instead of "This still needs …" while a required field is empty. */
   missing?: string;
   confirm: string;
   cancel?: string;
-  /** Does the work. When it fails, the panel stays open with the failure's sentence. */
+  /** Runs when the teacher confirms. If this rejects, the panel stays open and shows the error message. */
   run: (values: Record<Id, string>) => Promise<unknown>;
-  /** She changed her mind. */
+  /** Called when the teacher cancels. */
   onLeave?: () => void;
-  /** The question comes late, and she is typing elsewhere by now: her next letters are not the answer. */
+  /**
+   * Leaves the focus where it is, for a question that appears late. The teacher may be typing elsewhere by then, and her
+   * next letters are not the answer.
+   */
   leavesFocus?: boolean;
 }
 
 export type Ask = <Id extends string>(request: AskRequest<Id>) => void;
 
 /**
- * The one confirmation panel: what stays, what changes, what the action still needs to know.
- * `ask` opens it; `panel` is drawn anywhere on the screen and covers the whole window.
- * With `reload`, what the screen shows is read again after every action that completed.
+ * Asks the teacher to confirm an action: the panel says what stays and what changes, and asks for what the action needs to
+ * know. `ask` opens the panel. `panel` can be rendered anywhere on the screen, since it covers the whole window. `reload`
+ * runs after every action that succeeded.
  */
 export function useAskPanel(reload?: () => Promise<unknown>): { ask: Ask; panel: ReactNode } {
-  // One that comes while another is open waits for its end: she may be typing the answer to that.
+  // The questions in their order. Only the first one is shown: the teacher may be typing her answer when another one comes.
   const [asked, setAsked] = useState<readonly { request: AskRequest; turn: number }[]>([]);
   const turns = useRef(0);
 
   const ask = useCallback(<Id extends string>(request: AskRequest<Id>) => {
     turns.current += 1;
     const next = { request: request as unknown as AskRequest, turn: turns.current };
-    // Without fields the focus stays on the button that was pressed: another Enter asks the same thing, and not once more.
+    // A question without fields leaves the focus on the button that was pressed, so another Enter asks the same question
+    // again. That replaces the earlier question. Otherwise the teacher would have to answer it twice.
     const isSame = ({ title, fields }: AskRequest) => fields.length === 0 && title === request.title;
     setAsked((others) => [...others.filter((other) => !isSame(other.request)), next]);
   }, []);

@@ -7,15 +7,18 @@ import { invokeMain } from './client';
 import type { Press } from './press';
 
 export interface Attaching extends Payload<'files:choose'> {
-  /** The screen's own, keyed "attach". */
+  /** The `usePress` of the screen, with "attach" as the key of this action. */
   from: Pick<Press<'attach'>, 'press' | 'busy' | 'answerFor'>;
-  /** Gets what was filed, in the order chosen; nothing when the dialog was closed. The text it gives is the outcome. */
+  /**
+   * Called with the saved files, in the order in which they were chosen. The list is empty if the teacher closed the dialog.
+   * If this returns a text, that becomes the `outcome` of `usePress`.
+   */
   onChosen: (files: Attachment[]) => unknown;
-  /** Reads the list again when a file was refused: those chosen before it are filed. */
+  /** Loads the list again after a file was refused, because the files chosen before that one are saved. */
   reload: () => Promise<unknown>;
 }
 
-/** Lets the teacher choose files and files them. Their bytes never pass through the page. */
+/** Lets the teacher choose files, which main then saves. Their content never passes through the page. */
 export function chooseFiles({ from, onChosen, reload, ...filing }: Attaching): Promise<boolean> {
   return from.press('attach', async () => {
     try {
@@ -29,12 +32,12 @@ export function chooseFiles({ from, onChosen, reload, ...filing }: Attaching): P
 
 interface AttachFileProps extends Attaching {
   className?: string;
-  /** In place of opening the dialog at once, for a question that comes first. It goes on with `chooseFiles`. */
+  /** Runs instead of `chooseFiles`, for a question that comes first. It has to call `chooseFiles` itself afterwards. */
   onClick?: () => void;
   children: ReactNode;
 }
 
-/** The button for it. */
+/** The button that calls `chooseFiles`. */
 export function AttachFile({ className, onClick, children, ...attaching }: AttachFileProps) {
   const { busy, answerFor } = attaching.from;
   return (

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 
-/** How far something has come. The words beside it say the same, so a screen reader is not told twice. */
+/** A progress bar. It is hidden from screen readers, because the text beside it says the same. */
 export function Bar({ percent, title }: { percent: number; title?: string }) {
   return (
     <span className="bar-track" title={title} aria-hidden="true">
@@ -15,7 +15,7 @@ interface BarRowsProps {
   rows: readonly { key: string; label?: ReactNode; value: number; figure: ReactNode }[];
 }
 
-/** Values one under the other, each bar as long as its share of the largest. */
+/** A bar chart with one row for each value. The length of a bar is relative to the largest value. */
 export function BarRows({ label, rows }: BarRowsProps) {
   const largest = Math.max(0, ...rows.map(({ value }) => value));
   return (

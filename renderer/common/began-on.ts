@@ -1,11 +1,11 @@
-/** In pixels. A hand that trembles so far has only pressed, and whoever drags further has changed her mind. */
+/** In pixels. A hand may tremble this much during a press. Further away, the teacher has changed her mind. */
 const TREMBLE = 8;
 
 const CONTROL = 'button, a, summary, label, input';
 
 /**
- * A press is for what it began on. Something that closes or comes in above can move that away before she lets go, and the
- * browser then presses nothing.
+ * Gives each click to the control on which the press began. Something that closes or opens above can move that control away
+ * before the mouse button is released, and the browser would then click nothing.
  */
 export function pressWhatItBeganOn(): void {
   let began: HTMLElement | null = null;
@@ -23,7 +23,7 @@ export function pressWhatItBeganOn(): void {
     const hasStayed = Math.hypot(event.x - from.x, event.y - from.y) <= TREMBLE;
     if (!pressed || !event.isTrusted || !hasStayed || pressed.contains(event.target as Node)) return;
     event.stopImmediatePropagation();
-    // A label around both would press its control as well, and take the tick away again.
+    // Without this, a press that begins on a check box and ends on its label would click the box twice.
     event.preventDefault();
     pressed.dispatchEvent(new MouseEvent('click', event));
   });

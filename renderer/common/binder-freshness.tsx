@@ -9,19 +9,22 @@ type BinderDocument =
 
 type BinderFreshnessProps = BinderDocument & {
   yearId: string;
-  /** The screen raises it after every print or save, and after a change to what the document is printed from. */
+  /**
+   * The notice loads again when this number changes. The screen increases it after every print or save, and after every
+   * change to the data in the document.
+   */
   refresh: number;
 };
 
 /**
- * The copy in somebody else's hands no longer says what the records say. It comes and goes with each change to them, so it
- * stands in the line under the document's print controls: the `note` of their `ReasonLineToolbar`.
+ * Warns that a printed copy, which somebody else may have, no longer matches the records. Pass this as the `note` of the
+ * `ReasonLineToolbar` around the print buttons: there nothing moves when the warning comes or goes.
  */
 export function BinderFreshnessNotice({ refresh, ...asked }: BinderFreshnessProps) {
   const copy = JSON.stringify(asked);
   const answer = useAnswer(`${copy} ${refresh}`, () => invokeMain(IPC.binderFreshness, asked));
   const freshness = useSteady(answer, copy)?.freshness;
-  // What nobody printed has no copy out there to be wrong.
+  // A document that was never printed has no copy that could be out of date.
   if (!freshness?.stale || freshness.printedAt === null) return null;
   return (
     <span className="reason">

@@ -13,28 +13,33 @@ import {
 } from 'react';
 import { createPortal } from 'react-dom';
 
-/** The reason line of the toolbar around a control, if there is one. */
+/** The message line of the `ReasonLineToolbar` around a button. Null if there is no such toolbar. */
 const ReasonLineContext = createContext<RefObject<HTMLElement | null> | null>(null);
 
 export interface ReasonedButtonProps extends Omit<ComponentProps<'button'>, 'onClick' | 'ref' | 'disabled'> {
-  /** Why the control cannot act now, or null when it can. */
+  /** Why the button cannot act now, or null if it can. */
   reason: string | null;
-  /** For one of many, such as the buttons of rows and toolbars, and for what the screen says already: not shown until it is pressed. */
+  /**
+   * Hides the reason until the button is pressed. For buttons in rows and toolbars, and for reasons that the screen shows
+   * already.
+   */
   waitsForPress?: boolean;
-  /** The field that gets the focus when a press is refused. */
+  /** The id of the field that gets the focus when a press is refused. */
   focusOnRefusal?: string;
-  /** Called for a refused press. With true the focus has been taken care of. */
+  /**
+   * Called when a press is refused. If this returns true, it has moved the focus itself, and `focusOnRefusal` is ignored.
+   */
   onRefused?: () => boolean;
-  /** The control's own operation is running. */
+  /** Whether the button's own action is running. The button is disabled meanwhile. */
   busy?: boolean;
-  /** What the last press answered. */
+  /** The message that answers the last press, such as an error. */
   afterPress?: string | null;
   onClick?: () => void;
 }
 
 /**
- * A button that is never greyed out: while it cannot act it says why, softly, until a press is refused.
- * That press leads to the field that needs attention.
+ * A button that can be pressed even when it cannot act. It then shows its `reason` in gray. A refused press turns that text
+ * amber, and focuses the field that needs attention.
  */
 export function ReasonedButton({
   reason,
@@ -107,13 +112,16 @@ export function ReasonedButton({
 }
 
 function InReasonLine({ line, children }: { line: RefObject<HTMLElement | null>; children: ReactNode }) {
-  // The line stands after its controls, so it is not there yet when both are drawn for the first time.
+  // The toolbar's line comes after its buttons, so it does not exist yet in their first render. So this renders twice.
   const [, drawAgain] = useReducer((times: number) => times + 1, 0);
   useLayoutEffect(drawAgain, []);
   return line.current && createPortal(children, line.current);
 }
 
-/** A disabled button loses the focus; whoever pressed it with the keyboard gets it back afterwards. */
+/**
+ * A button loses the focus while `busy` disables it. This returns the focus afterwards, unless something else has it by
+ * then.
+ */
 function useFocusKeptWhileBusy(busy: boolean) {
   const button = useRef<HTMLButtonElement>(null);
   const had = useRef(false);
@@ -128,7 +136,7 @@ function useFocusKeptWhileBusy(busy: boolean) {
   return button;
 }
 
-/** Brings what answers a press into sight, each time that it says something. */
+/** Returns the ref for a message. Scrolls the message into view whenever its text changes. */
 function useSeen<Place extends HTMLElement>(answer: string | null) {
   const place = useRef<Place>(null);
   useEffect(() => {
@@ -137,7 +145,7 @@ function useSeen<Place extends HTMLElement>(answer: string | null) {
   return place;
 }
 
-/** The answer of a control that is not a reasoned button, such as a list or a whole form. */
+/** The message of a control that is no `ReasonedButton`, such as a drop-down list or a whole form. */
 export function RefusalHint({ sentence }: { sentence: string | null }) {
   const place = useSeen<HTMLParagraphElement>(sentence);
   return sentence === null ? null : (
@@ -148,8 +156,8 @@ export function RefusalHint({ sentence }: { sentence: string | null }) {
 }
 
 /**
- * Buttons in a row with one line under them for every sentence they carry. The line keeps its height,
- * so no control moves when a sentence comes or goes.
+ * A row of buttons, with one line under them for all their messages. The line keeps its height, so nothing moves when a
+ * message comes or goes.
  */
 export function ReasonLineToolbar({
   className = 'toolbar',

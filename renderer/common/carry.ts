@@ -1,21 +1,21 @@
 import type { PointerEvent as Press } from 'react';
 import { scrollAtEdges } from './edge-scroll';
 
-/** In pixels. A hand that trembles so far has only pressed. */
+/** In pixels. A hand may tremble this much during a press. Only a longer way is a drag. */
 const TREMBLE = 8;
 
 /**
- * Takes a thing along with the pointer that presses on it, and marks the place under it. The browser has a way of its own
- * to drag things, but it asks the page meanwhile what it takes, and forgets whatever is let go of before the answer.
+ * Drags a thing with the pointer, and marks the place under it. The browser's own drag and drop is not used: it asks the
+ * page whether a place accepts the thing, and loses the drop if the teacher lets go before the answer.
  */
 export function carry(press: Press<HTMLElement>, onCarried: (isCarried: boolean) => void): void {
   const { currentTarget: thing, target, pointerId, clientX, clientY } = press;
   if (press.button !== 0 || !press.isPrimary) return;
-  // Otherwise the thing alone would hear what a finger does, and never the place that it comes to.
+  // A touch is captured by the element where it starts. Without this, the place under the finger would get no events.
   (target as Element).releasePointerCapture(pointerId);
 
   const pointer = { x: clientX, y: clientY };
-  /** Undefined until it moves, and null once it is put away. */
+  /** Undefined until the drag starts, and null once it has ended. */
   let copy: HTMLElement | null | undefined;
   let scrolling: ReturnType<typeof scrollAtEdges>;
   const putAway = () => {
@@ -27,10 +27,10 @@ export function carry(press: Press<HTMLElement>, onCarried: (isCarried: boolean)
     onCarried(false);
   };
   const follow = ({ buttons, clientX: x, clientY: y }: PointerEvent) => {
-    // Another button takes it back. Without any, the desktop has kept the end of this press to itself.
+    // A second mouse button cancels the drag. If no button is pressed, the desktop has not passed on the `pointerup`.
     if (buttons !== 1) return buttons ? putAway() : end();
     Object.assign(pointer, { x, y });
-    // What was drawn anew under her hand cannot be taken along.
+    // If the thing was rendered anew during the press, this element is no longer in the page, and cannot be dragged.
     if (copy === undefined && thing.isConnected && Math.hypot(x - clientX, y - clientY) > TREMBLE) {
       copy = showCopy(thing, clientX, clientY);
       scrolling = scrollAtEdges(pointer);
@@ -46,21 +46,21 @@ export function carry(press: Press<HTMLElement>, onCarried: (isCarried: boolean)
     window.addEventListener(name, (event) => event.pointerId === pointerId && listener(event), options);
   const end = () => {
     putAway();
-    // The browser still makes a click of it.
+    // The browser still sends a `click` after this, which the listener below has to stop.
     setTimeout(() => over.abort());
   };
   on('pointermove', follow);
-  // While the page is busy, the next press can come before that.
+  // While the page is busy, the next press can come before the timeout in `end`.
   on('pointerdown', () => {
     putAway();
     over.abort();
   });
   on('pointerover', (event) => copy && markPlace(event.target as Element));
-  // The place under it hears of it before.
+  // Not in the capture phase: the `onPointerUp` of the place has to run first, while the drag still counts.
   on('pointerup', end, { ...first, capture: false });
   on('pointercancel', end);
 
-  // A key makes one as well, and means it.
+  // Stops the click that follows a drag. A click by keyboard has a `detail` of 0, and is meant.
   window.addEventListener(
     'click',
     (event) => copy !== undefined && event.detail > 0 && event.stopPropagation(),
@@ -81,13 +81,16 @@ export function carry(press: Press<HTMLElement>, onCarried: (isCarried: boolean)
 
 type PointerEventName = 'pointerdown' | 'pointermove' | 'pointerover' | 'pointerup' | 'pointercancel';
 
-/** Marks the place in which this is. */
+/** Marks the place that contains this element, and no other one. */
 function markPlace(under: Element | null): void {
   for (const place of document.querySelectorAll('[data-over]')) place.removeAttribute('data-over');
   under?.closest('[data-open]')?.setAttribute('data-over', '');
 }
 
-/** Over everything, also where a list around the thing would cut it off. It keeps its distance from the pointer. */
+/**
+ * Shows a copy of the thing above everything else, so that no list around the thing clips it. The copy keeps its distance
+ * from the pointer.
+ */
 function showCopy(thing: HTMLElement, x: number, y: number): HTMLElement {
   const { left, top, width, height } = thing.getBoundingClientRect();
   const copy = thing.cloneNode(true) as HTMLElement;

@@ -25,11 +25,13 @@ const NONE: Faults = new Map();
 interface Checked {
   faults: Faults;
   refusal: FormRefusal | null;
-  /** She types the next thing while this one is sent. */
+  /** Whether the teacher can type the next entry while this one is being saved. */
   goesOn: boolean;
-  /** How often it was sent. */
+  /** How often the form was sent. */
   sendings: number;
-  /** Says under each field what is wrong with it and goes to the first one. Whether there was any. */
+  /**
+   * Shows under each field what `look` finds wrong with it, and focuses the first such field. Returns whether there is one.
+   */
   refuse: (look: (control: Control) => string | undefined) => boolean;
 }
 
@@ -41,27 +43,28 @@ const CheckedContext = createContext<Checked>({
   refuse: () => false,
 });
 
-/** What the form around a field has found wrong with it. */
+/** Returns what the form around a field has found wrong with that field. */
 export const useFaultOf = (id: string): string | undefined => useContext(CheckedContext).faults.get(id);
 
 interface CheckedFormProps extends Omit<ComponentProps<'form'>, 'onSubmit' | 'onChange' | 'ref'> {
-  /** Why it cannot be sent yet, whatever the fields hold. It stands at the button. */
+  /** Why the form cannot be sent yet, whatever its fields hold. Shown at the button. */
   refusal?: FormRefusal | null;
   busy: boolean;
-  /** What the last sending was answered. */
+  /** The message that answers the last sending, such as an error. */
   afterPress?: string | null;
-  /** With `next` it gives the promise of the press, which says whether it completed. */
+  /** Sends the form. With `next`, this has to return the promise of `press`, which says whether the entry was saved. */
   onSend: () => unknown;
   /**
-   * For a form that stays open: what the press empties (`emptied` of its draft, or `KEEPS_WORDS`). She types on at once,
-   * and no answer touches that. Without it the form waits for the answer: it keeps the focus, and takes no changes.
+   * For a form that stays open: `emptied()` of its draft says what to clear on sending, and `KEEPS_WORDS` clears nothing.
+   * The teacher can type on at once, and no answer changes what she types. If absent, the form waits for the answer: it
+   * keeps the focus, and accepts no changes.
    */
   next?: Next;
 }
 
 /**
- * A form that looks at its fields before anything is sent, and says under each one what is wrong.
- * Enter in a field does what its `SendButton` does, a refusal included; with Ctrl or Cmd also where it begins a new line.
+ * A form that checks its fields before it is sent, and shows under each one what is wrong. Enter in a field does the same as
+ * the `SendButton`, even if that is refused. Ctrl+Enter or Cmd+Enter also works where Enter starts a new line.
  */
 export function CheckedForm({
   refusal = null,
@@ -84,7 +87,7 @@ export function CheckedForm({
   const refuse = useCallback((look: (control: Control) => string | undefined) => {
     if (!form.current) return false;
     const found = faultsIn(form.current, look);
-    // The sentence has to be there before the page can scroll to it.
+    // Renders the messages at once, so that the page can scroll to the first one.
     flushSync(() => setFaults(found));
     const [first] = found.keys();
     const field = first === undefined ? null : document.getElementById(first);
@@ -93,7 +96,7 @@ export function CheckedForm({
     return found.size > 0;
   }, []);
 
-  // Whatever was said goes as soon as it is no longer true; nothing new is said while she types.
+  // Removes each message as soon as it is no longer true. New messages do not appear while the teacher types.
   useEffect(() => {
     if (faults.size === 0 || !form.current) return;
     const now = faultsIn(form.current, refusal ? typedFault : faultOf);
@@ -105,11 +108,12 @@ export function CheckedForm({
   const submit = (event: SyntheticEvent<HTMLFormElement>) => {
     event.preventDefault();
     const { currentTarget, timeStamp } = event;
-    // What was refused can be sent again as it is.
+    // After a refusal, the same text can be sent again.
     const isNew = typedSince.current || next?.hasUnsentWords || afterPress !== null;
     const isSecond = timeStamp - pressedAt.current < DOUBLE_PRESS_MS && isField(document.activeElement);
     pressedAt.current = timeStamp;
-    // What is still in the fields is filed once, also when she presses Enter twice, and nothing is missing in them then.
+    // Ignores a second Enter if nothing was typed since the first. Otherwise the same entry would be saved twice, or the
+    // fields that were just cleared would be reported as empty.
     if (waits || ((busy || (next && isSecond)) && !isNew)) return;
     if (refusal) return currentTarget.querySelector<HTMLElement>('[data-sends]')?.click();
     if (refuse(faultOf)) return;
@@ -132,9 +136,10 @@ export function CheckedForm({
         ref={form}
         noValidate
         {...heldWhile(waits)}
-        // While it asks whether she wants to leave it.
+        // While `LeaveCheck` is shown instead of the form, the button with this id shows the form again.
         data-shown-by={attributes.hidden ? KEEP_WORKING : undefined}
-        // Whoever leaves before the answer is here finds it when she comes back.
+        // The form counts as unsaved until the answer arrives. So if the teacher goes elsewhere before, `ComesBack` keeps
+        // the form.
         data-half-typed={busy ? 'sending' : next?.hasUnsentElsewhere || undefined}
         onKeyDown={(event) => {
           onKeyDown?.(event);
@@ -148,7 +153,7 @@ export function CheckedForm({
       >
         {children}
         {next && <Refused next={next} afterPress={afterPress} />}
-        {/* A refused button submits nothing, and without a submit button Enter would do nothing at all. */}
+        {/* A refused `SendButton` has the type "button". Without any submit button, the browser would ignore Enter. */}
         <button type="submit" hidden />
       </form>
     </CheckedContext>
@@ -156,8 +161,8 @@ export function CheckedForm({
 }
 
 /**
- * For fields that go once they are saved: until then they keep the focus, and take no changes. A field whose change
- * nobody hears is put back at once.
+ * Props for an element around fields that disappear once they are saved. Until then, the fields keep the focus and accept no
+ * changes: if no handler gets a change, React restores the old value at once.
  */
 export const heldWhile = (saving: boolean) => ({
   'aria-busy': saving || undefined,
@@ -165,7 +170,9 @@ export const heldWhile = (saving: boolean) => ({
   onClickCapture: (event: SyntheticEvent) => saving && event.stopPropagation(),
 });
 
-/** Empties the form for the next thing, which begins in the first field that was emptied. */
+/**
+ * Clears the form for the next entry, and focuses the first field that was cleared. If the entry is refused, brings it back.
+ */
 async function goOn(form: HTMLFormElement, next: Next, sending: Promise<boolean>): Promise<void> {
   const fields = [...form.querySelectorAll<Control>('input, select, textarea')];
   const sent = fields.map((field) => [field, wordsIn(field)] as const);
@@ -177,16 +184,17 @@ async function goOn(form: HTMLFormElement, next: Next, sending: Promise<boolean>
   if (emptied.length > 0) bringBack(emptied.map(([, words]) => words).join(' · '));
 }
 
-/** As she reads them. A tick has none. */
+/** Returns the text of a field as the teacher sees it. Check boxes and radio buttons have none. */
 function wordsIn(field: Control): string {
   if (field instanceof HTMLSelectElement) return field.value && (field.selectedOptions[0]?.text ?? '');
   return /checkbox|radio/.test(field.type) ? '' : field.value.trim();
 }
 
-/** The button that sends the form around it. It carries the form's refusal. */
+/** The button that sends the form around it. It also shows the form's `refusal`. */
 export function SendButton(props: Omit<ReasonedButtonProps, 'type' | 'reason' | 'focusOnRefusal'>) {
   const { faults, refusal, goesOn, sendings, refuse } = useContext(CheckedContext);
-  // The sentence goes with any other press, and what was refused is as unsaved as before.
+  // Remembers a refusal until the form is sent again. `afterPress` disappears as soon as another button is pressed, but the
+  // refused entry is still unsaved.
   const [refused, setRefused] = useState<number | null>(null);
   if (props.afterPress && refused !== sendings) setRefused(sendings);
   return (
@@ -194,7 +202,7 @@ export function SendButton(props: Omit<ReasonedButtonProps, 'type' | 'reason' | 
       className="btn main"
       {...props}
       busy={props.busy && !goesOn}
-      // What an earlier try was answered is no news beside what is wrong with this one.
+      // While a field is wrong, hides the message that answered an earlier try.
       afterPress={faults.size > 0 ? null : props.afterPress}
       type="submit"
       data-sends
@@ -202,7 +210,7 @@ export function SendButton(props: Omit<ReasonedButtonProps, 'type' | 'reason' | 
       data-refused={refused === sendings ? '' : undefined}
       reason={refusal?.sentence ?? null}
       focusOnRefusal={refusal?.focus}
-      // What is half typed is better explained than missed.
+      // `refusal` would call a half-typed date missing. It is more helpful to say at the field what is wrong with the date.
       onRefused={() => refuse(typedFault)}
     />
   );
@@ -218,7 +226,10 @@ function sendByControlEnter(event: KeyboardEvent<HTMLFormElement>): void {
   event.preventDefault();
 }
 
-/** Around a form in which Enter alone, pressed once too often, must file nothing. */
+/**
+ * An `onKeyDown` for the element around a form. Enter alone in a field then sends nothing, because it may be pressed once
+ * too often. Ctrl+Enter and Cmd+Enter still send the form.
+ */
 export function holdEnter(event: KeyboardEvent): void {
   if (event.key === 'Enter' && isField(event.target) && event.target.matches('input')) event.preventDefault();
 }

@@ -5,19 +5,19 @@ interface ChipsProps<Value extends string> {
   /** For a screen reader. */
   label: string;
   chips: readonly { value: Value; label: ReactNode }[];
-  /** Which one is on, or null for none. Left out, the chips only act. */
+  /** The chip that is on, or null if none is. If absent, the chips are plain buttons. */
   chosen?: Value | null;
-  /** Pressing the one that is on tells of it as well: whether that turns it off is for the screen to say. */
+  /** Also called for the chip that is on. The screen decides whether that turns the chip off. */
   onPress: (value: Value) => void;
-  /** What a press started is still running. */
+  /** Whether the action of a press is still running. All chips are disabled meanwhile. */
   busy?: boolean;
-  /** What else a chip has, such as its answer, or what lets it be dragged. */
+  /** Returns further props for a chip, such as its `afterPress`. */
   also?: (value: Value) => Partial<ReasonedButtonProps>;
-  /** What stands in the row after the chips. */
+  /** Shown in the same row, after the chips. */
   children?: ReactNode;
 }
 
-/** Short things to press, side by side. */
+/** Short buttons side by side, one of which may be on. */
 export function Chips<Value extends string>({
   label,
   chips,

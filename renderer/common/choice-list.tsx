@@ -9,12 +9,12 @@ export interface Option<Value extends string = string> {
 interface ChoiceListProps extends Omit<ComponentProps<'select'>, 'value' | 'onChange' | 'children' | 'ref'> {
   value: string;
   options: readonly Option[];
-  /** An empty first entry with this text, for a choice that starts open. */
+  /** The text of an empty first option, for a list in which nothing is chosen yet. */
   choose?: string | undefined;
   onChange: (value: string) => void;
 }
 
-/** A drop-down list that is not one of a form's fields, such as in a table. `ChoiceField` gives it its label. */
+/** A drop-down list without a label, such as in a table. `ChoiceField` is the same with a label. */
 export function ChoiceList({ onChange, ...newest }: ChoiceListProps) {
   const list = useRef<HTMLSelectElement>(null);
   const { options, choose, ...attributes } = useWhileClosed(list, newest);
@@ -31,8 +31,8 @@ export function ChoiceList({ onChange, ...newest }: ChoiceListProps) {
 }
 
 /**
- * An open list stays as it is. The browser takes the entry by its number, and a late answer can have put another child there
- * by then.
+ * Returns the newest props, or the earlier ones while the list is open. The browser takes the chosen option by its position,
+ * and a late answer could have put another child there.
  */
 function useWhileClosed<T>(list: RefObject<HTMLSelectElement | null>, newest: T): T {
   const shown = useRef(newest);
@@ -41,13 +41,13 @@ function useWhileClosed<T>(list: RefObject<HTMLSelectElement | null>, newest: T)
   if (!isOpen) shown.current = newest;
   useEffect(() => {
     if (!isOpen) return;
-    // Nothing is heard of a list that closes without a choice.
+    // The browser fires no event when a list closes without a choice, so this has to look again and again.
     const looking = setInterval(() => isOpenNow(list.current) || drawAgain(), 50);
     return () => clearInterval(looking);
   }, [isOpen, list]);
   return shown.current;
 }
 
-/** An older browser cannot tell. */
+/** Always false in older browsers, which do not know `:open`. */
 const isOpenNow = (list: HTMLSelectElement | null) =>
   list !== null && CSS.supports('selector(:open)') && list.matches(':open');

@@ -29,7 +29,7 @@ test('every screen opens in the class she chose last, and in the grading period 
       'Q2',
     ]);
   }
-  // What she chose in the gradebook holds as well.
+  // A class that is chosen in the gradebook is also chosen on the other screens.
   await open('Gradebook');
   await field('Class').selectOption('Room 12');
   await open('Attendance');
@@ -55,7 +55,7 @@ test('a screen begins with the classes that the last one had, unless she is chan
   await button('Year & classes').click();
   await button('Correct this class…').first().click();
   await field('Class name').first().fill('Owls');
-  // She goes on while the new name is being saved.
+  // The teacher goes to another screen while the new name is being saved.
   const saving = late(answers, 'section:update');
   const second = late(answers, 'year:list');
   await button('Save the class').click();

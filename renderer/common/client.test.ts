@@ -16,7 +16,7 @@ it('gives the data, or fails with the sentence to show', async () => {
   );
 });
 
-// Tested by the compiler: a screen cannot stray from the contract.
+// The compiler tests these calls: they break the contract, so they must not compile.
 void (() => [
   // @ts-expect-error a misspelled field
   invokeMain(IPC.sectionVoid, { sectionID: 'a', reason: 'b' }),

@@ -8,10 +8,10 @@ declare global {
   }
 }
 
-/** What a call takes after the channel: the payload, or nothing for a channel that takes none. */
+/** The arguments of `invokeMain` after the channel: none if the channel takes no payload. */
 type PayloadOf<C extends RendererChannel> = [Payload<C>] extends [undefined] ? [] : [payload: Payload<C>];
 
-/** Asks the main process. A refusal arrives as an error whose message is the sentence to show. */
+/** Calls the main process. If it refuses, throws an error with a message for the teacher. */
 export async function invokeMain<C extends RendererChannel>(
   channel: C,
   ...[payload]: PayloadOf<C>
@@ -21,7 +21,7 @@ export async function invokeMain<C extends RendererChannel>(
   return reply.data as Reply<C>;
 }
 
-/** Listens to what the main process pushes, and answers the way to stop. */
+/** Listens to an event of the main process. Returns a function that stops listening. */
 export function onMainEvent<E extends IpcEvent>(
   event: E,
   listener: (payload: EventPayloads[E]) => void,

@@ -12,7 +12,7 @@ test('what was left half typed comes back with its child, until it is sent; a pa
   });
   const turnTo = (child: string) => page.getByRole('button', { name: child, exact: true }).click();
   const note = page.getByLabel('Note').filter({ visible: true });
-  /** What stands in the note after a look at the other child, whose note is her own. */
+  /** Opens the other child, whose note is empty, and comes back. Returns the text of the first child's note. */
   const afterALook = async () => {
     await turnTo('Benny');
     expect(await note.inputValue()).toBe('');
@@ -22,12 +22,12 @@ test('what was left half typed comes back with its child, until it is sent; a pa
 
   await note.fill('Reads to her br');
   expect(await afterALook()).toBe('Reads to her br');
-  // She goes on where she was.
+  // The note has the focus again, so the teacher can type on at once.
   await page.keyboard.type('other');
   await page.keyboard.press('Enter');
   await page.getByText('The disk is full.').waitFor();
   expect(await afterALook()).toBe('Reads to her brother');
-  // Another press takes the sentence away, and not what it was about.
+  // The next press removes the message, but the note is still unsaved.
   await page.getByRole('button', { name: 'Pin' }).filter({ visible: true }).click();
   await page.getByText('The disk is full.').waitFor({ state: 'detached' });
   expect(await afterALook()).toBe('Reads to her brother');

@@ -2,28 +2,32 @@ import { Activity, type ReactNode, useEffect, useLayoutEffect, useRef } from 're
 import { lastLeft } from './half-typed';
 
 interface ComesBackProps {
-  /** Which place is shown: a screen, a child. */
+  /** The key of the place that is shown, such as a screen or a child. */
   at: string;
-  /** With another one, such as a new school year, all that was half typed elsewhere is gone. She types on where she is. */
+  /**
+   * When this changes, as with a new school year, the unsaved text in all other places is dropped. The teacher keeps what
+   * she has typed in the place that is shown.
+   */
   era?: number;
   children: ReactNode;
 }
 
 interface Place {
   shown: ReactNode;
-  /** Where she goes on in a place that she left half typed, and the place itself. */
+  /** The field that gets the focus when the teacher comes back. Only set if she left unsaved text. */
   goOnAt?: HTMLElement;
+  /** The element around a place that is kept. */
   box?: HTMLElement | null;
-  /** Another one is drawn anew. */
+  /** Part of the React key. A new number renders the place anew. */
   visit?: number;
 }
 
 /**
- * Shows one place at a time. One that she left with something half typed in it is as it was when she comes back, and she
- * goes on in the same field. Every other one is drawn anew.
+ * Shows one place at a time. If the teacher leaves unsaved text in a place, that place is kept. When she comes back, all is
+ * as she left it, and the same field has the focus. Every other place is rendered anew.
  */
 export function ComesBack({ at, era = 0, children }: ComesBackProps) {
-  // The one on screen stands last.
+  // In the order in which the places were left. The place on screen is the last one.
   const places = useRef(new Map<string, Place>()).current;
   const box = useRef<HTMLDivElement>(null);
   const lastEra = useRef(era);
@@ -32,13 +36,13 @@ export function ComesBack({ at, era = 0, children }: ComesBackProps) {
   if (lastEra.current !== era) for (const key of places.keys()) if (key !== left) places.delete(key);
   lastEra.current = era;
   if (left !== undefined && left !== at) {
-    // A passphrase is never kept.
+    // A place with a password field is never kept.
     const mayStay = !box.current?.querySelector('[type="password"]');
     const goOnAt = mayStay && box.current && lastLeft(box.current);
     const { shown, visit = 0 } = places.get(left) ?? {};
     if (goOnAt) places.set(left, { shown, visit, goOnAt, box: box.current });
     else places.delete(left);
-    // What was on its way may have been saved since.
+    // Drops the kept places without unsaved text: what was still being saved when the teacher left may be saved by now.
     for (const [key, { box: hidden, visit = 0 }] of places) {
       if (!hidden || lastLeft(hidden)) continue;
       if (key === at) places.set(key, { shown: null, visit: visit + 1 });
@@ -54,21 +58,24 @@ export function ComesBack({ at, era = 0, children }: ComesBackProps) {
   useLayoutEffect(() => {
     const here = box.current;
     return () => {
-      // Out of sight it would keep the focus for a moment, and nobody else could see that it is free.
+      // Otherwise a field that is now hidden keeps the focus for a moment, and other code does not notice that the focus is
+      // free.
       const focused = document.activeElement;
       if (here?.contains(focused)) (focused as HTMLElement).blur();
     };
   }, [at]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only as she comes and goes.
   useEffect(() => {
-    // After whoever puts the focus on the heading of what is new.
+    // Runs after the effects that focus the heading of a new place.
     queueMicrotask(() => {
-      // A list of places keeps the focus, and so does a date: the next key leads on from there.
+      // If the teacher changed the place with a drop-down list or a date field, that keeps the focus, because her next key
+      // may choose again.
       if (!document.activeElement?.matches('select, [type="date"]')) goOnAt?.focus();
     });
   }, [at]);
 
-  // What is on screen comes first: fields of two places can have the same id.
+  // The place on screen comes first in the document. Fields of two places can have the same id, and a search by id finds the
+  // first one.
   return [...places].reverse().map(([key, { shown, visit = 0 }]) => (
     <Activity key={`${key} ${visit}`} mode={key === at ? 'visible' : 'hidden'}>
       <div className="comes-back" data-at={key} ref={key === at ? box : undefined}>

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { closeBrowser, openPage, openScreen } from '../testing/page';
 
-/** The widgets as a teacher meets them: with keys, in the browser, on the page that shows them all. */
+/** Tests the widgets in a browser, by mouse and keyboard, on the page that shows them all. */
 
 let page: Page;
 const light = () => page.getByRole('region', { name: 'light' });
@@ -100,7 +100,7 @@ test('a panel without fields leaves the focus, Tab leads into it, and it may ask
   await opener.click();
   const focused = () => page.evaluate(() => document.activeElement?.textContent);
   expect(await focused()).toBe('Ask twice…');
-  // Her finger still rests on Enter.
+  // The button still has the focus. One more Enter must not ask the same question twice.
   await page.keyboard.press('Enter');
   await button('Change my mind').click();
   expect(await page.getByRole('dialog').count()).toBe(0);
@@ -109,7 +109,7 @@ test('a panel without fields leaves the focus, Tab leads into it, and it may ask
   await page.keyboard.press('Tab');
   await page.keyboard.press('Shift+Tab');
   expect(await focused()).toBe('Change my mind');
-  // From the panel itself, which a press beside its controls leads to, there is no way out either.
+  // A click beside the controls focuses the panel itself. Shift+Tab does not leave the panel from there either.
   await page.getByRole('heading', { name: 'Change the folder?' }).click();
   await page.keyboard.press('Shift+Tab');
   expect(await focused()).toBe('Change my mind');
@@ -142,7 +142,7 @@ test('a form that opens gives the focus back, and a row that goes hands it on', 
   await light().locator('#light-new-name').fill('Room 14');
   await page.keyboard.press('Enter');
   await button('Remove class').nth(1).press('Enter');
-  // On the row itself: one more Enter would remove that as well.
+  // The next row has the focus, not its button: there, one more Enter would remove that row as well.
   await expect.poll(focused).toMatch(/^Room 12/);
   await button('Remove class').press('Enter');
   await light().getByText('Room 12 has 26 children on its roll.').waitFor();
@@ -170,7 +170,7 @@ test('half a date stays in its field', async () => {
 
   await date.focus();
   await page.keyboard.type('10142026');
-  // It was refused, and she types a whole new one.
+  // After Enter, typing starts at the month again: if a date was refused, the teacher types a whole new one.
   await page.keyboard.press('Enter');
   await page.keyboard.type('11052026');
   await works('2026-11-05');
@@ -223,7 +223,8 @@ test('the newest answer for what is chosen now wins, and a failure keeps what is
   await page.getByText('again').click();
   await shows({ data: 'in b', error: 'Not now.', loading: false });
 
-  // Back at it before another one has answered, she has perhaps changed it: what it said before is not shown as its answer.
+  // The teacher comes back to class b before class a has answered. She may have changed b since, so its old answer is not
+  // shown.
   refuse = false;
   await page.getByText('a', { exact: true }).click();
   await page.getByText('b', { exact: true }).click();

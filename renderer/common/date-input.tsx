@@ -4,7 +4,7 @@ import { FIRST_DATE } from './field-check';
 const LAST_DATE = '9999-12-31';
 const CALENDAR_WIDTH = 32;
 
-/** The browser gives an empty text both for a cleared field and for one with a part missing. */
+/** Whether the field is really empty. Its value is an empty text also while a part of the date is missing. */
 const isEmpty = (field: HTMLInputElement) => field.value === '' && !field.validity.badInput;
 
 interface PartsProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
@@ -13,7 +13,10 @@ interface PartsProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'>
   isWhole: (typed: string) => boolean;
 }
 
-/** A control that is typed part by part. Shows what is typed; what is half typed stays with it. */
+/**
+ * A date or time field, in which each part is typed on its own. Calls `onChange` only with a complete value, or with an
+ * empty text once the field is cleared.
+ */
 function InputInParts({ value, onChange, isWhole, onBlur, onKeyDown, ...attributes }: PartsProps) {
   const [typed, setTyped] = useState(value);
   const [known, setKnown] = useState(value);
@@ -25,7 +28,7 @@ function InputInParts({ value, onChange, isWhole, onBlur, onKeyDown, ...attribut
     setKnown(whole);
     onChange(whole);
   };
-  // When it is emptied part by part, the browser only speaks of the first one.
+  // If the parts are cleared one by one, the browser only fires an event for the first one. So this is checked on blur.
   const wasCleared = (field: HTMLInputElement) => known !== '' && isEmpty(field);
 
   return (
@@ -40,13 +43,15 @@ function InputInParts({ value, onChange, isWhole, onBlur, onKeyDown, ...attribut
       onKeyDown={(event) => {
         onKeyDown?.(event);
         if (event.key !== 'Enter') return;
-        // It goes on at its first part: if the date is refused, she types a whole new one. Leaving tells that it was emptied.
+        // Focuses the first part again: if the date is refused, the teacher types a whole new one. The blur also reports a
+        // cleared field.
         event.currentTarget.blur();
         event.currentTarget.focus({ preventScroll: true });
       }}
       onBlur={(event) => {
         if (wasCleared(event.currentTarget)) tell('');
-        // What stands in the field is what the screen works with. A form asks for the rest when it is sent.
+        // Outside a form, the last complete date, which the screen still uses, replaces an incomplete one. Inside a form, an
+        // incomplete date is reported when the form is sent.
         else if (known !== '' && !event.currentTarget.form) setTyped(known);
         onBlur?.(event);
       }}
@@ -71,7 +76,8 @@ export function DateInput({ onClick, ...attributes }: DateInputProps) {
       type="date"
       isWhole={(typed) => typed >= FIRST_DATE}
       onClick={(event) => {
-        // The calendar sign takes no focus, so that Tab leads from the year to the next field.
+        // The calendar icon is inert, so that Tab goes from the year to the next field. A click on the icon is recognized by
+        // its position.
         const field = event.currentTarget;
         const onSign = event.clientX > field.getBoundingClientRect().right - CALENDAR_WIDTH;
         if (onSign && !field.readOnly) field.showPicker();

@@ -2,14 +2,17 @@ import { daysBetween, todayIso } from '#shared/time';
 import { weekdayName } from '#shared/week';
 import { useToday } from './minute';
 
-/** A note has no date to choose. It is about the day on which it was begun, also when it is filed after the weekend. */
+/**
+ * Returns the date for a note, which has no date field: the day on which it was begun, even if it is saved after the
+ * weekend. Returns an empty text for an empty note.
+ */
 export const dayBegun = (text: string, begunOn: string): string => text && (begunOn || todayIso());
 
-/** What the request says of it: nothing as long as that day is today. */
+/** Returns the `notedOn` of a request. It is left out if the note was begun today. */
 export const notedWhenBegun = (begunOn: string): { notedOn?: string } =>
   begunOn && begunOn < todayIso() ? { notedOn: begunOn } : {};
 
-/** Says so once that day is over. */
+/** Says on which day the note was begun, if that was not today. */
 export function DayBegun({ begunOn }: { begunOn: string }) {
   const today = useToday();
   if (!begunOn || begunOn >= today) return null;

@@ -13,11 +13,11 @@ import { FileDown, Printer } from './icons';
 import { usePress } from './press';
 
 interface ExitPairProps {
-  /** The document as it reads inside a sentence: "the class summary". */
+  /** The name of the document as part of a sentence, such as "the class summary". */
   what: string;
-  /** Why it cannot be made now, or null. */
+  /** Why the document cannot be made now, or null. */
   reason?: string | null;
-  /** The screen says why in words of its own, so the reason is not shown until a press. */
+  /** Hides the reason until a press, for a screen that shows the reason already. */
   waitsForPress?: boolean;
   focusOnRefusal?: string;
   busy?: boolean;
@@ -25,7 +25,10 @@ interface ExitPairProps {
   printAriaLabel?: string;
 }
 
-/** The two ways out of a document. What `DocumentExit` does not make, such as a class set, has them too. */
+/**
+ * The two buttons that save and print a document. Use them directly for what `DocumentExit` cannot make, such as papers for
+ * a whole class.
+ */
 export function ExitPair({
   what,
   reason = null,
@@ -39,7 +42,7 @@ export function ExitPair({
   answerFor: (destination: Destination) => string | null;
   onPress: (destination: Destination) => void;
 }) {
-  // A class's papers take seconds: the button that was pressed says so, and keeps its width.
+  // Papers for a whole class take seconds. Meanwhile the pressed button says so, and keeps its width.
   const [pressed, setPressed] = useState<Destination | null>(null);
   if (pressed && !refusing.busy) setPressed(null);
   const control = (destination: Destination, ariaLabel: string | undefined) => {
@@ -47,7 +50,7 @@ export function ExitPair({
     return (
       <ReasonedButton
         {...refusing}
-        // Both would say the same.
+        // Otherwise both buttons would show the same reason.
         waitsForPress={waitsForPress || destination === 'print'}
         className="btn exit"
         aria-label={ariaLabel}
@@ -76,17 +79,17 @@ export function ExitPair({
 
 interface DocumentExitProps extends ExitPairProps {
   templateId: string;
-  /** What the document is made from, or how to find out at the moment of the press; null does nothing. */
+  /** The parameters of the template, or a function that returns the current ones. If they are null, a press does nothing. */
   params: DocumentParams | (() => DocumentParams | null);
-  /** Added to the sentence of a document that was printed or saved. */
+  /** Added to the message after the document was printed or saved. */
   suffix?: string;
-  /** Takes the sentence of a delivered document, for a screen that shows it in a place of its own. */
+  /** Gets the message after the document was printed or saved, for a screen that shows it in a place of its own. */
   onDelivered?: (sentence: string, reply: DocumentReply, destination: Destination) => void;
-  /** Told of every reply, whatever it says. */
+  /** Called after every reply, even if the teacher cancelled. */
   onFinished?: (reply: DocumentReply, destination: Destination) => void;
 }
 
-/** The pair of buttons through which every document leaves. It stands in a row of other controls. */
+/** Two buttons that save a document as a PDF and print it, for a row of other controls. */
 export function DocumentExit({
   templateId,
   params,
@@ -98,7 +101,7 @@ export function DocumentExit({
 }: DocumentExitProps) {
   const answers = usePress();
   const wanted = () => (typeof params === 'function' ? params() : params);
-  // What became of one child's document is not said beside the next one's.
+  // Part of the key of each message: a message about one child's document must not appear at the next child's.
   const about = JSON.stringify(wanted());
 
   const deliver = (destination: Destination) => {

@@ -3,7 +3,7 @@ import { IPC } from '#shared/ipc/channels';
 import type { Reply } from '#shared/ipc/contract';
 import { invokeMain } from './client';
 
-/** Documents leave in two ways: to a printer, or as a PDF where the teacher chooses. */
+/** "save" writes a PDF, to a place that the teacher chooses. */
 export type Destination = 'print' | 'save';
 export type DocumentReply = Reply<'print:template'>;
 export type DocumentParams = Record<string, unknown>;
@@ -26,11 +26,11 @@ export function wasDelivered({ cancelled, delivery }: DocumentReply): boolean {
   return true;
 }
 
-/** It went where it was sent, with everything on it as far as the program knows. Nothing else may be called a recovery card. */
+/** Whether a document was delivered and is complete, as far as the program knows. Only then does a recovery card exist. */
 export const arrivedWhole = (reply: DocumentReply): boolean =>
   wasDelivered(reply) && !reply.pagesNotMade && reply.renderReported !== false;
 
-/** What became of a document, in one sentence that claims no more than the program knows. */
+/** Says what happened to a document, and claims no more than the program knows. */
 export function describeDelivery(reply: DocumentReply, suffix?: string): string {
   const { delivery, pagesNotMade = 0 } = reply;
   if (reply.cancelled) return 'Cancelled — nothing was saved.';
@@ -61,7 +61,7 @@ export function describeDelivery(reply: DocumentReply, suffix?: string): string 
   return `Prepared (${size}) — not sent anywhere.`;
 }
 
-/** What became of one document for a whole list; `what` begins the sentence: "Reminder slips". */
+/** Says what happened to a combined PDF for a whole list. `what` begins the sentence, such as "Reminder slips". */
 export function describeSet(
   what: string,
   destination: Destination,
@@ -77,14 +77,14 @@ export function describeSet(
     return isSaved
       ? `${what} saved as one document to ${savedTo ?? 'the file you chose'}.`
       : `${what} sent to the printer as one document. Orvane cannot tell whether they came out — check the printer.`;
-  // They went out, but not all of them are whole.
+  // The PDF was printed or saved, but is not complete. The reason says so.
   if (failureReason && (savedTo || delivery?.printed)) return failureReason;
   return isSaved
     ? `Not saved: ${failureReason ?? 'nothing was written.'}`
     : `Not printed: ${failureReason ?? 'the printer refused the job.'}`;
 }
 
-/** For a recovery card that was saved beside the backups it opens; otherwise empty. Ends in a space. */
+/** Returns a warning, with a space at its end, if a recovery card was saved next to the backups that it opens. */
 export const backupFolderWarning = ({ savedInsideBackupFolder }: DocumentReply): string =>
   savedInsideBackupFolder
     ? 'It was saved inside your backup folder, so it would be lost with the same drive as the backups it opens — move it somewhere else. '

@@ -1,12 +1,13 @@
-/** In pixels: how near an edge counts, and how far one step goes. */
+/** In pixels. How near an edge the pointer has to be. */
 const EDGE = 24;
+/** In pixels. */
 const STEP = 8;
 
 const STEP_MS = 16;
-/** Whoever only passes an edge, or lets go there, finds everything where it was. */
+/** Scrolling waits this long, so that nothing moves if the pointer only crosses an edge, or drops something there. */
 const REST_MS = 300;
 
-/** Moves a list along, or the whole screen, while the pointer rests at an edge behind which it goes on. */
+/** Scrolls a list, or the whole screen, while the pointer rests near an edge with more content behind it. */
 export function scrollAtEdges(pointer: { x: number; y: number }) {
   let rested = 0;
   return setInterval(() => {
@@ -16,7 +17,7 @@ export function scrollAtEdges(pointer: { x: number; y: number }) {
   }, STEP_MS);
 }
 
-/** The innermost box at whose edge the pointer is, and that has more to show there. */
+/** Finds the innermost element that can scroll further at the edge near the pointer. */
 function wayOn({ x, y }: { x: number; y: number }) {
   const [atX, atY] = [within(x, innerWidth), within(y, innerHeight)];
   for (let box = document.elementFromPoint(atX, atY); box; box = box.parentElement) {
@@ -29,12 +30,12 @@ function wayOn({ x, y }: { x: number; y: number }) {
   return null;
 }
 
-/** Beside the window counts as its edge. */
+/** A pointer outside the window counts as being at its edge. */
 const within = (at: number, size: number) => Math.min(Math.max(at, 0), size - 1);
 
-/** -1 towards the start, 1 towards the end. */
+/** Returns -1 to scroll towards the start, 1 towards the end, and 0 for neither. */
 function side(at: number, start: number, end: number, scrolled: number, most: number): number {
   if (at < start + EDGE && scrolled > 0) return -1;
-  // Scrolled lengths have fractions.
+  // `scrolled` can be a fraction, so at the end it may be slightly less than `most`.
   return at > end - EDGE && scrolled < most - 1 ? 1 : 0;
 }

@@ -2,12 +2,12 @@ import type { ReactNode } from 'react';
 import { ReasonedButton } from './buttons';
 
 interface EmptyAction {
-  /** Finds the button again once it was drawn anew, for the focus on its way back. */
+  /** Lets the focus return to the button, even if the button was rendered anew meanwhile. */
   id?: string;
   label: string;
   onClick: () => void;
   reason?: string | null;
-  /** The screen says the reason elsewhere already. */
+  /** Hides the reason until a press, because the screen shows it elsewhere. */
   waitsForPress?: boolean;
   busy?: boolean;
 }
@@ -22,7 +22,7 @@ type EmptyStateProps =
   | { kind: 'filtered'; message: string; excludedBy?: ReactNode; onClear: EmptyAction }
   | { kind: 'allClear'; message: string; detail?: ReactNode };
 
-/** A list with nothing to show: nothing set up yet, nothing that matches, or nothing left to do. */
+/** Shown in place of an empty list: nothing is set up yet, nothing matches the filter, or nothing is left to do. */
 export function EmptyState(props: EmptyStateProps) {
   if (props.kind === 'not-set-up') {
     const { label, ...action } = props.action;

@@ -8,31 +8,37 @@ import type { FormRefusal } from './refusal';
 
 interface EntryFormProps {
   title?: ReactNode;
-  /** It stands in a card with other things. */
+  /** Whether the form is part of a card. Otherwise the form is a card itself. */
   inCard?: boolean;
   refusal?: FormRefusal | null;
-  /** One of several forms that always stand open, or the screen says it already: its refusal is not shown until it is sent. */
+  /**
+   * Hides the refusal until the form is sent. For one of several forms that are always open, or if the screen shows the
+   * reason already.
+   */
   waitsForPress?: boolean;
   confirm: string;
-  /** Not what the teacher came here to do. */
+  /** Shows the button as a secondary one, if this form is not the main purpose of the screen. */
   quiet?: boolean;
   busy: boolean;
   afterPress: string | null;
-  /** With `next` it gives the promise of the press. */
+  /** Sends the form. With `next`, this has to return the promise of `press`. */
   onSubmit: () => unknown;
-  /** For a form that stays open: what the press empties (`emptied` of its draft). She types on at once. */
+  /**
+   * For a form that stays open for the next entry: `emptied()` of its draft, which says what to clear on sending. The
+   * teacher can type on at once.
+   */
   next?: Next;
   /**
-   * For a form that was opened: the field it starts in, the way to close it, and a name if it has no title. `begun` says
-   * that words typed earlier stand in it.
+   * For a form that the teacher has opened: the id of the first field, the text and the action of the button that closes the
+   * form, and an accessible name if it has no title. `begun` means that the form already holds text that she typed earlier.
    */
   opened?: { startAt: string; leave: string; onLeave: () => void; label?: string; begun?: boolean };
   children: ReactNode;
 }
 
 /**
- * Fields, the button that sends them, and why it cannot yet. Enter in a field does what the button does,
- * a refusal included. What was typed stays until the sending has succeeded.
+ * A form with its button, and the reason why it cannot be sent yet. Enter in a field does the same as the button, even if
+ * that is refused. If the answer is a refusal, nothing that was typed is lost.
  */
 export function EntryForm({
   title,
@@ -101,7 +107,7 @@ export function EntryForm({
   );
 }
 
-/** Escape closes a form that was opened. It asks first when something was typed into it. */
+/** Closes an opened form on Escape. Asks first if the teacher has typed something into it. */
 function useEscape(onLeave: (() => void) | undefined, begun = false) {
   const typed = useRef(begun);
   const goOnAt = useRef<Element | null>(null);

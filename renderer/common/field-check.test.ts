@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { closeBrowser, openPage } from '../testing/page';
 
-/** The form “Add a lesson” on the page of widgets, sent with the slips of a tired person. */
+/** Sends the form “Add a lesson” on the page of widgets, with the mistakes of a tired person. */
 
 let page: Page;
 beforeAll(async () => {

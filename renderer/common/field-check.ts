@@ -1,22 +1,24 @@
 /**
- * What is looked at before a form is sent. Each field says what it asks (`Asked`); `Field` writes that on
- * its control, and here it is read from there, since only the control knows what is half typed.
+ * Checks the fields of a form before it is sent. `Field` writes what a field needs (`Asked`) into attributes of its control.
+ * The check reads them there, since only the control knows whether a date or time is incomplete.
  */
 
 export interface Asked {
-  /** It cannot stay empty. The sentence says so in the words of this field; there is one for every kind. */
+  /**
+   * The field must not stay empty. A text is the message for that. With `true`, the message depends on the kind of control.
+   */
   required?: boolean | string;
-  /** How many characters are kept. */
+  /** The most characters that the field may hold. */
   longest?: number;
   /** The id of the field whose date or time has to come before this one. */
   after?: string;
-  /** As `after`, when both may be the same. */
+  /** As `after`, but both may be the same. */
   notBefore?: string;
-  /** What a field that reads its own text, such as money, finds wrong with it. */
+  /** The message of a field that checks its own text, such as an amount of money. Null if nothing is wrong. */
   fault?: string | null;
 }
 
-/** As attributes of the control. */
+/** Turns the needs of a field into attributes of its control. */
 export const asAttributes = ({ required, longest, after, notBefore, fault }: Asked) => ({
   required: Boolean(required) || undefined,
   'data-empty': typeof required === 'string' ? required : undefined,
@@ -29,10 +31,10 @@ export const asAttributes = ({ required, longest, after, notBefore, fault }: Ask
 export type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 export type Faults = ReadonlyMap<string, string>;
 
-/** A date before this one has a year that is still being typed. */
+/** In an earlier date, the year is still being typed, such as 0020. */
 export const FIRST_DATE = '1900-01-01';
 
-/** By the id of its field, in the order they stand. */
+/** Returns the messages from `look` by the id of their field, in the order of the form. */
 export function faultsIn(form: HTMLFormElement, look: (control: Control) => string | undefined): Faults {
   const controls = [...form.querySelectorAll<Control>(':is(input, select, textarea)[id]:enabled')];
   const found = controls
@@ -54,7 +56,7 @@ function emptyFault({ required, value, type, dataset }: Control): string | undef
   return dataset.empty ?? EMPTY[type] ?? 'This cannot stay empty.';
 }
 
-/** What is wrong with something that was typed. An empty field has nothing wrong yet. */
+/** Returns what is wrong with the typed value. An empty field has no fault here, even if it is required. */
 export function typedFault(control: Control): string | undefined {
   const { type, value, dataset, validity } = control;
   if (dataset.fault) return dataset.fault;

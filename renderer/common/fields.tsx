@@ -8,22 +8,28 @@ import { useMovedOn } from './moved-on';
 interface Labelled extends Asked {
   id: string;
   label: ReactNode;
-  /** Stands under the control; several hints are several paragraphs. */
+  /** Shown under the control. Several hints are shown as several paragraphs. */
   hint?: ReactNode | readonly ReactNode[];
-  /** What is wrong with what was typed, or null. The form around it says by itself what `Asked` covers. */
+  /**
+   * A message about a wrong value, or null. Not needed for the checks in `Asked`: the form around the field shows their
+   * messages.
+   */
   wrong?: string | null;
-  /** Label before the control, for the head of a screen and for rows. */
+  /** Puts the label before the control instead of above it, for the head of a screen and for rows. */
   inline?: boolean;
 }
 
-/** What a labelled control needs of its frame: which texts describe it, what it asks, whether it is wrong. */
+/**
+ * The attributes that `Field` passes to its control: the checks, the texts that describe the control, and whether it is
+ * wrong.
+ */
 interface Described extends ReturnType<typeof asAttributes> {
   id: string;
   'aria-describedby': string | undefined;
   'aria-invalid': true | undefined;
 }
 
-/** Label above, control, then hints, then what is wrong. */
+/** Frames any control: with a label, hints, and a message if the value is wrong. */
 export function Field({
   id,
   label,
@@ -63,7 +69,7 @@ export function Field({
   );
 }
 
-/** Sorts the properties of a labelled control into those of its frame and those of the control itself. */
+/** Splits the props of a field into those of `Field` and those of the control itself. */
 export function apart<Props extends Labelled>({
   id,
   label,
@@ -130,17 +136,17 @@ export function LongTextField({ value, onChange, rows = 3, ...labelled }: LongTe
   );
 }
 
-/** The empty first entry of most choices. */
+/** The text of the empty first option in most drop-down lists. */
 export const CHOOSE = '— choose —';
 
-/** Stored words that are shown as they are. */
+/** Returns options for words that are shown as they are stored. */
 export const wordOptions = <Word extends string>(words: readonly Word[]): Option<Word>[] =>
   words.map((word) => ({ value: word, label: word }));
 
 export interface ChoiceFieldProps<Value extends string> extends Labelled, Passed<'select'> {
   value: Value | '';
   options: readonly Option<Value>[];
-  /** An empty first entry with this text, for a choice that starts open. */
+  /** The text of an empty first option, for a list in which nothing is chosen yet. */
   choose?: string;
   onChange: (value: Value) => void;
 }
@@ -170,14 +176,14 @@ export function ChoiceField<Value extends string>({
 
 interface PickOneProps<Value extends string> {
   label: ReactNode;
-  /** The label is for screen readers only: the choices speak for themselves. */
+  /** Hides the label from everyone but screen readers, if the options need no explanation. */
   unseen?: boolean;
   options: readonly { value: Value; label: ReactNode }[];
   value: Value;
   onChange: (value: Value) => void;
 }
 
-/** A choice between a few things that are worth reading side by side. */
+/** Radio buttons, for a few options that are worth comparing. */
 export function PickOne<Value extends string>({
   label,
   unseen,
@@ -230,7 +236,7 @@ export interface DateFieldProps extends Labelled, Passed<'input'> {
   onChange: (date: string) => void;
 }
 
-/** Shows what is typed and keeps half-typed dates, such as the year 0002, to itself. */
+/** Never passes a half-typed date to `onChange`, such as one in the year 0002. */
 export function DateField({ value, onChange, ...props }: DateFieldProps) {
   const [{ hint = [], ...frame }, attributes] = apart(props);
   const movedOn = useMovedOn(frame.id, value);

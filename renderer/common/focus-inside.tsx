@@ -5,17 +5,20 @@ const CAN_HAVE_FOCUS =
   'button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), a[href], summary, [tabindex="0"]:not([data-edge])';
 
 interface FocusInsideProps extends Omit<ComponentProps<'section'>, 'ref'> {
-  /** Start at the first control, unless something inside has the focus already. */
+  /** Focuses the first control, unless something inside has the focus already. */
   takesFocus?: boolean;
 }
 
-/** The boxes that are open, the last one on top: Tab leads into no other. */
+/** The open boxes. The last one is on top, and Tab only moves inside that one. */
 const open: HTMLElement[] = [];
 
-/** Where the focus was before each box. */
+/** The element that had the focus before each box was opened. */
 const cameFrom = new WeakMap<Element, Element | null>();
 
-/** A box that has gone before the one that was opened from it leads on to where its own focus came from. */
+/**
+ * Finds the element that gets the focus back. If it was in another box that has closed meanwhile, this is the element that
+ * had the focus before that box was opened.
+ */
 function wayBack(from: Element | null | undefined): Element | null {
   if (!from) return null;
   const around = from.isConnected ? null : from.closest('[aria-modal="true"]');
@@ -23,8 +26,8 @@ function wayBack(from: Element | null | undefined): Element | null {
 }
 
 /**
- * A box over the window that keeps Tab inside, and gives the focus back to where it was when it goes.
- * While the focus is elsewhere, the next Tab leads into the box.
+ * A box over the window that keeps Tab inside. When the box closes, the focus returns to where it was. If the focus is
+ * outside the open box, the next Tab moves it inside.
  */
 export function FocusInside({ takesFocus = false, children, ...attributes }: FocusInsideProps) {
   const box = useRef<HTMLElement>(null);
@@ -34,7 +37,7 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
   const focusAt = useCallback((end: 0 | -1) => {
     const controls = [...(box.current?.querySelectorAll<HTMLElement>(CAN_HAVE_FOCUS) ?? [])];
     if (end === -1) controls.reverse();
-    // One that is out of sight does not take the focus: the next one gets it.
+    // A hidden control does not take the focus, so this tries the next one.
     controls.find((control) => {
       if (control.tabIndex >= 0) beginIn(control);
       return document.activeElement === control;
@@ -65,7 +68,8 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
     };
   }, [focusAt]);
 
-  // Behind it the page stays as it is: for a button at its edge the browser would turn it by half a window.
+  // `preventScroll` keeps the page behind the box where it is. For a button at the edge of the window, the browser would
+  // scroll by half a window.
   useLayoutEffect(
     () => givingBack(() => wayBack(before.current), focusNear(before.current), { preventScroll: true }),
     [],
@@ -80,7 +84,7 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
   );
 }
 
-/** Tab lands here when it leaves the box, and is sent to the other end. */
+/** Stands at each end of the box. When Tab leaves the box and gets here, the focus moves to the other end. */
 function Edge({ onFocus }: { onFocus: () => void }) {
   // biome-ignore lint/a11y/noNoninteractiveTabindex: it only ever passes the focus on.
   // biome-ignore lint/a11y/noStaticElementInteractions: as above.

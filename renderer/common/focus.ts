@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
 import { hasGoneOn, typesByNow } from './gone-on';
 
-/** Ids of fields that another screen sends the focus to. */
+/** Ids of fields that can be focused from another screen. */
 export const FIELD = {
   yearLabel: 'ylabel',
   className: 'sname',
@@ -9,11 +9,14 @@ export const FIELD = {
   calendarFrom: 'cal-from',
 } as const;
 
-/** Focuses a field of a screen that may still be drawing, for some two seconds, unless she goes on in another one by then. */
+/**
+ * Focuses a field of a screen that may still be rendering. Tries for about two seconds, unless the teacher uses another
+ * field by then.
+ */
 export function focusById(id: string, triesLeft = 120): void {
   if (hasGoneOn() && document.activeElement?.matches('input, select, textarea')) return;
   const element = document.getElementById(id);
-  // There may be one out of sight, on a screen that was left.
+  // The field may be on a hidden screen: one that the teacher has left can stay in the page.
   if (element?.checkVisibility({ visibilityProperty: true })) {
     element.focus();
     element.scrollIntoView({ block: 'center' });
@@ -22,7 +25,10 @@ export function focusById(id: string, triesLeft = 120): void {
   }
 }
 
-/** Asked at a press: leads on to a field once the answer is here, unless she has gone on by herself. Whether it does. */
+/**
+ * Call this at a press, and the returned function when the answer is here: it focuses the field with this id, unless the
+ * teacher has moved on meanwhile. Returns whether it does.
+ */
 export function leadingOn(): (id: string) => boolean {
   const from = document.activeElement;
   const form = from?.closest('form');
@@ -37,74 +43,75 @@ export function leadingOn(): (id: string) => boolean {
 
 let ledTo: Element | null = null;
 
-/** Whether the focus has come here by itself, as something opened or went. */
+/** Whether the program itself has focused this control, because something opened or closed. */
 export const isLedTo = (control: Element | null) => control !== null && control === ledTo;
 
-/** Words that are there to be corrected are gone on with at their end, as they are in a field of one line. */
+/** In a text area, also puts the cursor at the end of the text. In a field of one line it is there already. */
 export function beginIn(field: HTMLElement | null): void {
   field?.focus();
   ledTo = field;
   if (field instanceof HTMLTextAreaElement) field.setSelectionRange(field.value.length, field.value.length);
 }
 
-/** Puts the focus on something that takes no keys itself: the next Tab leads on from there. */
+/** Focuses an element that is no control, such as a row or a heading. The next Tab goes on from there. */
 export function goOnFrom(place: HTMLElement, options?: FocusOptions): void {
   place.tabIndex = -1;
   place.focus(options);
 }
 
-/** Puts the focus on the heading of a screen that may still be drawing, unless it goes elsewhere meanwhile. */
+/** Focuses the heading of a screen that may still be rendering, unless the focus moves elsewhere meanwhile. */
 export function focusHeading(before = document.activeElement, triesLeft = 120): void {
   const { activeElement, body } = document;
   if (activeElement !== before && activeElement !== body) return;
-  // What was opened from a list stands beside its hidden heading.
+  // While something is open in place of a list, the heading of the list is still in the page, hidden.
   const headings = [...document.querySelectorAll<HTMLElement>('main h1')];
   const heading = headings.find((each) => each.checkVisibility());
-  // When the program starts nobody has used a key yet, so there is no ring to show.
+  // When the program starts, the focus is on the body. No key has been used yet, so the heading gets no focus ring.
   if (heading) goOnFrom(heading, before === body ? { focusVisible: false } : {});
-  // One that is not to be seen yet does not take it.
+  // A heading that is not visible yet cannot take the focus.
   if (document.activeElement !== heading && triesLeft > 0)
     requestAnimationFrame(() => focusHeading(before, triesLeft - 1));
 }
 
-/** The `ref` of what opens under a button: that can be the last thing in sight. */
+/** For the `ref` of something that opens under a button: the button can be at the lower edge of the window. */
 export const intoSight = (opened: HTMLElement | null) => opened?.scrollIntoView({ block: 'nearest' });
 
-/** What had the focus, also when it was drawn anew meanwhile. */
+/** Returns the control or, if it was rendered anew, the new one with the same id. */
 export const asDrawnNow = (control: Element): Element | null =>
   control.isConnected ? control : document.getElementById(control.id);
 
-/** Where to go on when a control goes: asked while it is still there, and called once it is gone. */
+/** Call this before a control is removed, and the returned function afterwards: it moves the focus to something nearby. */
 export function focusNear(control: Element | null | undefined): () => void {
-  // A grid takes the keys of its cells, and knows where its cursor is.
+  // A grid handles the keys of its cells, and knows which one is current. So the grid itself gets the focus.
   const grid = control?.closest<HTMLElement>('[role="grid"]');
   const around = ['.record, tr', '.card'].map((place) => control?.parentElement?.closest(place));
   const [row] = around;
   const beside = [row?.nextElementSibling, row?.previousElementSibling];
   return () => {
     if (grid?.isConnected) return grid.focus();
-    // One more Enter on a button of the next row would do the same to that.
+    // Focuses the next row, not its button: there, one more Enter would repeat the action on that row.
     const neighbour = row?.isConnected ? null : beside.find((each) => each?.isConnected);
     if (neighbour instanceof HTMLElement) return goOnFrom(neighbour, { preventScroll: true });
     const left = around.find((place) => place?.isConnected);
     const next = left?.querySelector<HTMLElement>(':is(button, input, select):enabled');
-    // A list whose last row has gone has its heading left.
+    // After its last row is removed, a list may have only its heading left.
     const heading = left?.querySelector<HTMLElement>('h2, h3');
     if (next) next.focus();
     else if (heading) goOnFrom(heading);
   };
 }
 
-/** What has the focus, or the button that lost it for as long as it is at work. */
+/** Returns the focused element. If a busy button has lost the focus, because it is disabled, returns that button. */
 function pressedLast(): Element | null {
   const { activeElement, body } = document;
   return activeElement === body ? (document.querySelector('button[aria-busy]') ?? body) : activeElement;
 }
 
 /**
- * What a layout effect does as its component goes: it gives the focus back as soon as the page stands without it. A plain
- * effect can be frames later, and by then the net of the frame has caught the focus. Whoever is typing goes on beside the
- * button that opened it: that would take the next blank for a press.
+ * Returns a cleanup function for a layout effect. It restores the focus as soon as the component is removed. The cleanup of
+ * a plain effect can run frames later, when `useFocusNet` has already moved the focus.
+ * If the teacher is typing, the focus does not go to the button that opened the component, where her next space would press
+ * it, but to the element around that button.
  */
 export const givingBack = (find: () => Element | null, goOnNearby?: () => void, how?: FocusOptions) => () => {
   const isTyping = typesByNow();
@@ -115,19 +122,19 @@ export const givingBack = (find: () => Element | null, goOnNearby?: () => void, 
     if (isTyping && around && back?.matches('button')) goOnFrom(around);
     else if (back instanceof HTMLElement) back.focus(how);
     ledTo = back;
-    // It has gone, or is at work on what was asked for here.
+    // `back` cannot take the focus: it was removed, or is a button that is busy with what was asked for here.
     if (document.activeElement === document.body) goOnNearby?.();
   });
 };
 
 let waitedFor: Element | null = null;
 
-/** Whether the focus goes back to a button that is still at work, and takes it itself once it is done. */
+/** Whether the focus will return to a button that is still busy. The button takes it as soon as it is done. */
 export const isOnItsWayBack = () => waitedFor?.isConnected === true && waitedFor.matches('[aria-busy]');
 
 /**
- * For what opens in the place of something else: the control of this id gets the focus once it is there,
- * and whatever had it before gets it back in the end, also when it was drawn anew meanwhile.
+ * For something that opens in place of something else. Focuses the control with this id once it is there. When it closes,
+ * restores the focus to the control that had it before, even if that was rendered anew meanwhile.
  */
 export function useBorrowedFocus(id: string | undefined): void {
   const before = useRef<Element | null>(null);
@@ -154,7 +161,7 @@ export function useBorrowedFocus(id: string | undefined): void {
   );
 }
 
-/** The `ref` of a head that stays where it is while the page moves along with her form: her next press can be up there. */
+/** For the `ref` of a head that stays at the top while the page scrolls with a form. The teacher may press there next. */
 export function staysInSight(head: HTMLElement | null) {
   const page = head?.closest<HTMLElement>('.content');
   if (!head || !page) return;
@@ -164,7 +171,7 @@ export function staysInSight(head: HTMLElement | null) {
   return () => {
     size.disconnect();
     delete head.dataset.stays;
-    // It goes with the page from now on, and her next press can still be up there.
+    // From now on the head scrolls with the page. The teacher may still press there next, so this scrolls to the top.
     page.scrollTop = 0;
   };
 }

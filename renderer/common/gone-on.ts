@@ -1,6 +1,6 @@
 let goneOn = false;
 
-/** Whether she has touched a key or the pointer since she last pressed a button, Enter or Escape. */
+/** Whether the teacher has used a key or the pointer since she last pressed a button, Enter or Escape. */
 export const hasGoneOn = () => goneOn;
 
 function look(touch: Event): void {
@@ -16,7 +16,7 @@ export function watchWhereSheGoesOn(): void {
     document.addEventListener(event, look, { capture: true });
 }
 
-/** What she asked for can come late, and she is typing something else by then. */
+/** Whether the teacher has begun to type since her last press. If so, what she asked for then must not take the focus. */
 export const typesByNow = (): boolean =>
   goneOn &&
   document.activeElement?.matches('textarea, input:not([type="checkbox"], [type="radio"])') === true;

@@ -44,13 +44,13 @@ test('whoever does not close over half typed words is led to them, wherever they
   await page.getByRole('tab', { name: 'Overview' }).click();
   await keepsWorkingOn('Likes to si');
 
-  // Its form asks already whether she wants to leave it.
+  // Escape already makes this form ask whether to leave it. The question hides its fields.
   await button('Edit details…').click();
   await field('Legal first name').fill('Joh');
   await page.keyboard.press('Escape');
   await keepsWorkingOn('Joh');
 
-  // On Roster, one more press on Roster would lead her to the list.
+  // The first click leads back to the profile. The second one does not count: on Roster, it would lead to the list.
   await page.keyboard.type('John');
   await button('Gradebook').click();
   await button('Roster').dblclick();

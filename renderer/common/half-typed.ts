@@ -1,11 +1,11 @@
 import { type Control, typedFault } from './field-check';
 import { beginIn } from './focus';
 
-/** Beside forms only what is typed: a choice outside a form mostly counts at once. */
+/** Fields that can hold unsaved input. Outside a form, only text fields: a choice there is mostly saved at once. */
 const FIELDS =
   'form :is(input, select), .form input:not([type="checkbox"], [type="radio"], [type="date"]), textarea:read-write';
 
-/** What each field held before she first went to it. The one she was in last stands last. */
+/** The value of each field before it first had the focus. The field that had the focus last is the last entry. */
 const before = new Map<Control, string>();
 
 const heldBy = (field: Control) =>
@@ -21,23 +21,26 @@ document.addEventListener('focusin', ({ target }) => {
   before.set(field, held);
 });
 
-/** What stands in the field came there by itself. */
+/** Call this after the program itself has set the value of a field, so that it does not count as typed. */
 export function notTyped(field: Control): void {
   if (before.has(field)) before.set(field, heldBy(field));
 }
 
-// Whoever types on in a form that was sent begins anew.
+// A form that was sent is unsent again as soon as the teacher types in it.
 document.addEventListener('input', ({ target }) => (target as Control).form?.removeAttribute('data-sent'));
 
-/** The form around it was sent, and holds words again that are on file nowhere. */
+/** Call this when a form that was sent holds unsaved text again, such as a refused entry that was put back. */
 export const unsentAgain = (place: Element | null) => place?.closest('form')?.removeAttribute('data-sent');
 
-/** Its form was sent and not refused, or it needs no sending: it counts as it stands, or is on file by now. */
+/**
+ * Whether the value of this field is safe: its form was sent and not refused, or `data-kept` says that the value is saved
+ * already, or applies without being sent.
+ */
 const isTakenCareOf = (field: Control) =>
   field.form?.matches('[data-sent]:not(:has([data-refused]))') ||
   (field.closest('[data-kept]') && typedFault(field) === undefined);
 
-/** Where to go on in this place, if something in it was typed and has gone nowhere yet. */
+/** Returns the field with unsaved input that had the focus last in this place, or else an element with `data-half-typed`. */
 export function lastHalfTyped(place: Element): HTMLElement | null {
   for (const field of before.keys()) if (!field.isConnected) before.delete(field);
   const typed = [...before.keys()].findLast(
@@ -46,27 +49,30 @@ export function lastHalfTyped(place: Element): HTMLElement | null {
   return typed ?? place.querySelector<HTMLElement>('[data-half-typed]');
 }
 
-/** As `lastHalfTyped`, or a text that is only kept as this place is left: a refusal should find its words there. */
+/**
+ * As `lastHalfTyped`, but also finds a text that is saved only when the teacher leaves the place. If that save is refused,
+ * the text still has to be there.
+ */
 export const lastLeft = (place: Element): HTMLElement | null =>
   lastHalfTyped(place) ?? place.querySelector<HTMLElement>('[data-kept="soon"]');
 
-/** Back from what opens in the place of a list. */
+/** The buttons that lead back to a list from what has opened in its place. */
 const WAY_BACK = '#profile-back, #way-back';
 
 /**
- * Goes on in a field, also when it is out of sight by now. A tab or a part that closes over typed words names in
- * `data-shown-by` the control that shows them again.
+ * Focuses a field, and first shows it if it is hidden. A tab or part that can close over unsaved text has `data-shown-by`:
+ * the id of the control that opens it.
  */
 export function goOnIn(field: HTMLElement, triesLeft = 120): void {
   if (field.checkVisibility()) beginIn(field);
   else if (triesLeft > 0) {
-    // While another screen or child stands in its place, nothing is pressed there.
+    // While the screen or profile with this field is hidden, another one is shown. Presses nothing there, and tries again.
     if (!field.closest('.comes-back[style*="none"]')) showAgain(field);
     requestAnimationFrame(() => goOnIn(field, triesLeft - 1));
   }
 }
 
-/** From the outside in, one at a time: the next control may only be there once the place around it is shown. */
+/** Opens one hidden part at a time, the outermost first: the control of the next part may not exist before that. */
 function showAgain(field: HTMLElement): void {
   const places = [...document.querySelectorAll<HTMLElement>('details, [data-shown-by]')];
   const hiding = places.find((place) => place.contains(field) && !isShown(place));

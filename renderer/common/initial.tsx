@@ -1,4 +1,7 @@
-/** Stands where a photo would. It is drawn, not written: nobody has to read it twice. */
+/**
+ * The first letter of a name, in place of a photo. CSS draws the letter, so that it is not part of the text: the name is
+ * there already.
+ */
 export function Initial({ name }: { name: string }) {
   return <span className="initial" data-letter={[...name][0]?.toUpperCase()} />;
 }

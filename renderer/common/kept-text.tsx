@@ -5,44 +5,53 @@ import { Field } from './fields';
 import { useWhenLeft } from './when-left';
 
 interface Keeping {
-  /** Whose text it is. What was typed belongs there until it is kept, whatever is chosen since. */
+  /**
+   * The key of what the text is about, such as a class and day. Typed text belongs to this place until it is saved, even if
+   * the teacher chooses another place meanwhile.
+   */
   place?: string;
-  /** What is on file. While it is undefined, nothing can be written over it. */
+  /** The saved text, or undefined while it loads. Until it is here, nothing can overwrite it. */
   stored: string | undefined;
   /**
-   * Lets her type before `stored` is here: her words go behind it. Called with them when the place is left even earlier, to
-   * file them there (`wordsBehind`). With true that was done.
+   * Lets the teacher type before `stored` has loaded. Her text is then added after the saved one. If she leaves before that,
+   * this is called with her text, and has to add it to the saved one (`wordsBehind`). Resolves to whether that succeeded.
    */
   add?: ((words: string) => Promise<boolean>) | null;
   /**
-   * Called with another text than the stored one; with true it was kept. With a fault there is only that to say.
+   * Saves a changed text, and resolves to true if that succeeded. With a `fault`, this only has to show that message.
    * `putBack` drops what was typed.
    */
   keep: (text: string, fault: string | undefined, putBack: () => void) => Promise<unknown>;
-  /** She may write in it for half an hour, so each pause keeps it too: an empty battery leaves no box. */
+  /**
+   * Also saves at every pause. The teacher may write such a text for half an hour, and an empty battery causes no blur
+   * event.
+   */
   isLong?: boolean;
 }
 
 const PAUSE_MS = 2000;
 
-/** It is sent as its place is left, and may be refused. */
+/** Marks text that is only saved when the teacher leaves its place. The save may still be refused. */
 const SOON = 'soon';
 
-/** What was typed before the text on file was here to be seen. */
+/** Adds text that was typed before the saved one had loaded. */
 export const wordsBehind = (stored: string, words: string) => (stored.trim() ? `${stored}\n${words}` : words);
 
 const sameText = (one: string | undefined, other: string | undefined) => one?.trim() === other?.trim();
 
-/** For a text that needs no button: it is kept as soon as its box is left, its screen or the program with it. */
+/** Saves a text without a button, as soon as the teacher leaves its field, its screen or the program. */
 export function useKeptText({ place = '', stored: read, add, keep, isLong = false }: Keeping) {
   const [typed, setTyped] = useState<Readonly<Record<string, string | undefined>>>({});
   const box = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
-  /** By place, what was sent last and is not answered yet. */
+  /** The text that is being saved, by place. */
   const onItsWay = useRef<Record<string, { text: string } | undefined>>({}).current;
-  /** Where she began to type before anything was there. */
+  /** The places where the teacher began to type before the saved text had loaded. */
   const early = useRef(new Set<string>()).current;
   const isEarly = early.has(place);
-  /** Places whose early words are on their way: what was read of them is older. One goes after the other. */
+  /**
+   * The places whose early text is being added to the saved one, which makes `read` out of date. One is added after the
+   * other.
+   */
   const [adding, setAdding] = useState<readonly string[]>([]);
   const lastAdded = useRef<Promise<unknown>>(Promise.resolve());
   const stored = adding.includes(place) ? undefined : read;
@@ -52,7 +61,8 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
   const text = typed[place];
   const type = (next: string | undefined) => setTyped((now) => ({ ...now, [place]: next }));
 
-  // At once with the text on file: a letter between the two would be taken for all there is.
+  // A layout effect puts both texts together before the next key. Otherwise that key would change the early text alone,
+  // which would then replace the saved one.
   useLayoutEffect(() => {
     if (stored === undefined || !early.delete(place)) return;
     setTyped(({ [place]: words, ...others }) =>
@@ -60,8 +70,8 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
     );
   }, [place, stored, early]);
 
-  // What is on file by now is the file's own text again, and so is what has changed there since. Some texts are filed
-  // without the blank at their end, behind which she may be typing on.
+  // Drops the typed text once it equals the saved one, or once the saved one has changed again since. Some texts are saved
+  // without the blank at their end. Then the typed text stays, because the teacher may be typing on after the blank.
   useEffect(() => {
     setTyped((now) => {
       const text = now[place];
@@ -72,12 +82,12 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
 
   const leave = async () => {
     if (text === undefined || text === onItsWay[place]?.text) return;
-    // What was there when she typed is in it, also when that is being read once more. Early words alone are not the whole
-    // text, even if the rest has come since she pressed.
+    // While `stored` loads again, a typed text can be saved, because it contains what was there before. Early text cannot:
+    // it is not the whole text, even if the rest has loaded since this render.
     if (stored === undefined && (!add || isEarly)) return;
-    // Typed back to what it was, it still has to go behind what is on its way.
+    // The teacher has typed the saved text again. If another text is being saved, this one still has to be sent after it.
     if (text === stored && !onItsWay[place]) return type(undefined);
-    // Main has it, though it may still ask whether she wants it.
+    // Main has this text already. But it may still be asking the teacher whether she wants the change.
     if (text === kept[place]) return;
     const sent = { text };
     onItsWay[place] = sent;
@@ -112,16 +122,17 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
 
   const pending = text !== undefined && (!sameText(text, stored) || onItsWay[place] !== undefined);
   return {
-    /** Something stands in the box that is not on file. */
+    /** Whether the field holds text that is not saved. */
     pending,
-    /** What stands in the box was typed just now, and is on file. */
+    /** Whether the text in the field was typed just now, and is saved. */
     justKept: keptPlace === place && !pending,
     attributes: {
       ref: box,
       value: text ?? stored ?? '',
       readOnly: stored === undefined && !add,
       'data-half-typed': adding.length > 0 ? 'sending' : undefined,
-      // It is kept without her, unless it was refused, or what it goes behind is not here yet.
+      // `data-kept` says that the text is saved, or will be saved without the teacher. It is absent if the text was refused,
+      // or while the saved text, to which this one will be added, is still loading.
       'data-kept':
         !pending || text === kept[place] ? '' : text === tried || stored === undefined ? undefined : SOON,
       onChange: ({ target }: { target: { value: string } }) => {
@@ -138,10 +149,10 @@ interface KeptTextProps extends Pick<Keeping, 'stored'> {
   id: string;
   label: string;
   longest?: number | undefined;
-  /** Lines; one line without it. */
+  /** The number of lines. If absent, the field is a single-line input. */
   rows?: number;
   onKeep: (text: string, putBack: () => void) => Promise<unknown>;
-  /** Why it was not kept, or null. */
+  /** Why the text was not saved, or null. */
   answer: string | null;
 }
 

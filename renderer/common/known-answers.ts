@@ -1,11 +1,11 @@
 let known = new Map<string, unknown>();
 
-/** What the last screens were told, by question: the next one begins with it, and asks all the same. */
+/** Returns the cached answers by key. The next screen starts with them, but still loads again. */
 export const knownAnswers = () => known;
 
 /**
- * Whatever she does may change it, so it is forgotten as a press begins and again as it ends. An answer that was on its way
- * meanwhile goes to the old ones, where nobody looks any more.
+ * Runs when a press begins and when it ends, since any action may change the answers. An answer that was requested before
+ * goes into the old `Map`, which nobody reads any more.
  */
 export function forgetAnswers(): void {
   known = new Map();

@@ -1,19 +1,19 @@
 import { useId } from 'react';
 
-/** The id of the answer that shows again what the question stands for. */
+/** The id of the button that returns to the unsaved text. */
 export const KEEP_WORKING = 'keep-working';
 
 export interface LeaveCheckProps {
   title?: string;
   detail?: string;
-  /** How things stand, after the detail. */
+  /** Says what has been saved. Shown after `detail`. */
   stands?: string;
   onKeep: () => void;
   onLeave: () => void;
   leaveLabel?: string;
 }
 
-/** Stands between the teacher and the loss of typed work. Escape keeps it; only the leave button does not. */
+/** Asks before typed text is lost. Escape keeps the text, and only the leave button drops it. */
 export function LeaveCheck({
   title = 'Leave this without finishing?',
   detail = 'What you typed here goes with it.',

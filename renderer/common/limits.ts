@@ -4,16 +4,16 @@ import { PAYLOADS } from '#shared/ipc/payloads/index';
 import type { Limits, Rule } from '#shared/ipc/rules/index';
 import type { Asked } from './field-check';
 
-/** An object's own fields, or those of a list's items. */
+/** The type of an object or, for a list, of its items. */
 type Inside<T> = NonNullable<T> extends readonly (infer Item)[] ? Item : NonNullable<T>;
 type FieldOf<T> = keyof Inside<T> & string;
 
-/** "a note needs some text", as a sentence. */
+/** Turns "a note needs some text" into "A note needs some text." */
 const inWords = (complaint: string) => `${complaint.charAt(0).toUpperCase()}${complaint.slice(1)}.`;
 
 /**
- * What main will ask of a field, for the form to ask first: spread it into the field that fills it.
- * `inner` is a field of the object or the list that the first one holds.
+ * Returns what main will check for this field of the payload. Spread it into the form's field, so that the form checks it
+ * first. If `field` is an object or a list of objects, `inner` is a field inside it.
  */
 export function limitsOf<
   C extends RendererChannel,

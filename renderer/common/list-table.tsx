@@ -1,7 +1,7 @@
 import { Fragment, type ReactNode, startTransition, useEffect, useState } from 'react';
 import { intoSight } from './focus';
 
-/** The heading (none over buttons), what stands below it in each row, and whether that is a number. */
+/** A column: its heading (empty over buttons), its cell in each row, and "figure" if it holds numbers. */
 export type ListColumn<Row> = readonly [heading: string, cell: (row: Row) => ReactNode, kind?: 'figure'];
 
 interface ListTableProps<Row> {
@@ -10,18 +10,18 @@ interface ListTableProps<Row> {
   columns: readonly ListColumn<Row>[];
   rows: readonly Row[];
   keyOf: (row: Row) => string;
-  /** The row of today. */
+  /** Whether this is the row of today, which is highlighted. */
   isCurrent?: (row: Row) => boolean;
-  /** What was opened from a row, as wide as the table. */
+  /** Returns what was opened from a row. It is shown below that row, as wide as the table. */
   below?: (row: Row) => ReactNode;
 }
 
-/** Many more than a window shows. */
+/** The number of rows in the first render. A window shows far fewer. */
 const DRAWN_AT_ONCE = 150;
 
-/** The same facts about many, compared down a column. Draws nothing without rows. */
+/** A table. Renders nothing if there are no rows. */
 export function ListTable<Row>({ label, columns, rows, keyOf, isCurrent, below }: ListTableProps<Row>) {
-  // The end of a very long list follows a moment after its beginning.
+  // In a very long list, the other rows are rendered a moment after the first ones.
   const [isWhole, setWhole] = useState(rows.length <= DRAWN_AT_ONCE);
   useEffect(() => startTransition(() => setWhole(true)), []);
   if (rows.length === 0) return null;

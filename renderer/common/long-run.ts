@@ -1,13 +1,13 @@
 import { useEffect, useRef } from 'react';
 
-/** Stands outside the screen, which goes when another one is chosen. */
+/** Create this object outside the component, which is removed when the teacher opens another screen. */
 export interface LongRun<End> {
   underWay: Promise<End> | null;
 }
 
 /**
- * For what takes its time, such as thirty documents: she may be on another screen by its end. `onReturn` is called when
- * she comes back before she has seen it. The function it gives follows a run that begins here.
+ * For a long action, such as making thirty documents: the teacher may be on another screen when it ends. Pass each run to
+ * the returned function. If she leaves before a run ends, `onReturn` gets that run when she comes back.
  */
 export function useLongRun<End>(
   kept: LongRun<End>,

@@ -3,15 +3,15 @@ import { flushSync } from 'react-dom';
 import { carry } from './carry';
 
 export interface Moving<Place> {
-  /** The thing that was picked up and waits for its place. */
+  /** The id of the thing that was picked up and has to be put down next. */
   held: string | null;
-  /** One is on its way with the pointer. */
+  /** Whether a thing is being dragged. */
   dragging: boolean;
-  /** Picks it up, or lets go of it when it is the one that is held. */
+  /** Picks a thing up, or releases it if it is held already. */
   hold: (thing: string) => void;
-  /** Moves the held thing here. Says whether there was one. */
+  /** Moves the held thing to this place. Returns false if nothing is held. */
   putDown: (place: Place) => boolean;
-  /** What makes a button of a thing that can be moved: it is dragged, or pressed and then put down. */
+  /** Returns the attributes of a button that can be moved: by dragging it, or by pressing it and then a place. */
   thing: (id: string) => {
     'data-thing': string;
     'aria-pressed': boolean;
@@ -19,7 +19,7 @@ export interface Moving<Place> {
     onKeyDown: (event: KeyboardEvent) => void;
     onPointerDown: (event: PointerEvent<HTMLElement>) => void;
   };
-  /** What makes a place of an element: things can be dropped on it, and it shows that while one is on its way. */
+  /** Returns the attributes of a place for things. `data-open` marks it while a thing is held or dragged. */
   place: (place: Place) => {
     'data-open': true | undefined;
     onKeyDown: (event: KeyboardEvent) => void;
@@ -28,8 +28,8 @@ export interface Moving<Place> {
 }
 
 /**
- * Things that go to places, by pointer and equally by keyboard. `move` does it and is told of what was
- * dropped where it already is. With `numbered`, the keys 1 to 9 put the held thing into these places. Escape lets go.
+ * Moves things to places, by pointer or by keyboard. `move` is also called for a thing that is dropped where it already is.
+ * The keys 1 to 9 put the held thing into the `numbered` places. Escape releases it.
  */
 export function useMoving<Place>(
   move: (thing: string, place: Place) => void,
@@ -77,7 +77,7 @@ export function useMoving<Place>(
       },
       onPointerDown: (event) => {
         const { pointerId } = event;
-        // She may let go at once, and by then the places have to know.
+        // Renders at once: the teacher may let go at any moment, and the places need to know by then what is dragged.
         carry(event, (isCarried) => flushSync(() => setDragged(isCarried ? { thing: id, pointerId } : null)));
       },
     }),
@@ -91,7 +91,7 @@ export function useMoving<Place>(
   };
 }
 
-/** In its new place a thing is often drawn anew, and would lose the focus that it had. */
+/** Restores the focus of a thing that was moved: it is often rendered anew in its new place, and loses the focus. */
 function useFocusOnMoved(): (thing: string) => void {
   const moved = useRef<{ thing: string; focused: Element | null } | null>(null);
   useEffect(() => {
@@ -99,7 +99,7 @@ function useFocusOnMoved(): (thing: string) => void {
       return;
     const again = document.querySelector<HTMLElement>(`[data-thing="${CSS.escape(moved.current.thing)}"]`);
     if (!again) return;
-    // Refused, it goes back and is drawn once more.
+    // Watches the new element as well: if the move is refused, the thing goes back and is rendered anew once more.
     moved.current.focused = again;
     again.focus();
   });
@@ -108,7 +108,7 @@ function useFocusOnMoved(): (thing: string) => void {
   };
 }
 
-/** Where an arrow key leads on a grid of cells, or null for any other key. No cell lies left of or above the first. */
+/** Returns the cell to which an arrow key leads, or null for any other key. Never leads left of or above the first cell. */
 export function cellByArrow(key: string, { col, row }: { col: number; row: number }) {
   const [right, down] =
     { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] }[key] ?? [];

@@ -8,7 +8,7 @@ test('a hurried hand presses nothing that it does not mean', async () => {
   const light = page.getByRole('region', { name: 'light' });
   const button = (name: string) => light.getByRole('button', { name });
 
-  // A word in a field, a tick that is taken away and set again, the next week.
+  // A double click selects a word, and leads two weeks on. But it changes a check box only once.
   const note = light.getByLabel('Note', { exact: true });
   await note.fill('Read');
   await note.dblclick({ position: { x: 20, y: 15 } });
@@ -19,7 +19,7 @@ test('a hurried hand presses nothing that it does not mean', async () => {
   expect(await homeroom.isChecked()).toBe(false);
   await light.getByText('Self-contained homeroom').dblclick();
   expect(await homeroom.isChecked()).toBe(true);
-  // Two quick taps of a finger on two things count as a double tap as well.
+  // To the browser, two quick taps of a finger are a double tap, even on two different things. Both have to count.
   await homeroom.click();
   await light.getByRole('tab', { name: 'ELA' }).hover();
   await page.mouse.down({ clickCount: 2 });
@@ -33,11 +33,12 @@ test('a hurried hand presses nothing that it does not mean', async () => {
   const focus = page.locator(':focus');
   await button('Correct this class…').dblclick();
   expect(await focus.inputValue()).toBe('Room 12');
-  // Of two that open a form, the second one does not send it.
+  // Enter is pressed twice. The first one opens the form, and the second one must not send it.
   await page.keyboard.press('Escape');
   await page.keyboard.type('\n\n');
   expect(await focus.inputValue()).toBe('Room 12');
-  // The form is sent by the first Enter of two. The second one comes as soon as the focus is back, and opens nothing.
+  // Enter is pressed twice again. The first one sends the form. The second one comes as soon as the button has the focus
+  // again, and must not open the form once more.
   const second = await page.evaluateHandle(() => {
     const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
     const press = (button: EventTarget | null) => button?.dispatchEvent(enter);
@@ -52,7 +53,7 @@ test('a hurried hand presses nothing that it does not mean', async () => {
   expect(await second.evaluate(({ pressed }) => pressed)).toBe(false);
   await button('Correct this class…').waitFor();
 
-  // She is typing on, and a blank between two words presses nothing. One alone does.
+  // While the teacher types on, a space between two words does not press the focused button. A space alone does.
   await page.keyboard.type('555 0102');
   expect(await focus.innerText()).toBe('Correct this class…');
   await page.keyboard.press('Tab');
@@ -64,7 +65,7 @@ test('a hurried hand presses nothing that it does not mean', async () => {
 test('what she presses again after a moment is meant, unless it has only just opened', async () => {
   const { page } = await openPage('widgets');
   const light = page.getByRole('region', { name: 'light' });
-  // Here each press has the time that it says.
+  // `openPage` gives all pointer events the same time. Here each press needs its own.
   await page.evaluate(() => Reflect.deleteProperty(PointerEvent.prototype, 'timeStamp'));
   const hand = await page.context().newCDPSession(page);
   let at = Date.now() / 1000;
@@ -109,13 +110,14 @@ test('what she presses again after a moment is meant, unless it has only just op
   await enter(1000);
   await enter(450);
   expect(await focus.inputValue()).toBe('Room 12');
-  // Sent and closed: with the next Enter she goes on.
+  // This Enter sends and closes the form. The next one is meant, and opens it again.
   await enter(1000);
   await opener.and(focus).waitFor();
   await enter(350);
   expect(await focus.inputValue()).toBe('Room 12');
 
-  // “Pin” comes in the place of “Start”, and counts once she presses it again. Then it is “Unpin”, and she can put that right.
+  // “Pin” appears in place of “Start”. The first press on it is ignored, and the second one counts. Then it is “Unpin”, and
+  // the teacher can undo a mistake.
   await page.evaluate(() => {
     const [start, pin] = [document.createElement('button'), document.createElement('button')];
     [start.textContent, pin.textContent] = ['Start', 'Pin'];

@@ -6,24 +6,27 @@ import { Notice } from './notice';
 
 interface RefusedProps {
   next: Next;
-  /** What is said of the last press beside it. */
+  /** The message that answers the last press in the form. */
   afterPress: string | null | undefined;
 }
 
-/** What was refused while she typed the next one. It stays beside the form until she takes it back or drops it. */
+/**
+ * Shows the entries that were refused after the teacher had begun the next one. Each one stays in the form until she puts it
+ * back into the fields or drops it.
+ */
 export const Refused = ({ next, afterPress = null }: RefusedProps) =>
   next.refused.map((each) => (
     <NotSaved key={each.id} {...each} hasUnsentWords={next.hasUnsentWords} afterPress={afterPress} />
   ));
 
 interface NotSavedProps extends Omit<Next['refused'][number], 'id'> {
-  /** Something else stands in the fields by now. */
+  /** Whether the fields hold another entry by now. */
   hasUnsentWords: boolean;
   afterPress: string | null;
 }
 
 function NotSaved({ words, takeBack, drop, hasUnsentWords, afterPress }: NotSavedProps) {
-  // The button says it as well, but only until the next press.
+  // Keeps the reason for the refusal. The button shows it too, but only until the next press.
   const [why] = useState(afterPress);
   const place = useRef<HTMLDivElement>(null);
   useEffect(() => {

@@ -4,16 +4,19 @@ import { TextField, type TextFieldProps } from './fields';
 interface NumbersTaken {
   min?: number;
   max?: number;
-  /** Whole numbers, unless it says otherwise. */
+  /** If absent, only whole numbers are allowed. */
   step?: 1 | 0.01 | 'any';
 }
 
 interface NumberFieldProps extends NumbersTaken, Omit<TextFieldProps, 'type' | 'ref' | keyof NumbersTaken> {
-  /** Outside a form nobody would say later that a text is no number. */
+  /** Says at once if the text is no number. In a form, that is said when the form is sent. */
   outsideForm?: boolean;
 }
 
-/** A number in a form, held as it is typed: a number field of the browser swallows a comma, and 12,50 becomes 1250. */
+/**
+ * A number in a form. Its value is the text as typed, because the browser's own number field drops a comma: 12,50 would
+ * become 1250.
+ */
 export function NumberField({ min, max, step = 1, outsideForm, ...props }: NumberFieldProps) {
   const { value, required, fault } = props;
   const unreadable = isNumber(value) || value.trim() === '' ? null : exampleFor(step);
@@ -45,10 +48,12 @@ function numberFault(typed: string, { min = -Infinity, max = Infinity, step }: N
   return `Type a ${step === 1 ? 'whole number' : 'number'}${range}.`;
 }
 
-/** More than any class pays, and few enough digits to notice a key that was held down. */
+/** More than any class pays, but low enough to catch a key that was held down too long. */
 const MOST_DOLLARS = 100_000;
 
-/** An amount in dollars, held as it is typed; `dollarsToCents` of `shared/text/money` makes cents of it. */
+/**
+ * An amount in dollars. Its value is the text as typed, and `dollarsToCents` of `shared/text/money` converts that to cents.
+ */
 export function MoneyField(props: Omit<NumberFieldProps, 'step'>) {
   return <NumberField min={-MOST_DOLLARS} max={MOST_DOLLARS} {...props} step={0.01} />;
 }
@@ -64,8 +69,8 @@ const STEPS = new Map([
 ]);
 
 /**
- * A number outside a form that is used as it is typed, and is never less than 1. While the text is none, the last
- * number counts, and the field shows it again when it is left.
+ * A number outside a form, which is used as soon as it is typed. It is at least 1. While the text is no number, the last
+ * number stays in use, and on blur the field shows it again.
  */
 export function CountField({ value, onChange, onBlur, ...attributes }: CountFieldProps) {
   const [typed, setTyped] = useState<string | null>(null);

@@ -2,8 +2,8 @@ import { type ReactNode, useEffect, useRef } from 'react';
 import { FocusInside } from './focus-inside';
 
 /**
- * Covers the whole window with one thing, such as a name that was drawn. Escape closes it. The key is
- * heard before anything else on the page hears it, or the privacy cover would come up as well.
+ * Covers the whole window, for example with the name of a child who was picked at random. Escape closes the overlay. Its
+ * listener gets the key before all others and stops it, or Escape would also open the privacy cover.
  */
 export function Overlay({
   label,

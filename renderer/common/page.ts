@@ -7,15 +7,16 @@ import { watchWhereSheGoesOn } from './gone-on';
 import { holdHerForm } from './held-form';
 import { passOverWhatIsNotMeant } from './not-meant';
 
-/** Draws a page into its element `root`, with the font and the common styles. */
+/** Renders a page into its element `root`, with the font and the common styles. */
 export function startPage(content: ReactNode): void {
   const root = document.getElementById('root');
   if (!root) throw new Error('root element missing');
-  // First, or a second press would count as one on whatever lies there once its button has moved away.
+  // Has to be first. If a button moves away during the second press of a double click, `passOverWhatIsNotMeant` would
+  // otherwise take that for a press on whatever is there by now.
   pressWhatItBeganOn();
   passOverWhatIsNotMeant();
   watchWhereSheGoesOn();
   holdHerForm();
-  // What fails while drawing is shown in its place. It may name a child, so it is not logged.
+  // An error boundary shows errors that occur while rendering. They may name a child, so they are not logged.
   createRoot(root, { onCaughtError: () => {} }).render(content);
 }

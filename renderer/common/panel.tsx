@@ -11,21 +11,21 @@ interface PanelProps {
   /** The panel's accessible name. */
   label: string;
   heading: string;
-  /** The id of the field that has the focus at first. */
+  /** The id of the field that gets the focus first. If undefined, the focus stays where it is. */
   startAt: string | undefined;
   refusal: FormRefusal | null;
   confirm: string;
-  /** Does the work. When it fails, the panel stays open with the failure's sentence. */
+  /** Runs when the teacher confirms. If this rejects, the panel stays open and shows the error message. */
   onConfirm: () => Promise<unknown>;
   cancel: string;
   onCancel: () => void;
-  /** Something was typed that would be lost, so the panel asks before it goes. */
+  /** Whether the panel holds typed text that would be lost. If so, the panel asks before it closes. */
   changed: boolean;
   leaveCheck?: Pick<LeaveCheckProps, 'title' | 'detail' | 'leaveLabel'>;
   children: ReactNode;
 }
 
-/** A form over the screen. What is typed into it survives a refusal, and is never left by accident. */
+/** A form in a dialog. Keeps typed text if the action is refused, and asks before that text is lost. */
 export function Panel(props: PanelProps) {
   const { refusal, changed, onConfirm, onCancel } = props;
   const [leaving, setLeaving] = useState(false);
@@ -36,7 +36,7 @@ export function Panel(props: PanelProps) {
   useEffect(() => {
     if (leaving) return;
     const start = goOnAt.current === undefined ? null : document.getElementById(goOnAt.current);
-    // Without fields it leaves the focus where it was, unless what had it has gone.
+    // Without fields, the focus stays where it was. The panel only takes it if no element has it.
     if (start) beginIn(start);
     else if (document.activeElement === document.body) document.getElementById(panelId)?.focus();
   }, [leaving, panelId]);
@@ -58,7 +58,7 @@ export function Panel(props: PanelProps) {
       className="scrim"
       onMouseDown={(event) => event.target === event.currentTarget && event.preventDefault()}
     >
-      {/* A press beside its controls gives it the focus, so that it still hears Escape. */}
+      {/* A click beside the controls focuses the panel itself, so that Escape still works. */}
       <FocusInside
         id={panelId}
         tabIndex={-1}

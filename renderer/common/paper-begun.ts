@@ -2,7 +2,7 @@ import { useLayoutEffect, useState } from 'react';
 import type { PaperBegun } from '#shared/ipc/contract';
 import { mainEvents, onMainEvent } from './client';
 
-/** Which of these papers a long run has come to, while it is under way. */
+/** Returns which of these documents a long print run is making now. Null while none is under way. */
 export function usePaperBegun(underWay: boolean, templateIds: readonly string[]): PaperBegun | null {
   const [paper, setPaper] = useState<PaperBegun | null>(null);
   useLayoutEffect(() => {

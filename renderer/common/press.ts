@@ -2,31 +2,30 @@ import { useCallback, useId, useRef, useState } from 'react';
 import { forgetAnswers } from './known-answers';
 import { useSaid } from './notice';
 
-/** What a failure says to the teacher: the sentence main sent, or the thing itself as text. */
+/** Returns what the teacher reads about a failure: mostly the sentence that main sent. */
 export function errorMessage(failure: unknown): string {
   return failure instanceof Error ? failure.message : String(failure);
 }
 
 export interface Press<Where extends string = string> {
-  /** The sentence held for this control, or none. */
+  /** Returns the message for this control, or null. */
   answerFor: (where: Where) => string | null;
-  /** Runs the operation for a control. Says whether it completed; never fails itself. */
+  /** Runs the operation of a control. Resolves to whether it succeeded, and never rejects. */
   press: (where: Where, operation: () => Promise<unknown>) => Promise<boolean>;
-  /** Puts a sentence beside a control, or takes the held one away. */
+  /** Shows a message at a control. With null, removes the current message. */
   say: (where: Where, sentence: string | null) => void;
-  /** Whether an operation of this control is running, or of any control. */
+  /** Whether an operation of this control is running or, without `where`, of any control. */
   busy: (where?: Where) => boolean;
-  /** Gives an outcome to what no press of this section did, such as a paper that was delivered. */
+  /** Sets the `outcome` for something that did not go through `press`, such as a printed document. */
   tell: (outcome: string) => void;
-  /** The text that the last operation gave, for the foot of the window (`Answer`), or null. */
+  /** The text that the last operation returned, or null. `Answer` shows it at the foot of the window. */
   outcome: string | null;
 }
 
 /**
- * The answers of one section's controls. At most one sentence is held, for the control that was
- * pressed last, so an old answer is gone as soon as anything else is tried. With `reload`, what the
- * section shows is read again after every operation that completed. An outcome that is about one `place`, such as a class,
- * goes out of sight with it.
+ * Runs the operations of one section's controls, and holds their messages. There is only one message at a time, at the
+ * control that was pressed last: an old one goes as soon as the teacher tries anything else. `reload` runs after every
+ * operation that succeeded. If `place` is given, such as a class, an outcome is shown only while that place is chosen.
  */
 export function usePress<Where extends string = string>(
   reload?: () => Promise<unknown>,
@@ -77,8 +76,8 @@ export function usePress<Where extends string = string>(
 }
 
 /**
- * For a form that is open beside others of its section. What it was refused stands in it until it is sent again or closed,
- * whatever is pressed elsewhere; what it has done is told, and read again, by the section.
+ * For a form that is open beside others in its section. A refusal stays in the form until it is sent again or closed,
+ * whatever the teacher presses elsewhere. The section shows the outcome, and loads its data again.
  */
 export function useOwnPress(section: Press): Press {
   const own = usePress();
@@ -90,7 +89,7 @@ export function useOwnPress(section: Press): Press {
         sending = operation();
         return sending;
       });
-      // Refused, it is refused here as well.
+      // `section.press` never rejects. This passes a refusal on to the form.
       await sending;
     });
   return { ...own, press };

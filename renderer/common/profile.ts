@@ -1,12 +1,12 @@
 import type { Reply } from '#shared/ipc/contract';
 import type { Told } from './told';
 
-/** The child whose profile is open, as every tab of it is given. */
+/** The props of every tab in a child's profile. */
 export interface OpenProfile extends Told {
   profile: Reply<'student:get'>;
   yearId: string | undefined;
   /** The grading period for the child's grades. */
   periodId: string | undefined;
-  /** After a change: says what was done, if anything, and reads the profile again. */
+  /** Call this after a change. It shows `done`, if given, and loads the profile again. */
   onChanged: (done?: string) => Promise<void>;
 }

@@ -10,7 +10,10 @@ interface ProjectedProps {
   children: ReactNode;
 }
 
-/** Fills the window with something for the room to read. The projector's own window is another thing. */
+/**
+ * Fills the program's own window with something for the class to read. This has nothing to do with the separate projector
+ * window.
+ */
 export function Projected({ title, subtitle, className = '', onClose, children }: ProjectedProps) {
   return (
     <Overlay label={title} className={`projected ${className}`} onClose={onClose}>
@@ -32,7 +35,7 @@ interface ProjectorOverlayProps extends Omit<ProjectedProps, 'className' | 'chil
   columns: readonly { key: string; label: string; names: readonly string[] }[];
 }
 
-/** Names in columns, such as groups or jobs. */
+/** Shows lists of names side by side, such as those of groups or jobs. */
 export function ProjectorOverlay({ columns, ...projected }: ProjectorOverlayProps) {
   return (
     <Projected {...projected}>

@@ -6,17 +6,17 @@ import type { Moving } from './moving';
 
 interface RecordRowProps {
   about: ReactNode;
-  /** Its buttons. */
+  /** The buttons of the row. */
   children?: ReactNode;
-  /** A form that stands in the place of the row for a while. */
+  /** A form that is shown in place of the row. */
   instead?: ReactNode;
-  /** What was opened from it and is looked at together with it. */
+  /** Shown below the row: what was opened from it. */
   below?: ReactNode;
-  /** What makes a place of it, where things can be dropped. */
+  /** The attributes from `place` of `useMoving`, if things can be dropped on the row. */
   place?: Partial<ReturnType<Moving<never>['place']>>;
 }
 
-/** A row of a list: what it is about, its buttons, and under them whatever they have to say. */
+/** A row of a list, with its buttons and a line below for their messages. */
 export function RecordRow({ about, children, instead, below, place }: RecordRowProps) {
   return (
     <li {...place} className="record" ref={useNeighbourTakesFocus<HTMLLIElement>()}>
@@ -33,13 +33,13 @@ export function RecordRow({ about, children, instead, below, place }: RecordRowP
 }
 
 /**
- * For the rows of a list. What she removes with the mouse leaves its room for a while (`gone-rows`). Whoever removes
- * one with the keyboard goes on beside it, not at the top of the window. The next row has the focus itself, since one more
- * Enter on its button would remove that as well.
+ * For each row of a list. If the teacher removes a row with the keyboard, the next row gets the focus, so that she does not
+ * start again at the top of the window. Its button does not get the focus, because one more Enter would remove that row as
+ * well. If she removes a row with the mouse, its space stays for a while (`gone-rows`).
  */
 export function useNeighbourTakesFocus<Row extends HTMLElement>() {
   const row = useRef<Row>(null);
-  // Other effects end as well when it is only out of sight, under what was opened from it.
+  // An insertion effect only ends when the row is removed. Other effects also end while `Activity` hides the row.
   useInsertionEffect(
     () => () => {
       const leaving = row.current;
@@ -56,13 +56,13 @@ export function useNeighbourTakesFocus<Row extends HTMLElement>() {
         const now = rowsOf(list);
         const after = before.slice(before.indexOf(leaving)).find((each) => each.isConnected);
         const inItsPlace = after ? now[now.indexOf(after) - 1] : now.at(-1);
-        // What stands there now may be the same thing in another state, such as a slot that is free again.
+        // The new row may be the same thing in another state, such as a slot that is free again.
         const isAgain = inItsPlace && !before.includes(inItsPlace);
-        // In the place of the last one stands that there are none.
+        // An empty list shows a message in place of its last row, so that row leaves no space.
         if (isAgain || now.length === 0) room?.remove();
         if (!leavesFocus) return;
         const next = (isAgain ? inItsPlace : (after ?? inItsPlace)) ?? around;
-        // The next press can be at a place that she sees already.
+        // Without scrolling: the teacher may be about to click something that she sees already.
         if (next instanceof HTMLElement) goOnFrom(next, { preventScroll: true });
         else goOnNearby();
       });

@@ -8,13 +8,13 @@ export interface FormRefusal {
 
 export interface Need {
   missing: boolean;
-  /** The field as it is named in the sentence: "a name". */
+  /** How the sentence names the field, such as "a name". */
   words: string;
-  /** The id of its field. */
+  /** The id of the field. */
   field: string;
 }
 
-/** "This year still needs a name and the last day.", with the first of the missing fields to go to. */
+/** Returns a sentence such as "This year still needs a name and the last day.", and the first of these fields as `focus`. */
 export function stillNeeds(what: string, needs: Need[]): FormRefusal | null {
   const missing = needs.filter((need) => need.missing);
   const [first] = missing;

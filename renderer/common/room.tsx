@@ -12,7 +12,10 @@ import {
 
 type Layout = Parameters<typeof roomSize>[0];
 
-/** One room, on the screen and on paper: a grid whose top is the front. Each place adds how it looks there. */
+/**
+ * A classroom seen from above, on screen and on paper. It is a grid, with the front of the room at the top. Each screen or
+ * paper adds its own styles.
+ */
 export function Room({
   layout,
   className = '',
@@ -30,12 +33,15 @@ export function Room({
   );
 }
 
-/** Where something lies in its room. */
+/** Returns the style that puts a thing on its squares of the room. */
 export const areaOf = ({ col, row, width = 1, height = 1 }: Cell & Partial<Block>): CSSProperties => ({
   gridArea: `${row + 1} / ${col + 1} / span ${height} / span ${width}`,
 });
 
-/** What stands on exactly the same squares lies there side by side: nothing and nobody may be out of sight. */
+/**
+ * Things on exactly the same squares are shown side by side, so that none is hidden. Returns how many things share them
+ * (`among`), and the position of this one (`place`).
+ */
 export function shareOf<T extends Cell & Partial<Block>>(things: readonly T[], thing: T) {
   const there = things.filter(
     ({ col, row, width, height }) =>
@@ -44,17 +50,17 @@ export function shareOf<T extends Cell & Partial<Block>>(things: readonly T[], t
   return { place: there.indexOf(thing), among: there.length };
 }
 
-/** Where a thing lies among others that can stand on the same squares. */
+/** Like `areaOf`, but things on exactly the same squares are put side by side. */
 export function areaAmong<T extends Cell & Partial<Block>>(things: readonly T[], thing: T): CSSProperties {
   const { place, among } = shareOf(things, thing);
   const percent = (shares: number) => `${(100 * shares) / among}%`;
   return { ...areaOf(thing), marginInline: `${percent(place)} ${percent(among - 1 - place)}` };
 }
 
-/** Of the free square at each end of a row of seats: more room for the names, and there is still an aisle. */
+/** How much of the free square at each end of a row the seats take up. Names get more room, and there is still an aisle. */
 const SPREAD = 1 / 3;
 
-/** Where a seat lies, side by side with its neighbours. */
+/** Returns a function that gives each seat its style. Neighboring seats share the width of their row evenly. */
 export function seatAreas(layout: Layout & { items: readonly Fixture[] }) {
   const { cols } = roomSize(layout);
   const fixtures = (layout.items as readonly Fixture[]).filter(({ kind }) => !isForSitting(kind));
@@ -75,7 +81,7 @@ export function seatAreas(layout: Layout & { items: readonly Fixture[] }) {
     return {
       ...areaOf({ col, row }),
       marginInline: `${percent(start - col)} ${percent(col + 1 - start - width)}`,
-      // How wide it is, for the name on it.
+      // The width of the seat in squares. Styles use it to fit the name.
       '--squares': width.toFixed(3),
     } as CSSProperties;
   };
@@ -87,7 +93,7 @@ interface Fixture extends Block {
   label: string | null;
 }
 
-/** What nobody sits at. Seats stand for their desks and tables. */
+/** Shows the furniture at which nobody sits. Desks and tables are left out, because their seats stand for them. */
 export function RoomFixtures({ items }: { items: readonly Fixture[] }) {
   return largeFirst(items)
     .filter(({ kind }) => !isForSitting(kind))
@@ -99,8 +105,8 @@ export function RoomFixtures({ items }: { items: readonly Fixture[] }) {
 }
 
 /**
- * For a style: the size at which a name fits into `--wide` and `--high`, the height of one line, on as few or as many
- * lines as make it largest.
+ * Returns `--fit`, the largest font size at which a name fits into the width `--wide` and the height `--high`, if a line is
+ * as high as its font size. The name is broken into as many lines as that needs.
  */
 export function fitting(name: string): CSSProperties {
   const words = name.split(/\s+|(?<=-)/);
@@ -114,7 +120,7 @@ export function fitting(name: string): CSSProperties {
   return { '--fit': `max(${[...new Set(sizes)].join()})` } as CSSProperties;
 }
 
-/** How many lines the words take where one can be so wide. */
+/** Returns how many lines the words need if a line can be this wide. */
 function linesOf(words: string[], width: number): number {
   const lines: string[] = [];
   for (const word of words) {
@@ -134,7 +140,7 @@ export function NameOnSeat({ children: name }: { children: string }) {
   );
 }
 
-/** In letters' heights. */
+/** Estimates the width of a text in em. */
 const widthOf = (text: string) =>
   [...text].reduce((sum, letter) => sum + (WIDTHS.find(([letters]) => letters.test(letter))?.[1] ?? 0.55), 0);
 const WIDTHS: [letters: RegExp, width: number][] = [

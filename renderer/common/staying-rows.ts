@@ -3,8 +3,9 @@ import { rowsOf } from './gone-rows';
 import { lastHalfTyped } from './half-typed';
 
 /**
- * For a list that shows other rows once another class, date or filter is chosen above it. A row that she left half typed
- * stays in it, out of sight, and comes back as it was. Each row is one element of `list`, which stands there even when empty.
+ * For a list that shows other rows when the teacher chooses another class, date or filter above it. A row with unsaved text
+ * stays in the list, hidden, and is shown again with its text. Each row has to be one child of the `list` element, which has
+ * to be there even if it is empty.
  */
 export function useStayingRows<Row extends { id: string }>(
   shown: readonly Row[],
@@ -18,7 +19,7 @@ export function useStayingRows<Row extends { id: string }>(
   });
   const rows = [...shown, ...left];
 
-  // Behind another tab the list changes as well, but has no other effects and no ref.
+  // The list can also change while another tab hides it. React then runs no other effects, and has called `list` with null.
   useInsertionEffect(() => {
     drawn.current = rows;
   });

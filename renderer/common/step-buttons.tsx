@@ -2,17 +2,17 @@ import type { ReactNode } from 'react';
 import { ReasonedButton } from './buttons';
 
 interface StepButtonsProps {
-  /** What one step is, where the buttons say it: "week". */
+  /** The name of one step on the buttons, such as "week". */
   of?: string;
   onStep: (by: -1 | 1) => void;
-  /** Why there is none before this one, or null. */
+  /** Why there is no previous step, or null. */
   noneBefore?: string | null;
   onToday?: () => void;
-  /** What is shown now. */
+  /** Says what is shown now, such as "Week 3". */
   children?: ReactNode;
 }
 
-/** Previous, today, next. They stand in a row of other controls. */
+/** The buttons "Previous", "Today" and "Next", for a row of other controls. */
 export function StepButtons({ of, onStep, noneBefore = null, onToday, children }: StepButtonsProps) {
   const unit = of ? ` ${of}` : '';
   return (

@@ -2,7 +2,7 @@ import { type ListedChild, toldApart } from '#shared/roster/names';
 import type { Option } from './choice-list';
 import { CHOOSE, ChoiceField, type ChoiceFieldProps } from './fields';
 
-/** The children of a list as the entries of a choice; two who go by the same name show their full one. */
+/** Returns an option for each child. Two children who go by the same name are shown with their full names. */
 export const studentOptions = (students: readonly ListedChild[]): Option[] => {
   const names = toldApart(students);
   return students.map(({ id }, index) => ({ value: id, label: names[index] ?? '' }));
@@ -12,7 +12,7 @@ interface StudentChoiceProps extends Omit<ChoiceFieldProps<string>, 'options' | 
   students: readonly ListedChild[];
 }
 
-/** One child of a class. */
+/** A drop-down list of the children in a class. */
 export function StudentChoice({ students, choose = CHOOSE, ...props }: StudentChoiceProps) {
   return <ChoiceField {...props} label="Student" choose={choose} options={studentOptions(students)} />;
 }

@@ -2,17 +2,17 @@ import type { ReactNode } from 'react';
 import { useBorrowedFocus } from './focus';
 
 interface SubPageHeadProps {
-  /** Where the way back leads, as the button says it after its arrow: "All forms". */
+  /** The text of the back button after its arrow, such as "All forms". */
   back: string;
   onBack: () => void;
   title: ReactNode;
-  /** What stands beside the title. */
+  /** Shown beside the title. */
   children?: ReactNode;
 }
 
 /**
- * The head of what was opened from a list and stands in its place. It has the focus at first; on the way
- * back, the control that opened it has it again, if that has an id.
+ * The head of a page that was opened from a list and replaces it. The back button gets the focus at first. When the page
+ * closes, the focus returns to the control that opened it, if that control has an id.
  */
 export function SubPageHead({ back, onBack, title, children }: SubPageHeadProps) {
   useBorrowedFocus('way-back');

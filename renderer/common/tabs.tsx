@@ -10,12 +10,12 @@ interface TabsProps<Key extends string> {
 
 export const tabId = (key: string) => `tab-${key}`;
 
-/** Chooses what is shown. The arrow keys go from tab to tab. */
+/** Tabs that choose what is shown. The arrow keys move from tab to tab. */
 export function Tabs<Key extends string>(props: TabsProps<Key>) {
   return <TabList {...props} className="tabs" />;
 }
 
-/** Chooses the view of what is shown. */
+/** Buttons that choose how the same content is shown, such as by week or by month. */
 export function Segments<Key extends string>(props: TabsProps<Key>) {
   return <TabList {...props} className="segments" />;
 }
@@ -25,8 +25,8 @@ interface TabPanelsProps<Key extends string> extends Pick<TabsProps<Key>, 'tabs'
 }
 
 /**
- * What each tab shows, drawn when it is first chosen. Out of sight it keeps what was typed into it; back in sight it asks
- * again what is out of date.
+ * The content of each tab, rendered when the tab is first chosen. A hidden tab keeps what was typed into it. When it is
+ * shown again, its effects run again, so it loads new data.
  */
 export function TabPanels<Key extends string>({ tabs, chosen, shown }: TabPanelsProps<Key>) {
   const drawn = useRef(new Set<Key>()).current.add(chosen);

@@ -1,4 +1,4 @@
-/** Fixes the palette to light or dark. Anything else follows the computer. */
+/** Sets the palette to light or dark. With any other value it follows the computer. */
 export function applyTheme(theme: unknown): void {
   const { dataset } = document.documentElement;
   if (theme === 'light' || theme === 'dark') dataset.theme = theme;

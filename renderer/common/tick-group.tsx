@@ -2,17 +2,17 @@ import type { ReactNode } from 'react';
 import { CheckField } from './fields';
 
 interface TickGroupProps<Value extends string> {
-  /** The id of its first box, which a refusal can lead to. */
+  /** The id of the first check box, so that a refusal can focus it. */
   id?: string;
   label: ReactNode;
   options: readonly { value: Value; label: ReactNode }[];
-  /** The ticked ones, in the order they were ticked. */
+  /** The ticked options, in the order in which they were ticked. */
   value: readonly Value[];
-  /** Told of all that are ticked now, and of the one that was just pressed. */
+  /** Called with all options that are ticked now, and the one that was just pressed. */
   onChange: (ticked: Value[], pressed: Value) => void;
 }
 
-/** Any number of a few things. */
+/** Check boxes, for choosing any number of options. */
 export function TickGroup<Value extends string>({
   id,
   label,

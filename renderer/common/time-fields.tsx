@@ -1,10 +1,10 @@
 import { TimeInput } from './date-input';
 import { apart, type DateFieldProps, Field } from './fields';
 
-/** As a date field, with `HH:MM` as its value. */
+/** The props of a date field, but with `HH:MM` as the value. */
 type TimeFieldProps = DateFieldProps;
 
-/** Shows what is typed and keeps half-typed times to itself. */
+/** Never passes a half-typed time to `onChange`. */
 export function TimeField({ value, onChange, ...props }: TimeFieldProps) {
   const [frame, attributes] = apart(props);
   return (
@@ -18,11 +18,13 @@ export function TimeField({ value, onChange, ...props }: TimeFieldProps) {
 interface FromUntilProps {
   from: TimeFieldProps;
   until: TimeFieldProps;
-  /** It may end at the minute it starts. */
+  /** Allows the end to be the same as the start. */
   mayBeOneMoment?: boolean;
 }
 
-/** When something starts and ends, for a row of other fields. Its form notices when it ends too early. */
+/**
+ * Two fields for the start and the end of something, for a row of other fields. The form refuses an end that is too early.
+ */
 export function FromUntil({ from, until, mayBeOneMoment = false }: FromUntilProps) {
   const order = mayBeOneMoment ? { notBefore: from.id } : { after: from.id };
   return (

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { expect, it } from 'vitest';
 
-/** Every colour that has a light and a dark value. */
 const css = readFileSync(new URL('tokens.css', import.meta.url), 'utf8');
+/** The light and the dark value of every color that has both, by name. */
 const colors = new Map(
   [...css.matchAll(/--([\w-]+): light-dark\((#\w{6}), (#\w{6})\)/g)].map(([, name = '', ...both]) => [
     name,

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 
-/** Says what is on its way, once it takes long enough to be noticed. */
+/** Says what is loading. Appears only if that takes long enough to be noticed. */
 export function Waiting({ children }: { children: ReactNode }) {
   return (
     <section className="card waiting">

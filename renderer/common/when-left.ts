@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react';
 
 /**
- * Runs when the component goes, or the window, or the place that is being written about: none of them says a word to the
- * box that is being typed in.
+ * Calls `leave` when the component is removed or hidden, the window closes, or `place` changes, such as the child that a
+ * text is about. The text field itself gets no event for any of these.
  */
 export function useWhenLeft(leave: () => unknown, place = '') {
   const latest = useRef(leave);
@@ -15,7 +15,7 @@ export function useWhenLeft(leave: () => unknown, place = '') {
       left();
     };
   }, [place]);
-  // Only now: the place that goes is left with what was typed there.
+  // Not during rendering: when `place` changes, the cleanup above still needs the `leave` of the old place.
   useEffect(() => {
     latest.current = leave;
   });

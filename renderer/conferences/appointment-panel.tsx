@@ -23,13 +23,13 @@ import { type InRound, momentText } from './view';
 
 interface AppointmentPanelProps extends Pick<InRound, 'tell' | 'sayDone' | 'reload'> {
   appointment: Appointment;
-  /** A conference about this child still needs a time. */
+  /** Whether the child is on the not-booked list. */
   isWaiting: boolean;
-  /** What happened, as far as she has written it. */
+  /** What happened, as the teacher has typed it so far. */
   note: string;
   isFiled: boolean;
   onNote: (note: string) => void;
-  /** Why it is being removed, as far as she has written it. */
+  /** Why the appointment is being removed, as typed so far. */
   reason: string;
   onReason: (reason: string) => void;
   change: Change;
@@ -38,16 +38,16 @@ interface AppointmentPanelProps extends Pick<InRound, 'tell' | 'sayDone' | 'relo
 }
 
 interface Arrangement extends Pick<Appointment, 'modality' | 'interpreterState'> {
-  /** The adults, by id. */
+  /** The ids of the adults. */
   coming: string[];
 }
 
-/** Who comes to one conference, how and where. */
+/** Shows and changes who comes to one conference, how and where. */
 export function AppointmentPanel(props: AppointmentPanelProps) {
   const { appointment, isWaiting, note, isFiled, onNote, reason, onReason } = props;
   const { change, ask, tell, sayDone, reload, onClose } = props;
   const { id: appointmentId, studentId, studentName, startsAt, recipients } = appointment;
-  // The bans of every day, so that the conference can be moved without asking again.
+  // `bans` covers all dates, so nothing has to be loaded again when the conference is moved.
   const family = useAnswer(studentId, async () => {
     const [{ adults }, { bans }] = await Promise.all([
       invokeMain(IPC.familyAdults, { studentId }),
@@ -56,7 +56,10 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
     return { adults, bans };
   });
   const panel = useRef<HTMLElement>(null);
-  /** She may have opened another conference by the time that something is refused: then it is said above them all. */
+  /**
+   * If the teacher opens another conference before a refusal arrives, this panel is gone. Then the screen shows the refusal,
+   * with the name of the child.
+   */
   const orSaidAbove = <Where extends string>(own: Press<Where>): Press<Where> => ({
     ...own,
     press: (where, operation) =>
@@ -71,7 +74,8 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
   });
   const actions = orSaidAbove(usePress(reload));
   const { press, busy, answerFor } = actions;
-  // Both parents come, by telephone: she does not wait between one chip and the next.
+  // Each choice is shown at once, before it is saved: the teacher can press several chips in a row, such as both parents and
+  // "by phone".
   const { justChosen, show } = useJustChosen<Arrangement>();
   const arrangement: Arrangement = {
     ...appointment,
@@ -79,11 +83,13 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
     ...justChosen,
   };
   const { coming, modality, interpreterState } = arrangement;
-  // A text is sent because she presses something else, which must not be busy by then.
+  // The text fields have their own `usePress`. A text is saved because the teacher presses another button, and saving it
+  // must not disable that button.
   const texts = orSaidAbove(usePress<'location' | 'language'>(reload));
   const [suggested, setSuggested] = useState<string | null>(null);
   const [removing, setRemoving] = useState(reason !== '');
-  // All at once: what came above the buttons later would push one from under the mouse, and another one under it.
+  // Shows the whole panel at once, when the family is loaded. If the adults appeared later, they would push the buttons
+  // down, and another one would be under the mouse.
   const isHere = family.data !== undefined || family.error !== null;
   useEffect(() => {
     if (isHere) panel.current?.scrollIntoView({ block: 'nearest' });
@@ -105,14 +111,14 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
     );
     void show({ coming: adultIds }, chosen);
   };
-  // Somebody who was taken off the family since can still be taken off here.
+  // An adult who was removed from the family since is still listed, and can be removed from the conference.
   const { adults = [], bans = [] } = family.data ?? {};
   const removed = recipients.filter(({ adultId }) => !adults.some(({ id }) => id === adultId));
   const people = family.data
     ? [...adults, ...removed.map(({ adultId, name }) => ({ id: adultId, name }))]
     : [];
 
-  /** Parents who come separately have a conference each, with its own slip. */
+  /** Adds a conference for parents who come separately: each has its own slip. */
   const bookAnother = () =>
     press('another', async () => {
       await invokeMain(IPC.conferenceCreateAppointment, { roundId: appointment.roundId, studentId });
@@ -141,7 +147,7 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
     press('remove', async () => {
       await invokeMain(IPC.conferenceVoidAppointment, { appointmentId, reason });
       sayDone('Appointment removed. The slot is free again.');
-      // She may have opened another one since.
+      // The teacher may have opened another conference meanwhile, which has to stay open.
       if (panel.current) onClose();
     });
 

@@ -11,10 +11,10 @@ import type { InRound } from './view';
 
 interface CloseOutProps extends Pick<InRound, 'sayDone'> {
   appointment: Appointment;
-  /** What happened, as far as she has written it. */
+  /** What happened, as the teacher has typed it so far. */
   note: string;
   onNote: (note: string) => void;
-  /** Those of the whole panel: one thing is done at a time. */
+  /** Shared with the whole panel, so that only one action runs at a time. */
   actions: Press;
   ask: Ask;
 }
@@ -27,7 +27,7 @@ const told = (status: ClosingStatus) =>
     'no-show': 'Recorded as a no-show. No contact entry was written — nobody was spoken to.',
   })[status as string] ?? `Recorded as ${status}.`;
 
-/** What became of a conference. */
+/** Records how a conference ended. */
 export function CloseOut({ appointment, note, onNote, actions, ask, sayDone }: CloseOutProps) {
   const { id: appointmentId, startsAt, contactEntryId } = appointment;
   const { press, busy, answerFor } = actions;
@@ -45,7 +45,7 @@ export function CloseOut({ appointment, note, onNote, actions, ask, sayDone }: C
     });
     sayDone(told(status));
   };
-  /** Nothing stays in the contact log that did not happen. */
+  /** Records the new status and removes the contact entry that "Held" filed, since the conference did not take place. */
   const takeBack = (entryId: string, status: ClosingStatus) =>
     ask({
       aria: 'Before taking back “Held”',

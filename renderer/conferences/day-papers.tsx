@@ -11,7 +11,7 @@ interface DayPapersProps extends InRound {
   actions: Press;
 }
 
-/** Whom she meets on that day, and a prep sheet for each of them. */
+/** Prints or saves the teacher's schedule for one day, and a prep sheet for each child on it. */
 export function DayPapers({ round, yearId, sectionId, periodId, date, actions, tell }: DayPapersProps) {
   const scope = { roundId: round.id, ...(sectionId && { sectionId }) };
   const keyOf = (delivery: Destination) => `${delivery} ${date}`;

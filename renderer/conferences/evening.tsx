@@ -4,15 +4,15 @@ import { Disclosure } from '../common/disclosure';
 
 interface EveningProps {
   date: string;
-  /** It is over, and all of its conferences are closed out. */
+  /** The day is over, and all of its conferences are closed out. */
   isDone: boolean;
   slotCount: number;
   children: () => ReactNode;
 }
 
-/** One day of the grid, folded when there is nothing left to do on it. */
+/** One day of the grid, folded if nothing is left to do on it. */
 export function Evening({ date, isDone, slotCount, children }: EveningProps) {
-  // As she finds it: nothing folds under her hands while she closes out the last one.
+  // Decided only when the evening is first shown. It must not fold while the teacher closes out its last conference.
   const [isFolded] = useState(isDone);
   if (isFolded)
     return (

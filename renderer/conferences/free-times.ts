@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react';
 
 /**
- * For whoever is picked up, the first free time still to come comes into view, unless there is one already. Such times
- * carry `data-to-come`; the box around them gets the reference.
+ * Scrolls to the first free time still to come once a family is picked up, unless such a time is in view already. These
+ * times have the attribute `data-to-come`. The returned ref belongs to the element around them.
  */
 export function useFreeTimeInView(isPickedUp: boolean) {
   const days = useRef<HTMLDivElement>(null);

@@ -12,16 +12,16 @@ import { stillNeeds } from '../common/refusal';
 
 interface NewRoundProps {
   year: SchoolYear;
-  /** Back to the round that was on the screen, if there was one. */
+  /** Returns to the round that was on the screen. Undefined if there was none. */
   onLeave: (() => void) | undefined;
   onCreated: (round: Round) => Promise<void>;
 }
 
-/** When the families come, and how the evenings are cut into slots. */
+/** The form for a new round: its days, and the length of its slots. */
 export function NewRound({ year, onLeave, onCreated }: NewRoundProps) {
   const { draft, field } = useDraft('new-round', { name: '', from: '', to: '', slot: '15', buffer: '0' });
   const { press, busy, answerFor } = usePress<'create'>();
-  /** A round keeps its dates for good, so a slip in the year is caught before. */
+  /** The dates of a round cannot be changed later, so a mistyped year is caught here. */
   const otherYear = (date: string) =>
     date && (date.slice(0, 4) < year.start_date.slice(0, 4) || date.slice(0, 4) > year.end_date.slice(0, 4))
       ? `This school year runs from ${year.start_date} to ${year.end_date}. Check the year you typed.`

@@ -3,24 +3,24 @@ import type { Moving } from '../common/moving';
 
 interface NotBookedProps {
   students: UnscheduledStudent[] | undefined;
-  /** Taken out of their slots. */
+  /** Appointments without a time. */
   appointments: Appointment[];
   moving: Moving<BookedSlot>;
-  /** Something she has written about it is on file nowhere. */
+  /** Whether the teacher has typed something about the appointment that is not saved. */
   isHalfTyped: (appointment: Appointment) => boolean;
-  /** There is a free time still to come. */
+  /** Whether a free slot is still to come. */
   hasTimes: boolean;
   onOpen: (appointmentId: string) => void;
 }
 
-/** Whoever still needs a time: pressed and then put into a slot, or dragged there. */
+/** Lists the families who still need a time. A name can be dragged to a slot, or pressed and then put there. */
 export function NotBooked(props: NotBookedProps) {
   const { students, appointments, moving, isHalfTyped, hasTimes, onOpen } = props;
   const chips = [
     ...appointments.map((appointment) => ({
       id: appointment.id,
       name: appointment.studentName,
-      // Two families of one child come at different times.
+      // Tells two conferences about the same child apart, such as those of parents who come separately.
       with: appointment.recipients.map(({ name }) => name).join(', '),
       isHalfTyped: isHalfTyped(appointment),
     })),

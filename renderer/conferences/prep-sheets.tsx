@@ -15,7 +15,7 @@ import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import type { InRound } from './view';
 
-/** What the teacher wants to say, child by child. */
+/** The teacher's notes for each conference, one child at a time. */
 export function PrepSheets(view: InRound) {
   const { id: roundId } = view.round;
   const [chosen, setChosen] = useState('');

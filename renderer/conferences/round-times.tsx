@@ -11,7 +11,7 @@ import { RecordRow } from '../common/record-row';
 import { FromUntil } from '../common/time-fields';
 import type { InRound } from './view';
 
-/** When the teacher is there, and when she is not for a while. The slots follow from it. */
+/** Edits the times when the teacher is available, and the breaks. The slots are calculated from them. */
 export function RoundTimes({ round, reload }: InRound) {
   const { draft, field } = useDraft('round-times', {
     day: round.fromDate,

@@ -26,33 +26,38 @@ import { type InRound, momentText } from './view';
 
 interface ScheduleProps extends InRound {
   grid: BookedGrid;
-  /** Undefined while it is not known. */
+  /** Undefined until the list is loaded. */
   notBooked: UnscheduledStudent[] | undefined;
   told: string | null;
   onAddTimes: () => void;
 }
 
-/** What was opened, and the row that it was opened from: it stays there when the conference leaves the row. */
+/**
+ * The open appointment, and the row below which its panel is shown. The panel stays there if the appointment leaves the row.
+ */
 interface Opened {
   appointmentId: string;
   at: string;
 }
 
-/** Where one is opened that has no slot. */
+/** The value of `at` for an appointment that has no slot. */
 const NO_SLOT = 'no slot';
 
 const slotKey = ({ date, start }: BookedSlot) => `${date} ${start}`;
 
-/** Every slot with whoever is booked, and beside it the children who have none. */
+/** Shows every slot with its appointment, and next to them the children who have none. */
 export function Schedule(props: ScheduleProps) {
   const { grid, notBooked, told, onAddTimes, ...view } = props;
   const { round, sectionId, tell, sayDone, reload } = view;
   const [opened, setOpened] = useState<Opened | null>(null);
-  /** What she has written about each conference. */
+  /** The teacher's notes on what happened, by appointment id. */
   const [notes, setNotes] = useState<Readonly<Record<string, string>>>({});
-  /** Why each is being removed. */
+  /** The typed reasons for removing an appointment, by its id. */
   const [reasons, setReasons] = useState<Readonly<Record<string, string>>>({});
-  /** Whoever was put into a slot a moment ago. They show there, and neither they nor the slot can be booked twice. */
+  /**
+   * The bookings that are being saved. The child is shown in the slot already, and neither of them can be booked again
+   * meanwhile.
+   */
   const [onTheWay, setOnTheWay] = useState<readonly { id: string; name: string; at: string }[]>([]);
   const actions = usePress(reload);
   const { change, question } = useSlipQuestion(reload);
@@ -65,7 +70,7 @@ export function Schedule(props: ScheduleProps) {
     ...grid.offGrid,
     ...withoutTime,
   ];
-  // One who cancelled is there without an appointment.
+  // `notBooked` includes children whose appointment was cancelled.
   const waiting = [
     ...withoutTime.map(({ studentId }) => studentId),
     ...(notBooked ?? []).map(({ id }) => id),
@@ -88,7 +93,7 @@ export function Schedule(props: ScheduleProps) {
             date,
             start,
           });
-        // What is open goes along with its conference, and makes way for another one.
+        // An open panel moves along with its appointment. Another panel that is open in this slot closes.
         setOpened((now) => (now?.appointmentId === id ? { ...now, at } : now?.at === at ? null : now));
         sayDone(`Booked ${date} at ${start}.`);
       }),
@@ -96,7 +101,8 @@ export function Schedule(props: ScheduleProps) {
     setOnTheWay((others) => others.filter((each) => each !== coming));
   });
   const isLeft = ({ id }: { id: string }) => !onTheWay.some((coming) => coming.id === id);
-  // She has turned to another class: a slot takes nobody whom she does not see.
+  // After a switch to another class, the child that was picked up may not be listed any more. `hold` then lets go of the
+  // child, so that no slot books a child whom the teacher does not see.
   const isHere = (thing: string | null) =>
     [...appointments, ...(notBooked ?? [])].some(({ id }) => id === thing);
   if (moving.held && notBooked && !isHere(moving.held)) moving.hold(moving.held);
@@ -198,7 +204,7 @@ export function Schedule(props: ScheduleProps) {
             hasTimes={grid.slots.some((slot) => !slot.appointment && isToCome(slot))}
             onOpen={(appointmentId) => toggle(appointmentId, NO_SLOT)}
           />
-          {/* Under the names: she is about to press the next one. */}
+          {/* Below the names, so that a message does not move them: the teacher is about to press the next one. */}
           <Answer sentence={told} />
         </div>
         <div className="stack" ref={days}>

@@ -38,14 +38,14 @@ test('books the class by press and by drag, and takes one back into another slot
   const free = (start: string) => button(`Book here, ${THURSDAY} at ${start}`);
   await free('15:30').click();
   await sees('Choose a family from the list first, then this books them into the slot.');
-  // Who presses everything twice means it once.
+  // A double click counts as one press.
   await button('Ana Alvarez').dblclick();
   await free('15:30').click();
   await sees(`Booked ${THURSDAY} at 15:30.`);
-  // The slot is still there, and leaves no room of its own.
+  // The booked row replaces the free one, so no placeholder is left as for a removed row.
   await slot('15:30').getByText('Ana Alvarez').waitFor();
   expect(await page.locator('.row-gone').count()).toBe(0);
-  // While that is still being written nobody can be booked again, and nobody else there.
+  // While a booking is being saved, neither the child nor the slot can be booked again.
   const book = answers['conference:create-appointment'] as (payload: unknown) => unknown;
   let write = () => {};
   const waits = new Promise<void>((resolve) => {
@@ -73,7 +73,7 @@ test('books the class by press and by drag, and takes one back into another slot
   await free('17:45').click();
   await expect.poll(booked).toEqual(['15:45 Benny Brooks', '17:45 Ana Alvarez']);
 
-  // Who joined on the second day of the round has a family, too.
+  // A child who joins the class on the second day of the round is listed from that day on.
   expect(await button('Dev Desai').count()).toBe(0);
   await page.clock.setFixedTime('2026-11-13T08:00:00');
   await button('Chloe Chen').click();
@@ -117,7 +117,7 @@ test('asks before it makes a slip untrue, and keeps what was there when she chan
   await expect.poll(() => stored().recipients.map(({ name }) => name)).toEqual(['Rosa', 'Wei']);
   expect(stored().location).toBe('Room 12');
 
-  // One press that leaves a changed text and changes something else asks twice.
+  // A press on a chip also saves the text that was just changed, so the teacher is asked about both.
   await place.fill('555 0100');
   await button('by phone').click();
   const question = page.getByText(/This changes (where it happens|whether it is in person), and/);
@@ -148,9 +148,9 @@ test('asks before it makes a slip untrue, and keeps what was there when she chan
   await button('Held').click();
   await sees('Held, and filed as a contact entry.');
   expect(filed()).toEqual(['They read together now.']);
-  // Nothing stays in the log that did not happen, and a slip of the hand can be taken back.
+  // A wrong "Held" can be taken back. That also removes its entry from the contact log.
   await button('no-show').click();
-  // It asks over the whole window, wherever its conference stands.
+  // The question covers the whole window, not only the evening of the conference.
   expect(await page.locator('.scrim').boundingBox()).toMatchObject({ x: 0, y: 0, ...page.viewportSize() });
   await button('Record it as no-show').click();
   await sees('Recorded as a no-show.');
@@ -159,7 +159,7 @@ test('asks before it makes a slip untrue, and keeps what was there when she chan
   await sees('Held, and filed as a contact entry.');
   expect(filed()).toEqual(['They read together now.']);
   expect(stored()).toMatchObject({ status: 'held', outcomeNote: 'They read together now.' });
-  // All of it is on file, so the window may close.
+  // Everything is saved, so the window may close.
   expect(await page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })))).toBe(
     true,
   );
@@ -195,7 +195,7 @@ test('moves a conference in one go, and asks once about its slip', async () => {
   await slot('16:00').getByText('Ana Alvarez').dragTo(slot('16:30'));
   await button('Change it, I will tell them').click();
   await expect.poll(booked).toEqual(['16:30 Ana Alvarez', '17:00 Benny Brooks']);
-  // What has happened keeps its time.
+  // A held conference cannot be moved.
   expect(await button('Move Benny Brooks, 17:00').count()).toBe(0);
 });
 
@@ -219,7 +219,7 @@ test('an evening that is over folds once it is closed out, and the next free tim
   await thursdays.click();
   await button('Held').click();
   await page.getByText('Held, and filed as a contact entry.').waitFor();
-  // Nothing folds under her hands.
+  // The evening stays open while the teacher works in it.
   await button('Close').click();
   await thursdays.and(page.locator(':focus')).waitFor();
 
@@ -260,7 +260,7 @@ test('books parents who come separately, and marks who must not collect the chil
   await button(`Book here, ${THURSDAY} at 16:00`).click();
   await expect.poll(booked).toEqual(['15:30 Ana Alvarez', '16:00 Ana Alvarez', '17:00 Benny Brooks']);
 
-  // Whoever cancelled has to be booked anyway.
+  // A child whose conference was cancelled is on the not-booked list already.
   await button('Open Benny Brooks, 17:00').click();
   await button('Book a separate conference').click();
   await sees('Benny Brooks is on the not-booked list already.');
@@ -340,7 +340,7 @@ test('keeps what she writes for each child, also when she leaves in the middle o
   await button('Open Ana Alvarez, 15:30').click();
   await field('What happened (optional)').fill('They read');
   await field('Where / how to reach them').fill('Library');
-  // What she leaves the field for happens as well.
+  // The press that leaves the text field takes effect, too.
   await button('by phone').click();
   await expect
     .poll(() => requireAppointment(room.db, id))
@@ -349,13 +349,13 @@ test('keeps what she writes for each child, also when she leaves in the middle o
   await button('Conferences').click();
   expect(await field('What happened (optional)').inputValue()).toBe('They read');
 
-  // A look at another round takes nothing away.
+  // Switching to another round and back keeps the note.
   await field('Round').selectOption('Early talks');
   await sees('This round has no times yet.');
   await field('Round').selectOption('Fall 2026');
   await expect.poll(() => field('What happened (optional)').inputValue()).toBe('They read');
 
-  // Also out of sight it is on no file yet, and closing the window asks about it.
+  // The note is still not saved when its panel is closed, so closing the window asks about it.
   const asksBeforeClosing = () =>
     page.evaluate(() => !window.dispatchEvent(new Event('beforeunload', { cancelable: true })));
   await button('Close').click();
@@ -444,7 +444,7 @@ test('the reason for a removal waits in its conference, and a refusal finds her 
   await button('Open Ana Alvarez, 15:30').click();
   expect(await reason.inputValue()).toBe('Entered twice');
 
-  // Who changes her mind has nothing left to come back to.
+  // "Change my mind" discards the typed reason.
   await button('Change my mind').click();
   await button('Roster').click();
   await button('Conferences').click();
@@ -487,7 +487,7 @@ test('books the next family while the last one is still being written', async ()
     await slot(start).getByText(name).waitFor();
   }
   await expect.poll(booking.count).toBe(2);
-  // She is on her way to the next time, which must not become another one under the mouse.
+  // The teacher is about to press the next free time. The rows must not move when the bookings are saved.
   const next = button(`Book here, ${THURSDAY} at 16:00`);
   const place = await next.boundingBox();
   booking.letGo();

@@ -3,7 +3,7 @@ import { SLIP_WARNING_END } from '#shared/conferences/slip';
 import { useAskPanel } from '../common/ask-panel';
 import { errorMessage } from '../common/press';
 
-/** Sends a change, at first without saying that she wants it whatever the slip says. */
+/** Sends a change to main. `confirmed` is set once the teacher has agreed to contradict the printed slip. */
 export type Send = (confirmed: { confirmed?: true }) => Promise<unknown>;
 export type Change = (send: Send, changedHerMind?: () => void) => Promise<void>;
 
@@ -14,18 +14,18 @@ interface Question {
 }
 
 /**
- * Asked one after another: one press can leave a changed text and change something else. What was typed on the way
- * to another screen is asked about when she comes back.
+ * The questions are asked one after another: one press can save a changed text and change something else. They are kept
+ * outside the component, because a text can be sent as the teacher leaves the screen. Then she is asked when she comes back.
  */
 let unanswered: readonly Question[] = [];
 
-/** For what may stand on a slip that went home: then main refuses it at first, and she decides. */
+/** For changes that may contradict a printed slip. Main refuses such a change at first, and the teacher decides. */
 export function useSlipQuestion(reload: () => Promise<unknown>): { change: Change; question: ReactNode } {
   const { ask, panel } = useAskPanel(reload);
   const askedLast = useRef<Question>(undefined);
   const askFirst = () => {
     const [first] = unanswered;
-    // It may have been asked while she was away, and still be open.
+    // The question may have been asked while the teacher was on another screen, and be open already.
     if (!first || first === askedLast.current) return;
     askedLast.current = first;
     const goOn = () => {

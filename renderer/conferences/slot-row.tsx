@@ -9,14 +9,17 @@ import { momentText } from './view';
 
 interface BookedRowProps {
   appointment: Appointment;
-  /** Its slot; without one it is off the grid. */
+  /** The slot of the appointment. If undefined, the appointment is off the grid. */
   time: Slot | undefined;
-  /** The conference of another child stands in its slot. */
+  /** Whether another appointment has the slot at this time. */
   isTaken: boolean;
   moving: Moving<BookedSlot>;
-  /** Nothing she has written about it would be lost. */
+  /** Whether the teacher's note about the conference is saved. */
   isFiled: boolean;
-  /** As long as it is true, its screen stays as she leaves it. */
+  /**
+   * Whether a note or a reason for removal is typed but not saved. Then the screen keeps its state when the teacher leaves
+   * it.
+   */
   isHalfTyped: boolean;
   isOpen: boolean;
   onOpen: () => void;
@@ -27,13 +30,13 @@ export function BookedRow(props: BookedRowProps) {
   const { appointment, time, isTaken, moving, isFiled, isHalfTyped, isOpen, onOpen, panel } = props;
   const { id, studentName, startsAt, status } = appointment;
   const clock = startsAt?.slice(11, 16);
-  // What has happened keeps its time.
+  // A conference that has taken place keeps its time.
   const move = status === 'held' || status === 'no-show' ? undefined : moving.thing(id);
   const notFiled = !isFiled && <span className="tag warn">not filed yet</span>;
   return (
     <RecordRow
       about={
-        // The row is dragged by its words; keys have “Move”.
+        // The text of the row can be dragged. For the keyboard there is the "Move" button.
         <div onPointerDown={move?.onPointerDown}>
           {time ? (
             <>
@@ -93,11 +96,11 @@ function arrangementOf(appointment: Appointment): string {
 interface FreeRowProps {
   slot: BookedSlot;
   isToCome: boolean;
-  /** Who is being booked into it. */
+  /** The name of the child whose booking into this slot is being saved. */
   coming: string | undefined;
   moving: Moving<BookedSlot>;
   answer: string | null;
-  /** Of the conference that was here a moment ago. */
+  /** The open panel of an appointment that was in this slot until a moment ago. */
   panel: ReactNode;
 }
 

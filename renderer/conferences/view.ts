@@ -1,14 +1,14 @@
 import type { Round } from '#shared/conferences/replies';
 import type { Told } from '../common/told';
 
-/** What every tab knows of the screen around it. */
+/** What every tab gets from the screen around it. */
 export interface InRound extends Told {
   round: Round;
   yearId: string;
   sectionId: string | undefined;
-  /** Empty while there is none. */
+  /** Empty if there is no grading period. */
   periodId: string;
-  /** Reads again who is booked, after something was changed. */
+  /** Loads the appointments again. Call this after every change. */
   reload: () => Promise<void>;
 }
 

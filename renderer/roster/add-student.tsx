@@ -8,13 +8,15 @@ import { limitsOf } from '../common/limits';
 import { usePress } from '../common/press';
 import type { FormRefusal } from '../common/refusal';
 
-/** Their fields are `add-first`, to which other screens lead, and `add-last`. */
+/**
+ * The empty form. The ids of its fields are made from these keys: `add-first`, to which other screens lead, and `add-last`.
+ */
 export const NOBODY = { first: '', last: '' };
 
 interface AddStudentProps {
   typed: ReturnType<typeof useDraft<typeof NOBODY>>;
   refusal: FormRefusal | null;
-  /** Where the child goes; there is one whenever nothing is refused. */
+  /** The class that the child is added to. Always set if there is no `refusal`. */
   place: { yearId: string; sectionId: string } | null | undefined;
   onAdded: () => Promise<unknown>;
 }

@@ -24,7 +24,7 @@ interface ClassListProps {
   onImport: () => void;
 }
 
-/** First the record to keep is chosen, then the duplicate, which may stand in another class. */
+/** The teacher chooses first the record to keep, then the duplicate, which may be in another class. */
 type Merging = { keptId?: string } | null;
 
 export function ClassList({ where, loadError, onOpen, onMerge, onImport }: ClassListProps) {
@@ -128,7 +128,8 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
                   yearId={year.id}
                   classes={classes}
                   onBack={async (sectionId) => {
-                    // She may have gone on meanwhile: in another class, or with the next child for this one.
+                    // Shows the class that the child is in now, unless the teacher has chosen another class meanwhile, or
+                    // begun to add a student to this one.
                     const stayed =
                       now.current.chosen?.id === chosen?.id &&
                       !now.current.adding.emptied().hasUnsentWords &&
@@ -143,7 +144,7 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
                 refusal={refusals.adding}
                 place={year && chosen && { yearId: year.id, sectionId: chosen.id }}
                 onAdded={() => {
-                  // The checklist asks for the first child only.
+                  // The setup checklist asks only for a first student, so later ones do not change it.
                   if (students?.length === 0) countAgain('setup');
                   return reload();
                 }}
@@ -156,7 +157,10 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
   );
 }
 
-/** One name after another: between two of them the form is empty. */
+/**
+ * Whether the focus is in the form that adds students. The teacher may be typing one name after another there: between two
+ * names, the form is empty.
+ */
 const isAddingStudents = () =>
   document.getElementById(FIELD.studentFirstName)?.closest('form')?.contains(document.activeElement);
 
@@ -168,9 +172,9 @@ const HEALTH_TAG: Record<HealthSeverity, string> = {
 
 interface PersonProps {
   student: RosterRow;
-  /** Told apart from a namesake in the class. */
+  /** Differs from the name of any other child in the class. */
   name: string;
-  /** What a press does with the child. */
+  /** What a click does with the child, such as "Open" or "Keep". */
   verb: string;
   picked: boolean;
   onPress: () => void;

@@ -3,7 +3,7 @@ import { periodOn } from '#shared/year/periods';
 import { useLoad } from '../common/load';
 import { useToday } from '../common/minute';
 
-/** The grading period that a child's grades are shown for: the one of today. */
+/** Finds today's grading period. A child's profile shows the grades of this period. */
 export function useCurrentPeriod(yearId: string | undefined) {
   const today = useToday();
   const { data, error } = useLoad(IPC.yearPeriods, yearId ? { yearId } : null);

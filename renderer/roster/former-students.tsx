@@ -21,7 +21,7 @@ interface FormerStudentsProps {
   students: FormerStudent[];
   yearId: string;
   classes: SchoolClass[];
-  /** A child went back into this class. */
+  /** Called after a child was brought back into this class. */
   onBack: (sectionId: string) => Promise<void>;
 }
 
@@ -87,12 +87,12 @@ export function FormerStudents({ students, yearId, classes, onBack }: FormerStud
   );
 }
 
-/** "Removed 9/18/2026 from Room 14 — moved to another school." */
+/** Says when and why a child was removed: "Removed 9/18/2026 from Room 14 — moved to another school." */
 function removalOf(student: FormerStudent, yearId: string): string {
   const { voided_at, void_reason, section_name, section_live, year_id } = student;
   const date = shortDate(voided_at);
   const removal = `Removed ${date} from ${section_name || 'a class'} — ${endSentence(void_reason)}`;
-  // That last year's class is gone is no news.
+  // The teacher expects that a class of an earlier year is gone, so it is said only of a class of this year.
   return section_live || year_id !== yearId
     ? removal
     : `${removal} ${section_name || 'That class'} has since been removed, so bringing them back needs a class that is still here.`;
@@ -161,7 +161,10 @@ function BringBack({ student, yearId, classes, onBack, onClose }: BringBackProps
   );
 }
 
-/** Another class is gone on in after an only one, and another homeroom after a homeroom. */
+/**
+ * Says which class the child leaves by going into another one. A homeroom is left only for another homeroom. Any other class
+ * is left only if it was the child's only one.
+ */
 function whatIsLeft(student: FormerStudent, sectionId: string, classes: SchoolClass[]): string | undefined {
   const [from, to] = [student.section_id, sectionId].map((id) => classes.find((each) => each.id === id));
   if (!from || !to || from === to || to.is_homeroom < from.is_homeroom) return undefined;

@@ -12,7 +12,9 @@ interface ImportPreviewProps {
   onIncludeDuplicates: (include: boolean) => void;
 }
 
-/** What a pasted list would add, row by row. Drawn anew only when the list is read anew. */
+/**
+ * Shows row by row what a pasted list would add. Memoized, so that it renders again only after the list has been read again.
+ */
 export const ImportPreview = memo(function ImportPreview({
   list: { summary, candidates },
   includeDuplicates,
@@ -69,7 +71,7 @@ function Candidate({ candidate }: { candidate: ImportCandidate }) {
   return (
     <li>
       <div>
-        {/* Only the last name is bold, so that a name parted in the wrong place shows. */}
+        {/* Only the last name is bold, so that the teacher sees if a name was split in the wrong place. */}
         <bdi>
           {last_name ? first_name : <b>{first_name}</b>} <b>{last_name}</b>
         </bdi>

@@ -20,7 +20,7 @@ test('a list is added as it stands in the box, down to the last key', async () =
   await add.waitFor();
   await add.evaluate(async (button: HTMLElement) => {
     document.execCommand('insertText', false, 'n');
-    // The box shows the key; the preview is still being read.
+    // Here the box has the last letter, but the preview does not show it yet.
     await Promise.resolve();
     button.click();
   });

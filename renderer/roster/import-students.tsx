@@ -43,7 +43,7 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
   const [text, setText] = useState('');
   const [fileName, setFileName] = useState('');
   const [includeDuplicates, setIncludeDuplicates] = useState(false);
-  /** The columns as the teacher chose them; null while she leaves them to the header. */
+  /** The columns that the teacher has chosen. Null if she has not: then they are guessed from the header row. */
   const [chosenMapping, setChosenMapping] = useState<ColumnMapping | null>(null);
   useBorrowedFocus('import-text');
 
@@ -51,13 +51,13 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
     (pasted: string) => readPasted(pasted, { mode, chosenMapping, existing, includeDuplicates }),
     [mode, chosenMapping, existing, includeDuplicates],
   );
-  // A key shows in the box first, and two thousand rows are read after that.
+  // Shows a typed letter in the box first, and reads the list after that: it can have 2000 rows.
   const textToRead = useDeferredValue(text);
   const list = useMemo(() => read(textToRead), [read, textToRead]);
   const { importable } = list.summary;
 
   const add = () => {
-    // The last key counts, even before the preview has caught up with it.
+    // Reads the text again: the preview may not have caught up with the last letter.
     const { toAdd, summary, refusal } = read(text);
     if (refusal) return;
     void press('add', async () => {
@@ -144,7 +144,7 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
         />
       )}
 
-      {/* A list that is read before it is known who is on file would add everybody again. */}
+      {/* Not shown before the existing students are loaded: without them, the list would add everybody again. */}
       {(existing || known.error) && list.summary.total > 0 && (
         <section className="card form preview">
           <ImportPreview

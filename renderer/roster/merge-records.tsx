@@ -26,7 +26,7 @@ const MERGE_FIELDS = [
 ] as const;
 type MergeField = (typeof MERGE_FIELDS)[number]['key'];
 
-/** What a teacher calls the places where two records of one child can say the same thing. */
+/** The teacher's words for the tables in which two records of one child can have the same entry. */
 const PLACES: Record<string, string> = {
   attachment_link: 'files',
   attendance_day: 'attendance',
@@ -50,7 +50,7 @@ const PLACES: Record<string, string> = {
   student_level_tag: 'levels for groups',
 };
 
-/** What only the teacher can settle, and where. Once both records say the same, the merge goes ahead. */
+/** Says, by table, what the teacher has to decide, and where. The merge can go ahead once both records say the same. */
 const DECISIONS: Record<string, string> = {
   conference_prep:
     'Both records have notes for the same conference round. Make them the same in both, on the Conferences screen.',
@@ -60,7 +60,7 @@ const DECISIONS: Record<string, string> = {
     'Both records have a comment for the same report. Make it the same in both, on the Documents screen.',
 };
 
-/** The fields taken from the record that goes. */
+/** The details for which the merged record's value is kept. */
 type Overrides = { [K in MergeField]?: 'merged' };
 
 interface MergeRecordsProps {
@@ -70,7 +70,7 @@ interface MergeRecordsProps {
   onCancel: () => void;
 }
 
-/** Joins two records of one child, after showing what that does. There is no way back but a backup. */
+/** Merges two records of one child, after showing what that does. This can only be undone by restoring a backup. */
 export function MergeRecords({ survivorId, mergedId, onDone, onCancel }: MergeRecordsProps) {
   const { data: plan, error } = useLoad(IPC.mergePreview, { survivorId, mergedId });
   const backups = useLoad(IPC.backupList);
@@ -111,7 +111,7 @@ export function MergeRecords({ survivorId, mergedId, onDone, onCancel }: MergeRe
       className="stack"
       aria-label="Merge two records"
       data-half-typed={Object.keys(overrides).length > 0 || undefined}
-      // There is no way back, and “Cancel” must not look like one.
+      // A merge cannot be stopped. So “Cancel” does nothing while it is running.
       {...heldWhile(busy('merge'))}
     >
       <button type="button" className="link" id="merge-back" onClick={onCancel}>
@@ -224,7 +224,7 @@ interface DisagreementsProps {
   onChange: (overrides: Overrides) => void;
 }
 
-/** The fields in which the two records differ, each with the value to keep. */
+/** Shows the details in which the two records differ, each with a choice of the value to keep. */
 function Disagreements({ survivor, merged, overrides, onChange }: DisagreementsProps) {
   const differing = MERGE_FIELDS.filter(({ key }) => (survivor[key] ?? '') !== (merged[key] ?? ''));
   if (differing.length === 0) return null;
@@ -253,7 +253,7 @@ function Disagreements({ survivor, merged, overrides, onChange }: DisagreementsP
   );
 }
 
-/** From when the newest backup is, which is all there is to go back to. */
+/** Says when the newest backup was made. Only a backup can undo the merge. */
 function newestBackup({ data, loading }: Loaded<Reply<'backup:list'>>): string {
   if (!data && loading) return 'Checking what backups you have…';
   if (!data?.folder)

@@ -1,15 +1,19 @@
 import { useEffect, useState } from 'react';
 import { ASKED_AGAIN } from '../common/frame';
 
-/** The child whose profile stands in the place of a screen, until it is closed or she asks the sidebar for the screen itself. */
+/**
+ * Holds the id of the child whose profile is shown in place of a screen. The profile closes with its button, or when the
+ * teacher chooses the same screen in the sidebar again.
+ */
 export function useOpened() {
   const [opened, open] = useState<string | null>(null);
-  // Out of sight it is not heard: what she left half typed on another screen stands as it was.
+  // React runs no effects on a hidden screen, so this does not close a profile there: it may have something half typed in
+  // it.
   useEffect(() => {
     const close = () => open(null);
     addEventListener(ASKED_AGAIN, close);
     return () => removeEventListener(ASKED_AGAIN, close);
   }, []);
-  // An answer can come when she has opened something else.
+  // This may be called by a late answer, after the teacher has opened another profile. That stays open.
   return { opened, open, close: () => open((now) => (now === opened ? null : now)) };
 }

@@ -23,7 +23,7 @@ interface ReadingChoices {
 
 export type PastedList = ReturnType<typeof readPasted>;
 
-/** What stands in a pasted text, what of it would be added, and why it cannot be yet. */
+/** Reads a pasted list. Returns its rows, the students that would be added, and the reason if they cannot be added yet. */
 export function readPasted(text: string, choices: ReadingChoices) {
   const { mode, chosenMapping, existing = [], includeDuplicates } = choices;
   const parsed = mode === 'csv' ? parseCsv(text) : parseNameList(text);
@@ -44,7 +44,7 @@ export function readPasted(text: string, choices: ReadingChoices) {
 
 type Summary = ReturnType<typeof summarize>;
 
-/** Why a pasted list cannot be added as it stands: the first thing to put right. */
+/** Returns what the teacher has to fix first before the list can be added, or null. */
 function importRefusal({ raggedRows: { length: ragged }, blocked, importable }: Summary): string | null {
   if (ragged > 0)
     return `${ragged === 1 ? '1 row has' : `${ragged} rows have`} a different number of columns from the header. Fix them in the box above — an import lands whole or not at all.`;
@@ -64,7 +64,10 @@ export function raggedRowsSentence(rows: ParsedTable['raggedRows']): string {
   return `${rows.length} row(s) have a different number of columns than the header (line${rows.length > 1 ? 's' : ''} ${lines}). Fix the file and paste it again — Orvane will not guess which columns shifted.`;
 }
 
-/** The first rows of a long list. One that stops the import, or may be a duplicate, is always among them. */
+/**
+ * Chooses the rows of a long list that the preview shows. Rows that stop the import are chosen first, then possible
+ * duplicates, then the others from the top.
+ */
 export function rowsToShow(candidates: ImportCandidate[], limit: number): ImportCandidate[] {
   const urgency = ({ errors, duplicateOf }: ImportCandidate) =>
     errors.length > 0 ? 2 : Math.sign(duplicateOf.length);

@@ -4,13 +4,13 @@ import type { FormRefusal } from '../common/refusal';
 
 interface RosterState {
   year: SchoolYear | null | undefined;
-  /** A year with classes always has one chosen. */
+  /** Whether a class is chosen. If the year has classes, one always is. */
   hasClass: boolean;
   studentCount: number;
   firstName: string;
 }
 
-/** Why the controls of the class list cannot act yet. */
+/** Returns for each control of the class list why it cannot be used yet, or null. */
 export function rosterRefusals({ year, hasClass, studentCount, firstName }: RosterState): {
   importing: string | null;
   adding: FormRefusal | null;

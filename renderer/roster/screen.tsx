@@ -9,22 +9,22 @@ import { MergeRecords } from './merge-records';
 import { useOpened } from './opened';
 import { StudentProfile } from './profile/student-profile';
 
-/** What changes the class list, in its place. */
+/** A merge or an import. It is shown in place of the class list. */
 type Change = { what: 'merge'; survivorId: string; mergedId: string } | { what: 'import' };
 
-/** The class list, and what is opened from it. */
+/** Shows the class list or what was opened from it: a profile, a merge or an import. */
 export function Roster() {
   const where = useYearAndClass();
   const yearId = where.year?.id;
   const { periodId, error } = useCurrentPeriod(yearId);
   const profile = useOpened();
   const [change, setChange] = useState<Change | null>(null);
-  // An answer can come when she has begun something else.
+  // This may be called by a late answer, after the teacher has opened something else. That stays open.
   const close = () => setChange((now) => (now === change ? null : now));
 
   return (
     <>
-      {/* Out of sight it keeps what was typed into it; back in sight it reads its lists again. */}
+      {/* While the class list is hidden, it keeps what was typed into it. Shown again, it reloads its data. */}
       <Activity mode={profile.opened || change ? 'hidden' : 'visible'}>
         <ClassList
           where={where}

@@ -19,7 +19,7 @@ export function BrokenRules({ violations, onKeep, answerFor, busy }: BrokenRules
       not be flagged again on this chart.
       <ul className="rows broken-rules">
         {violations.map(({ rule, studentIds, message }) => {
-          // Two children can go by one name, and then two sentences are the same.
+          // Not the message as the key: if two children have the same name, two messages can be equal.
           const key = [rule.kind, ...studentIds].join(' ');
           return (
             <RecordRow key={key} about={message}>

@@ -20,14 +20,14 @@ interface ChartEditorProps extends RoomProps {
   start: StartChart;
 }
 
-/** Who sits where from a day on. */
+/** Shows and changes a chart: who sits where, from its first day on. */
 export function ChartEditor({ shown, start, ...room }: ChartEditorProps) {
   const { sectionId, date, roster, layout, nameOf } = room;
   const { written } = shown;
   const { chart: answer, error, read, move } = useChart(shown, room);
   const { press, tell, answerFor, busy, outcome } = usePress();
   const [clashes, setClashes] = useState<SeatingClash[]>([]);
-  // Who sat where before each arrangement, the last one first.
+  // The seats before each automatic arrangement, the latest first. “Put everyone back” restores them.
   const [before, setBefore] = useState<SeatAssignment[][]>([]);
   const [onTheWall, setOnTheWall] = useState(false);
   if (!answer) return error && <Notice kind="error">{error}</Notice>;
@@ -57,7 +57,7 @@ export function ChartEditor({ shown, start, ...room }: ChartEditorProps) {
       const [seats = [], ...earlier] = before;
       await seatAs(await written(), assignments, seats);
       await read();
-      // The link goes with the last of them.
+      // After the last arrangement is undone, the link that was pressed disappears. So the focus moves on.
       if (earlier.length === 0) focusById('auto-arrange');
       setBefore(earlier);
       return 'Everyone is back where they sat before.';

@@ -10,7 +10,7 @@ interface ChartPaperProps extends Pick<ShownChart, 'written'> {
   onDelivered: (sentence: string) => void;
 }
 
-/** The chart on paper. One that is only begun is written first. */
+/** The buttons that print the chart or save it as a PDF. A new chart is stored first. */
 export function ChartPaper({ what, templateId, written, busy, onDelivered }: ChartPaperProps) {
   const answers = usePress<Destination>();
   const deliver = (destination: Destination) =>

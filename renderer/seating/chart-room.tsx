@@ -8,16 +8,18 @@ import type { RoomProps } from './view';
 
 interface ChartRoomProps extends Pick<RoomProps, 'roster' | 'layout' | 'facts' | 'nameOf'> {
   assignments: SeatAssignment[];
-  /** Children whom a broken rule names. */
+  /** The ids of children whose seats break a rule. */
   flagged: ReadonlySet<string>;
   onMove: (move: Move) => void;
-  /** What the last move was answered. */
+  /** Says why the last move was refused, if it was. */
   answer: ReactNode;
 }
 
 const TRAY = 'tray';
 
-/** The seats and those who sit on them, beside those who do not. Children go from one to the other by pointer and by key. */
+/**
+ * Shows the seats, and beside them the tray with the children who have none. Children are moved by pointer or by keyboard.
+ */
 export function ChartRoom({
   roster,
   layout,
@@ -32,7 +34,7 @@ export function ChartRoom({
   const seated = new Set(assignments.map(({ studentId }) => studentId));
   const standing = roster.filter(({ id }) => !seated.has(id));
   const moving = useMoving<string>((studentId, place) => {
-    // Put back where they sit, a child keeps the pin.
+    // A child who is dropped on their own seat is not moved: that would remove the pin.
     if (place === (assignments.find((each) => each.studentId === studentId)?.seatId ?? TRAY)) return;
     onMove(place === TRAY ? { to: 'tray', studentId } : { to: 'seat', studentId, seatId: place });
   });
@@ -40,7 +42,7 @@ export function ChartRoom({
   const held = moving.held === null ? null : (nameOf(moving.held) ?? '—');
 
   const focus = (id: string | undefined) => document.getElementById(id ?? '')?.focus();
-  /** The arrow keys lead from seat to seat, and on to the tray beside them. */
+  /** The arrow keys move the focus from seat to seat, on to the tray beside the seats, and back. */
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const { key } = event;
     if (!key.startsWith('Arrow')) return;

@@ -19,7 +19,7 @@ const looksOf = ({ kind }: { kind: ItemKind }) => (isForSitting(kind) ? 'item' :
 
 export const focusCell = (cell: Cell) => document.getElementById(idOf(cell))?.focus();
 
-/** Furniture that main does not know yet. */
+/** New furniture, shown while it is being stored. */
 export type ComingItem = Block & Pick<LayoutItem, 'kind' | 'label'>;
 
 interface DesignedRoomProps {
@@ -28,12 +28,12 @@ interface DesignedRoomProps {
   selectedId: string | null;
   onPut: (cell: Cell) => void;
   onMove: (itemId: string, cell: Cell) => void;
-  /** Selects it, or no longer. */
+  /** Selects the item, or deselects it if it was selected. */
   onToggle: (itemId: string) => void;
   onRemove: (item: LayoutItem) => void;
 }
 
-/** Squares to put something on, and what stands there. Both are used by pointer and by key. */
+/** Shows the squares of a room with its furniture. Furniture is placed, moved and selected by pointer or by keyboard. */
 export function DesignedRoom({
   layout,
   coming,
@@ -51,12 +51,14 @@ export function DesignedRoom({
 
   const press = (cell: Cell, clicks: number) => {
     if (!isCovered(cell)) return onPut(cell);
-    // The square that she is on lies above what stands there. A second press in a row means the same as the first.
+    // A focused square lies above the furniture on it, so it also gets the clicks on that furniture. The second click of a
+    // double-click and a further Enter are ignored: the first press has just placed the furniture.
     const there = clicks === 1 && items.findLast((item) => covers(item, cell));
     if (there) onToggle(there.id);
   };
 
-  // One stop for the Tab key; from there the arrow keys go on, over whatever stands in the way.
+  // The Tab key stops at one square only, the last that had the focus. From there the arrow keys lead on, past squares with
+  // furniture.
   const [lastCell, setLastCell] = useState<Cell>({ col: 0, row: 0 });
   const onCellKey = (event: KeyboardEvent, from: Cell) => {
     let to = cellByArrow(event.key, from);

@@ -26,7 +26,7 @@ const seatsOf = (kind: ItemKind) => {
 };
 const LAYOUT_ITEM_KINDS = LABELS.map(([value, label]) => ({ value, label: `${label} (${seatsOf(value)})` }));
 
-/** The last column and row that a position can name. */
+/** The highest column and row that the main process accepts. */
 const FARTHEST = 64;
 
 interface LayoutDesignerProps {
@@ -34,7 +34,7 @@ interface LayoutDesignerProps {
   reload: () => Promise<void>;
 }
 
-/** The room itself. What is put or moved shows at once, and main hears of it meanwhile. */
+/** Edits the furniture of a layout. New and moved furniture shows at once, while it is still being stored. */
 export function LayoutDesigner({ layout, reload }: LayoutDesignerProps) {
   const layoutId = layout.id;
   const [kind, setKind] = useState<ItemKind>('desk');
@@ -72,7 +72,7 @@ export function LayoutDesigner({ layout, reload }: LayoutDesignerProps) {
     select(item.id);
     const from = document.activeElement;
     if (!(await press('remove', () => invokeMain(IPC.seatingRemoveItem, { itemId: item.id })))) return;
-    // She may have gone on to something else meanwhile.
+    // Meanwhile the teacher may have selected other furniture, or moved the focus. Then both stay as they are.
     select((now) => (now === item.id ? null : now));
     if ([from, document.body].includes(document.activeElement)) focusCell(item);
   };

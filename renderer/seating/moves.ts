@@ -3,13 +3,16 @@ import type { Cell } from '#shared/seating/room';
 import { cellByArrow } from '../common/moving';
 import { shareOf } from '../common/room';
 
-/** What a hand does to a chart. */
+/** A change that the teacher makes to a chart by hand. */
 export type Move =
   | { to: 'seat'; studentId: string; seatId: string }
   | { to: 'tray'; studentId: string }
   | { to: 'pin'; studentId: string; pinned: boolean };
 
-/** The chart as it will be: whoever sat there takes the seat that the child leaves, if there is one. */
+/**
+ * Returns the seats after a move. If the new seat is taken, the two children swap. A child who came from the tray has no
+ * seat to swap, so the other one goes to the tray.
+ */
 export function afterMove(assignments: SeatAssignment[], move: Move): SeatAssignment[] {
   const { studentId } = move;
   if (move.to === 'pin')
@@ -29,7 +32,7 @@ export function afterMove(assignments: SeatAssignment[], move: Move): SeatAssign
   ];
 }
 
-/** The seat that an arrow key leads to: the nearest one in its direction, best straight ahead. */
+/** Returns the nearest seat in the direction of an arrow key. Seats straight ahead are preferred. */
 export function seatByArrow<Seat extends Cell>(
   key: string,
   from: Seat,

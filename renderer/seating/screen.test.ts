@@ -15,7 +15,7 @@ afterAll(closeBrowser);
 
 const TODAY = '2026-10-14';
 
-/** Ana, Benny, Chloe and Dev on the Seating screen. */
+/** Opens the Seating screen for a class with Ana, Benny, Chloe and Dev. */
 async function openSeating(room = furnished(), look?: Options) {
   const opened = await openAt('Seating', room.db, { now: `${TODAY}T10:15:00`, ...look });
   return {
@@ -25,7 +25,7 @@ async function openSeating(room = furnished(), look?: Options) {
   };
 }
 
-/** Two pairs of desks behind one another. */
+/** Creates a class with a layout of two pairs of desks, one behind the other. */
 function furnished() {
   const db = testDatabase();
   const room = classroom(db);
@@ -46,7 +46,7 @@ test('seats a class by pointer and by key, and says what that breaks', async () 
   await press('Start a chart');
   await sees('Not seated (4)');
 
-  // From the tray to the first free seat, and along the arrow keys.
+  // By keyboard: from the tray to the first free seat, and on to the next seat.
   await button('Ana').focus();
   await keys('Enter');
   await sees('Holding Ana');
@@ -60,7 +60,7 @@ test('seats a class by pointer and by key, and says what that breaks', async () 
   await button('Benny').dragTo(button('Free seat in row 2, column 4'));
   await sees(/This arrangement breaks 1 rule/);
 
-  // Both moves show at once, and stand in the order in which they were made.
+  // Both moves show before they are stored, and are applied in the order in which they were made.
   const waiting: (() => void)[] = [];
   const assign = answers['seating:assign'] as (payload: unknown) => Promise<unknown>;
   answers['seating:assign'] = async (payload) => {
@@ -128,13 +128,14 @@ test('begins where the class sits, and a later chart leaves the first one as it 
   await press(`New chart from ${TODAY}`);
   await sees('2 of 3 seated');
   expect(await namesOn(page)).toEqual(['', 'Benny', 'Chloe', '']);
-  // Who presses everything twice has only picked him up, and put back where he sat he keeps his pin.
+  // The second click of a double-click is ignored, so Benny is still held. Put back on his own seat, he keeps his pin.
   await button('Benny').dblclick();
   await sees('Holding Benny');
   await button('Benny').click();
   await page.getByText('Holding Benny').waitFor({ state: 'detached' });
 
-  // A look at another room leaves the class where it sits, until somebody is moved there.
+  // A chart that is started in another room is not stored until a child is moved there. Until then, the class keeps its
+  // seats.
   const lookAtCircle = async () => {
     await field('Layout').selectOption('A circle');
     await press('Start a chart');
@@ -229,7 +230,7 @@ test('lays out a room by pointer and by key', async () => {
   await button('Place at column 1, row 1').focus();
   await keys('ArrowRight', 'Enter', 'Enter');
   await sees('8 seats · click');
-  // Pressed once too often, the square leaves alone what has come to stand on it.
+  // One Enter too many does not select the table that has just been placed on this square.
   await keys('Enter');
   await press('table');
   expect(await cells()).toEqual(['1,0', '2,0', '3,0', '4,0', '2,1', '3,1', '2,4', '3,4']);
@@ -238,7 +239,7 @@ test('lays out a room by pointer and by key', async () => {
   await expect.poll(cells).toEqual(['2,1', '3,1', '0,2', '1,2', '2,2', '3,2', '2,4', '3,4']);
   await press('Rotate');
   await button('table, turned 90°').waitFor();
-  // By one square, onto what it covers itself.
+  // Moves the table by one square, onto a square that it covers itself.
   await button('table, turned 90°').dragTo(page.locator('#cell-1-2'), { force: true });
   await expect.poll(cells).toContain('4,2');
   await button('table, turned 90°').press('Delete');

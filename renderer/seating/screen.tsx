@@ -36,7 +36,7 @@ const TABS = [
 
 const NAME = 'Seating charts';
 
-/** Where everybody sits: the rooms of a class, and its charts day by day. */
+/** Shows the layouts of a class, and its seating chart on any day. */
 export function Seating() {
   const where = useYearAndClass();
   if (!where.year) return <ScreenWithoutYear name="Seating" from={where} />;
@@ -54,14 +54,14 @@ function SeatingOfYear({ yearId, where }: { yearId: string; where: YearAndClass 
     readClassInRoom({ sectionId: sectionId ?? '', date, picked: layoutPicked, onScreen: onScreen.current }),
   );
   const view = useSteady(read);
-  /** Another class, day or room is chosen, which is not here yet. A press would still arrange this one. */
+  /** The class, day or layout that the teacher chose is still loading. A press would still act on the old one. */
   const behind = !read.data;
   const layout = view?.layout;
   onScreen.current = layout?.id;
 
   const room = view && layout && { ...view, layout };
 
-  // A chart that was begun stays on screen, whichever one is in force.
+  // A chart that the teacher has just started stays on screen, even if another one is in force on that day.
   const [begun, setBegun] = useState<{ at: string; chart: ShownChart } | null>(null);
   const here = [view?.sectionId, view?.date, layout?.id].join(' ');
   const isBegun = begun?.at === here;
@@ -121,7 +121,7 @@ function SeatingOfYear({ yearId, where }: { yearId: string; where: YearAndClass 
           value={layout?.id ?? ''}
           onChange={showLayout}
         />
-        {/* Everything here needs a date, so an emptied field goes back to the last one. */}
+        {/* The screen needs a date, so an emptied field returns to the last one. */}
         <DateField
           id="se-date"
           label="Date"

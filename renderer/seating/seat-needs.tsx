@@ -28,7 +28,7 @@ const LONGEST_NOTE = 500;
 
 const keyOf = ({ accommodationId, kind }: SeatingSuggestion) => `${accommodationId} ${kind}`;
 
-/** What single children need of their seat. */
+/** Lists what individual children need of their seat, such as one near the front. */
 export function SeatNeeds({ sectionId, date, roster, nameOf }: ClassInRoom) {
   const loaded = useLoad(IPC.seatingNeeds, { sectionId });
   const { data, error, reload } = loaded;
@@ -37,11 +37,11 @@ export function SeatNeeds({ sectionId, date, roster, nameOf }: ClassInRoom) {
   const { press, answerFor, busy } = usePress(reload);
   const { draft, field, emptied } = useDraft('sn', EMPTY, sectionId);
   const { kind, note } = draft;
-  // A child whom the list does not show any more is not chosen.
+  // Ignores a chosen child who is no longer in the list of students.
   const student = nameOf(draft.student) ? draft.student : '';
 
   const studentIds = roster.map(({ id }) => id);
-  // Only an offer, so a failure is no matter for the teacher.
+  // These are only suggestions, so an error is not shown.
   const offered = useLoad(IPC.supportSeatingSuggestions, studentIds.length > 0 ? { studentIds, date } : null);
   const [putAside, setPutAside] = useState<readonly string[]>([]);
   const suggestions = (offered.data?.suggestions ?? []).filter(

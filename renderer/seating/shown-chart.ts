@@ -2,15 +2,17 @@ import { IPC } from '#shared/ipc/channels';
 import type { Payload, Reply } from '#shared/ipc/contract';
 import { invokeMain } from '../common/client';
 
-/** The chart on screen. One that is only begun is written with the first thing that is done to it. */
+/** The chart on screen. A new chart is not stored until the teacher first does something with it. */
 export interface ShownChart {
-  /** Null until it is written. */
+  /** Null until the chart is stored. */
   chartId: string | null;
-  /** On a begun one everybody who is still in the class sits as on this one. */
+  /**
+   * For a new chart, the id of an earlier one. Children who are still in the class start on the seats that they have there.
+   */
   seatedAs: string | null;
-  /** Its id, for whatever is done to it. */
+  /** Returns the id of the chart. Stores a new chart first. */
   written: () => Promise<string>;
-  /** When the rules cannot be met, it is not written for that. */
+  /** Arranges the children automatically. A new chart is stored only if the rules can be met. */
   arrange: (how: Pick<Payload<'seating:auto'>, 'date' | 'keepPinned'>) => Promise<Reply<'seating:auto'>>;
 }
 
@@ -21,7 +23,7 @@ export const storedChart = (chartId: string): ShownChart => ({
 });
 
 export function begunChart(begin: Payload<'seating:create-chart'>): ShownChart {
-  // One after the other, or two quick moves would begin two charts.
+  // Runs the calls one after the other. Otherwise two quick moves would create two charts.
   let last: Promise<unknown> = Promise.resolve();
   const inTurn = <T>(act: () => Promise<T>): Promise<T> => {
     const next = last.then(act, act);

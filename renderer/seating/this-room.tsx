@@ -18,7 +18,7 @@ interface ThisRoomProps {
   reload: () => Promise<void>;
 }
 
-/** What the room is called, and whether it is still offered. */
+/** Renames a layout, retires it, or puts it back in use. */
 export function ThisRoom({ layout, date, reload }: ThisRoomProps) {
   const { id: layoutId, name } = layout;
   const { draft, field } = useDraft('se', { rename: name });

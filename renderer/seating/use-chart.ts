@@ -8,13 +8,13 @@ import type { ShownChart } from './shown-chart';
 import type { RoomProps } from './view';
 
 interface Chart extends ChartWithViolations {
-  /** Broken rules that the teacher keeps. */
+  /** The broken rules that the teacher has accepted on this chart. */
   kept: OverrideEntry[];
 }
 
 /**
- * The chart on screen. A move shows at once, on top of the newest answer, until main has made it; main answers in the
- * order in which it is asked, so the newest answer is the last one to come.
+ * Loads a chart and moves children on it. A move shows at once: until it is stored, it is applied on top of the newest
+ * reply. The main process replies in the order of the requests, so the newest reply is always the last to arrive.
  */
 export function useChart(shown: ShownChart, room: RoomProps) {
   const [answer, setAnswer] = useState<Chart | null>(null);
@@ -49,7 +49,7 @@ async function readChart(chartId: string): Promise<Chart> {
   return { ...chart, kept: overrides };
 }
 
-/** A chart that main does not know yet. */
+/** Returns a chart that is not stored yet. If `seatedAs` is given, it starts with the seats of that earlier chart. */
 async function readBegun(
   seatedAs: string | null,
   { sectionId, date, layout, nameOf }: RoomProps,
@@ -76,7 +76,10 @@ const moved = (chart: Chart['chart'], moves: Move[]) => ({
   assignments: moves.reduce(afterMove, chart.assignments),
 });
 
-/** Everybody where they sit in `wanted`. Each move leaves those who were seated before it where they are. */
+/**
+ * Moves everybody to the seats in `wanted`. Two children can swap seats in a move, but no move displaces a child whom an
+ * earlier one has seated.
+ */
 export async function seatAs(
   chartId: string,
   assignments: SeatAssignment[],
@@ -92,7 +95,7 @@ export async function seatAs(
   await Promise.all(moves.map((move) => send(chartId, move)));
 }
 
-/** The chart as main has it now, or nothing where a move changes no seat. */
+/** Returns the stored chart after the move. Null for a pin, which changes no seat. */
 async function send(chartId: string, move: Move): Promise<ChartWithViolations | null> {
   const { studentId } = move;
   if (move.to === 'seat') return invokeMain(IPC.seatingAssign, { chartId, studentId, seatId: move.seatId });

@@ -4,26 +4,34 @@ import { toldApartInClass } from '#shared/roster/names';
 import type { LayoutRecord, LayoutSummary, SeatFact } from '#shared/seating/replies';
 import { invokeMain } from '../common/client';
 
-/** A class in one of its rooms on one day, read together so that no press can mix two of them up. */
+/**
+ * A class on one day, with one of its layouts. All of it is loaded together, so that no press can combine, say, one class
+ * with the layout of another.
+ */
 export interface ClassInRoom {
   sectionId: string;
   date: string;
-  /** The class on that date. */
+  /** The children who are in the class on that date. */
   roster: GroupsRosterEntry[];
   layouts: LayoutSummary[];
   layout: LayoutRecord | null;
-  /** What each seat is like. */
+  /** By seat id. */
   facts: ReadonlyMap<string, SeatFact>;
-  /** How the class sits that day, when that is in this room; otherwise what was begun for it here. */
+  /** The chart for that day, if it uses this layout. Otherwise the newest draft for that day that does, or null. */
   chartId: string | null;
-  /** By the name the class uses, with the last name where two share it. Nothing for a child who is not on the roster. */
+  /**
+   * Returns the name that the class uses, with the last name if two children share it. Undefined if the child is not in
+   * `roster`.
+   */
   nameOf: (studentId: string) => string | undefined;
 }
 
 interface Where {
   sectionId: string;
   date: string;
-  /** The layout that she chose. Without one it is where the class sits that day, or else what is on screen. */
+  /**
+   * The layout that the teacher chose. If null, the layout of that day's chart is shown, or else the one that is on screen.
+   */
   picked: string | null;
   onScreen: string | undefined;
 }
@@ -34,7 +42,7 @@ export async function readClassInRoom({ sectionId, date, picked, onScreen }: Whe
     invokeMain(IPC.seatingLayouts, { sectionId }),
     invokeMain(IPC.seatingChartOn, { sectionId, date }),
   ]);
-  // Those in use come first in the list.
+  // Otherwise takes the first layout. Retired ones are last in the list.
   const wanted = [picked, chart?.layoutId, onScreen].find((id) => layouts.some((layout) => layout.id === id));
   const layoutId = wanted ?? layouts[0]?.id;
   const { layout, facts } = layoutId
@@ -51,7 +59,7 @@ export async function readClassInRoom({ sectionId, date, picked, onScreen }: Whe
   };
 }
 
-/** The chart on which the class sat in this room last. */
+/** Returns the latest chart with this layout, up to the date on screen. Charts without children do not count. */
 export async function lastChartIn({ sectionId, date, layout }: RoomProps): Promise<string | undefined> {
   const { charts } = await invokeMain(IPC.seatingCharts, { sectionId });
   return charts.find(
@@ -63,9 +71,9 @@ export interface RoomProps extends ClassInRoom {
   layout: LayoutRecord;
 }
 
-/** Begins a chart from the day on screen. */
+/** Starts a new chart that is valid from the date on screen. */
 export interface StartChart {
-  /** Everybody sits as on this chart, or else as they sat in this room last. */
+  /** The children start on the seats of the chart `seatedAs`. If absent, on those of the last chart with this layout. */
   run: (seatedAs?: string) => void;
   busy: boolean;
   answer: string | null;

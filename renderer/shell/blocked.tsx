@@ -9,7 +9,9 @@ import { limitsOf } from '../common/limits';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 
-/** Why the program does not go on, and the ways forward that need no set-up. */
+/**
+ * Says why Orvane cannot open its data, and offers what works without that: restoring a backup, or the recovery passphrase.
+ */
 export function BlockedScreen({
   title,
   reason,
@@ -57,7 +59,7 @@ export function BlockedScreen({
   );
 }
 
-/** The data is whole, and only this computer's key to it is gone. */
+/** Asks for the recovery passphrase. The data is intact, but this computer has lost its key to it. */
 function OpenAgain() {
   const [passphrase, setPassphrase] = useState('');
   const { press, answerFor, busy } = usePress<'open'>();

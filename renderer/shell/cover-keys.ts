@@ -1,6 +1,7 @@
 /**
- * While the cover is up, no key but Tab reaches the page. The listener is set when the program loads, so
- * that it is asked before those of any screen; a key's own default action, such as Enter on a button, stays.
+ * While the privacy cover is shown, the page gets no key events, except those of the Tab key. The listeners are added when
+ * the program loads, so they run before those of any screen. They do not prevent what the browser itself does with a key,
+ * such as pressing the focused button on Enter.
  */
 let covered = false;
 

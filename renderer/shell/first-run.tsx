@@ -20,13 +20,13 @@ import { CardStep } from './card-step';
 
 interface FirstRunProps {
   facts: FirstRunState | null;
-  /** Asks anew how things stand, after the card step or a restore. */
+  /** Loads the status of the program again, after the card step or a restore. */
   onDone: () => Promise<void>;
 }
 
 /**
- * Sets the program up once: a passphrase, then the recovery card. Or brings a class over from a backup.
- * Once the keys are made there is no way back to the passphrase.
+ * Sets up the program: the recovery passphrase first, then the recovery card. Or restores a backup instead. After the
+ * passphrase step the keys exist, so there is no way back to it.
  */
 export function FirstRun({ facts, onDone }: FirstRunProps) {
   const [step, setStep] = useState<'details' | 'card' | 'restore'>(
@@ -66,7 +66,7 @@ interface Details {
   again: string;
 }
 
-/** What still stands between these two texts and a recovery passphrase, and the field to look at. */
+/** Returns why the passphrase cannot be used yet, and the field to correct. Null if it can. */
 function passphraseRefusal({ passphrase, again }: Details): FormRefusal | null {
   if (passphrase.trim() === '')
     return {

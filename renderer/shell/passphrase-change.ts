@@ -15,7 +15,7 @@ export interface PassphraseFields {
   again: string;
 }
 
-/** What still stands in the way of the change, and the field to look at. */
+/** Returns why the passphrase cannot be changed yet, and the field to correct. Null if it can. */
 export function changeRefusal({ current, next, again }: PassphraseFields): FormRefusal | null {
   if (current === '')
     return {
@@ -43,9 +43,9 @@ type Change = Reply<'settings:change-passphrase'>;
 export type Outcome = { notice: string } | { answer: string };
 
 /**
- * What the teacher reads once the passphrase has changed: the good news as a notice, or everything in
- * one answer as soon as a part of it went wrong. `card` is the reply of saving the new card, or why
- * that failed.
+ * Returns what the teacher reads after her passphrase has changed: a notice if all went well. If the backup or the new card
+ * is missing, an answer beside the form says everything, including what went well. `card` is the reply to saving the new
+ * card, or the reason why that failed.
  */
 export function changeOutcome(
   { backup, guidance }: Change,

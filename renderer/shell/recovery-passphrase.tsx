@@ -26,26 +26,26 @@ const CARD = 'recovery-card';
 const NOTHING_TYPED = { current: '', next: '', again: '' };
 
 interface RecoveryPassphraseProps {
-  /** What is known about the card, once the settings are read. */
+  /** Undefined until the settings are loaded. */
   card: RecoveryCardState | undefined;
-  /** Shows what a press came to at the foot of the window, or clears it. */
+  /** Shows the result of a press at the foot of the window. Null removes it. */
   onNotice: (notice: string | null) => void;
   onChanged: () => Promise<void>;
 }
 
-/** It ends with how long the old card is to be kept, and she may be on another screen by then. */
+/** The teacher may be on another screen when the change ends. She still has to read how long to keep the old card. */
 const changes: LongRun<Outcome> = { underWay: null };
 
 async function changeTo({ current, next }: PassphraseFields): Promise<Outcome> {
   const changed = await invokeMain(IPC.changePassphrase, { currentPassphrase: current, newPassphrase: next });
-  // From here on the passphrase has changed, whatever becomes of the card.
+  // The passphrase has changed by now, even if saving the new card fails.
   const newCard: DocumentReply | { failure: string } = await saveAsPdf(CARD, {}).catch((failure) => ({
     failure: errorMessage(failure),
   }));
   return changeOutcome(changed, newCard);
 }
 
-/** Makes a new recovery card, and changes the passphrase it is for. */
+/** Saves or prints a recovery card, and changes the recovery passphrase. */
 export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassphraseProps) {
   const { press, answerFor, say, busy } = usePress<'save' | 'print' | 'change'>();
   const [typed, setTyped] = useState(NOTHING_TYPED);
@@ -156,13 +156,15 @@ export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassph
           tell you exactly how long to keep the old card.
         </p>
       </EntryForm>
-      {/* The fields are empty again, and the button says what it needs: what became of the change stands apart. */}
+      {/* After a change the fields are empty, and the button says what to type. So the result is shown here. */}
       {refusal && answer && <Answer kind="warn" sentence={answer} />}
     </section>
   );
 }
 
-/** What is known about the card. Never that it is in a safe place: the program cannot see that. */
+/**
+ * Says whether a recovery card was printed or saved. Never says that it is in a safe place: the program cannot know that.
+ */
 function CardNotice({ card }: { card: RecoveryCardState }) {
   const on = (date: string | null, word: string) => (date ? `${word}${shortDate(date)}` : '');
   if (!card.exists) {

@@ -2,7 +2,7 @@ import { type ChecklistItem, useFrame } from '../common/frame';
 import { Waiting } from '../common/waiting';
 import { requiredLeft } from './setup-items';
 
-/** What to do before the program is useful, and what is worth doing soon after. */
+/** Lists what has to be set up before the program is useful, and what is worth setting up soon after. */
 export function SetupChecklist() {
   const { setup: items } = useFrame();
   if (!items) return <Waiting>Reading what is set up…</Waiting>;

@@ -7,7 +7,7 @@ export interface SetupFacts {
   hasYear: boolean;
   /** Classes of the active year. */
   classCount: number;
-  /** Students on the roll of its first class. */
+  /** Students in the first class of the active year. */
   studentCount: number;
   hasBackupFolder: boolean;
   /** Days marked on the school calendar. */
@@ -76,15 +76,16 @@ export function setupChecklistItems(facts: SetupFacts): ChecklistItem[] {
 export const requiredLeft = (items: readonly ChecklistItem[]): number =>
   items.filter((item) => item.required && !item.done).length;
 
-/** How many items are open, whether they have to be done or not. */
+/** Counts the optional items as well. */
 export const notSetUpCount = (items: readonly ChecklistItem[]): number =>
   items.filter((item) => !item.done).length;
 
-/** Reads what is set up. What cannot be read counts as not set up. The first screen waits for it. */
+/** Never rejects, because the first screen waits for the result. If something cannot be read, it counts as not set up. */
 export async function readSetupFacts(): Promise<SetupFacts> {
   const [yearId, hasBackupFolder] = await Promise.all([
     orElse(undefined, async () => (await invokeMain(IPC.yearList)).active?.id),
-    // Not the list of backups: at every switch of screen it would wake the disk that they are on, and wait for it.
+    // Does not load the list of backups: that would wake the disk with the backups, and wait for it, at every change of
+    // screen.
     orElse(false, async () => Boolean((await invokeMain(IPC.settingsRead)).settings['backup.folder'])),
   ]);
   const ofYear = yearId === undefined ? NOTHING : await readYearFacts(yearId);

@@ -152,7 +152,7 @@ test('each setting is kept when it is made, and a refused one springs back', asy
       { key: 'app.theme', value: 'dark' },
     ]);
   await page.waitForFunction(() => document.documentElement.dataset.theme === 'dark');
-  // While they are on their way each shows what she chose, not only the last one.
+  // While the new settings are being saved, all of them show, not only the last one.
   const inForce = () => page.getByLabel('Hide after').inputValue();
   expect(await inForce()).toBe('300');
   await expect.poll(writing.count).toBe(3);

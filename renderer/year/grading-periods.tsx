@@ -17,7 +17,7 @@ import { EMPTY_SPAN, SpanFields } from './span-fields';
 interface GradingPeriodsProps {
   year: SchoolYear;
   periods: GradingPeriod[];
-  /** Stretches of the year that belong to no period. */
+  /** The parts of the year that have no grading period. */
   gaps: DateSpan[];
   actions: Press;
 }
@@ -30,7 +30,7 @@ export function GradingPeriods({ year, periods, gaps, actions }: GradingPeriodsP
   const add = { id: 'add-period', onClick: () => setAdding(true) };
 
   const remove = ({ id }: GradingPeriod) =>
-    // Main tries the removal first: what it refuses is said here, before anything is asked.
+    // The main process first tries the removal. If it refuses, the teacher reads that here, and is not asked to confirm.
     press(`remove ${id}`, async () => {
       const { consequence } = await invokeMain(IPC.periodPreviewDelete, { periodId: id });
       const { label, keeps, changes } = consequence;

@@ -142,7 +142,7 @@ export function AddYear({ active, actions }: { active: SchoolYear | null; action
     return press('add year', async () => {
       await invokeMain(IPC.yearCreate, year);
       setYear(EMPTY_SPAN);
-      // A year needs a class next.
+      // The teacher has to add a class next.
       leadOn(FIELD.className);
     });
   };

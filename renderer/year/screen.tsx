@@ -50,7 +50,7 @@ export function YearSetup() {
   );
 }
 
-/** The years, and what stands in the one in progress. */
+/** Reads all school years, with the classes and grading periods of the one in progress. */
 async function readYears() {
   const { years, active, removed } = await invokeMain(IPC.yearList);
   if (!active) return { years, active, removed, inYear: null };

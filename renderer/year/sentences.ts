@@ -8,7 +8,7 @@ import {
 import { FIELD } from '../common/focus';
 import { type FormRefusal, stillNeeds } from '../common/refusal';
 
-/** Why the forms of this screen cannot be sent yet, and what a corrected year answers. */
+/** The messages of this screen: why a form cannot be sent yet, and what else changed when a year was corrected. */
 
 const blank = (text: string) => text.trim() === '';
 
@@ -42,7 +42,7 @@ export function addPeriodRefusal(
   return incomplete ?? (wrong ? { sentence: wrong, focus: 'add-period-end' } : null);
 }
 
-/** Where dates that were corrected went wrong: in the one that she changed. */
+/** If corrected dates are refused, the focus goes to the date that the teacher has changed. */
 export const changedDate = (now: DateSpan, before: DateSpan) =>
   now.startDate === before.startDate ? 'end' : 'start';
 

@@ -4,7 +4,7 @@ import { DateField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
 
 interface SpanFieldsProps {
-  /** Ids are this and "label", "start" or "end". */
+  /** The first part of the fields' ids. It is followed by "label", "start" or "end". */
   prefix: string;
   nameLabel: string;
   hint?: string;
@@ -13,7 +13,7 @@ interface SpanFieldsProps {
   readOnly?: boolean;
 }
 
-/** The name, the first and the last day of a school year or of a part of it. */
+/** Fields for the name, the first and the last day of a school year or a grading period. */
 export function SpanFields({ prefix, nameLabel, hint, value, onChange, readOnly }: SpanFieldsProps) {
   return (
     <div className="span-fields">

@@ -92,7 +92,7 @@ test.each([
 });
 
 describe('a pattern', () => {
-  /** One school day for each letter from Monday on: p present, u unexcused, e excused, l late, - not taken. */
+  /** Each letter is a school day, from Monday on: p present, u absent unexcused, e absent excused, l late, - not taken. */
   const flagsOf = (days: string) => {
     const kinds = { p: {}, u: absent(), e: absent(true), l: late(), '-': { taken: false, ...absent() } };
     const list = [...days].map((letter, index) =>

@@ -1,17 +1,19 @@
 import type { AttendanceReason } from './kinds';
 
-/** Why a child was away, with the excusal that was decided when it was entered. */
+/**
+ * The reason for an absence, a late arrival or a time out of the room. `excused` was decided when the reason was entered,
+ * and stays if the school's rule changes later.
+ */
 export interface Occurrence {
   reason: AttendanceReason;
   excused: boolean;
   note: string | null;
 }
 
-/** One child's day, as everybody reads it. */
 export interface AttendanceDay {
   studentId: string;
   date: string;
-  /** Until the register is taken, the day counts for nothing. */
+  /** Whether the register was taken. If not, the day is left out of all totals and patterns. */
   taken: boolean;
   status: 'present' | 'absent';
   outIntervals: OutInterval[];
@@ -19,12 +21,12 @@ export interface AttendanceDay {
   tardy?: Occurrence & { arrival: string };
 }
 
-/** A time out of the room. */
+/** A time in which the child was out of the room. */
 export interface OutInterval extends Occurrence {
   id: string;
   departure: string;
-  /** Null while the child is still out. */
+  /** Null if the child has not come back. */
   returned: string | null;
-  /** The order of entry within the day. */
+  /** Numbers the times out of a day in the order in which they were entered. */
   sort: number;
 }

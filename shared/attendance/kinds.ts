@@ -21,7 +21,7 @@ export const REASON_LABELS: Record<AttendanceReason, string> = {
   other: 'Other',
 };
 
-/** Which reasons count as excused, where nobody says otherwise for the one occurrence. */
+/** Whether each reason counts as excused. The teacher can decide otherwise in a single case. */
 export type ReasonMapping = Record<AttendanceReason, boolean>;
 
 export const DEFAULT_REASON_MAPPING: ReasonMapping = {

@@ -2,7 +2,7 @@ import { byText } from '../text/order';
 import { weekdayName } from '../week';
 import type { AttendanceDay } from './day';
 
-/** Points the teacher at a run of dates. It carries no judgement and no score. */
+/** Draws the teacher's attention to some dates, without a judgement or a score. */
 export interface PatternFlag {
   kind: 'unexcused-cluster' | 'tardy-streak' | 'same-weekday';
   detail: string;
@@ -10,10 +10,10 @@ export interface PatternFlag {
 }
 
 export const DEFAULT_PATTERN_OPTIONS = {
-  /** Unexcused absences that make a cluster, within so many taken days. */
+  /** This many unexcused absences within `windowSize` taken days are a cluster. */
   unexcusedInWindow: 3,
   windowSize: 10,
-  /** Late arrivals on taken days in a row. */
+  /** This many late arrivals on taken days in a row are a streak. */
   tardyStreak: 3,
   sameWeekdayCount: 3,
 };
@@ -30,7 +30,10 @@ export function patternFlags(
 
 const datesOf = (days: readonly AttendanceDay[]) => days.map(({ date }) => date);
 
-/** In the first window of taken days that holds enough of them. A shorter history is one window. */
+/**
+ * Returns only the first window of taken days with enough unexcused absences. If there are fewer days than `windowSize`, all
+ * of them are one window.
+ */
 function unexcusedCluster(
   days: readonly AttendanceDay[],
   { windowSize, unexcusedInWindow }: PatternOptions,

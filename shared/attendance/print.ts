@@ -6,7 +6,7 @@ interface Range {
   generatedOn: string;
 }
 
-/** What the printed documents of attendance are made of. Reasons are the words that people read. */
+/** The data of the printed attendance documents. `reason` is a text for people: "Medical appointment", not "medical". */
 export interface AttendanceDocuments {
   'attendance-letter': {
     payload: { 'ID-GN': string; 'ID-LN': string; 'ID-S': string; ATT: AttendanceLetter };

@@ -1,6 +1,9 @@
 import type { AttendanceDay, OutInterval } from './day';
 
-/** Who is to be counted at the rally point at a time of the day. Every day is either expected or has one entry. */
+/**
+ * Finds out which children should be at the rally point of a fire drill at a certain time. Each child with an
+ * `AttendanceDay` is either expected there or gets one `NotExpectedEntry`.
+ */
 
 export interface NotExpectedEntry {
   studentId: string;
@@ -8,7 +11,10 @@ export interface NotExpectedEntry {
   detail?: string;
 }
 
-/** Why a child should not be there, or nothing. One who leaves at that minute is gone; one who comes back is back. */
+/**
+ * Returns undefined if the child should be there. At the minute of leaving, the child is already gone. At the minute of
+ * returning, the child is back.
+ */
 function whyNotExpected(day: AttendanceDay, time: string): Omit<NotExpectedEntry, 'studentId'> | undefined {
   if (!day.taken) return { reason: 'not-taken' };
   if (day.status !== 'present') return { reason: 'absent' };
@@ -56,7 +62,7 @@ interface RallyCounts {
   unaccounted: number;
 }
 
-/** What whoever counts has to know first. */
+/** Returns the first sentence for the person who counts the children. */
 export function rallyHeadline({ enrolled, registerTaken, expected, unaccounted }: RallyCounts): string {
   if (enrolled === 0)
     return 'Nobody is enrolled in this class on this date — there is no one to account for.';

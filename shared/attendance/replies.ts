@@ -24,7 +24,7 @@ export interface PeriodTally {
 export interface StudentAttendanceSummary {
   studentId: string;
   studentName: string;
-  /** The whole school year. */
+  /** Covers the school year so far. */
   ytd: AttendanceTally;
   ytdRate: string | null;
   byPeriod: PeriodTally[];

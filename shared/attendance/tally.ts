@@ -1,6 +1,6 @@
 import type { AttendanceDay } from './day';
 
-/** Only days on which the register was taken count. Excused and unexcused are never added together. */
+/** Counts only days on which the register was taken. Excused and unexcused are never added together. */
 export interface AttendanceTally {
   takenDays: number;
   absentExcused: number;
@@ -10,7 +10,7 @@ export interface AttendanceTally {
   /** Days on which the child left and did not come back. */
   leftEarly: number;
   outIntervals: number;
-  /** Late days and days left early are present days. */
+  /** Includes days on which the child came late or left early. */
   presentDays: number;
 }
 
@@ -42,7 +42,9 @@ export function tally(days: readonly AttendanceDay[]): AttendanceTally {
   return counts;
 }
 
-/** The share of taken days on which the child was there, "98.3", rounded half up; null before the first one. */
+/**
+ * Returns the percentage of taken days on which the child was present, rounded half up: "98.3". Null if no day was taken.
+ */
 export function attendanceRate({ takenDays, presentDays }: AttendanceTally): string | null {
   if (takenDays === 0) return null;
   const tenths = Math.floor((presentDays * 2000 + takenDays) / (takenDays * 2));

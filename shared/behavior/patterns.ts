@@ -3,10 +3,11 @@ import { toLocalIso } from '../time';
 import type { BehaviorKind, BehaviorSeverity } from './kinds';
 
 /*
- * Entries are counted by what, when and where, never by child. When it happened counts, not when it was written up.
+ * Counts entries by category, severity, time and place, never by child. The time is that of the event, not when the entry
+ * was written.
  */
 
-/** What the counts look at. */
+/** The fields of an entry that are needed to count it. */
 export interface CountedEntry {
   severity: BehaviorSeverity | null;
   categoryId: string | null;
@@ -40,7 +41,7 @@ export interface PatternCounts {
 }
 
 export interface SectionPatterns {
-  /** Null for what happened outside every class. */
+  /** Null for events outside of all classes. */
   sectionId: string | null;
   label: string;
   counts: PatternCounts;
@@ -54,12 +55,12 @@ export interface PatternComparison {
   priorFrom: string;
 }
 
-/** The class context of what happened outside every class. */
+/** Shown in place of a class name for events outside of all classes. */
 export const UNASSIGNED_LABEL = 'Unassigned (recess, hallway)';
 
 type Name = Omit<PatternBucket, 'count'>;
 
-/** Each ends where the next one begins. */
+/** Each span starts where the one before it ends. `until` is an hour. */
 const TIMES_OF_DAY: (Name & { until: number })[] = [
   { key: 'early', label: 'Before 9', until: 9 },
   { key: 'morning', label: '9–11', until: 11 },
@@ -72,7 +73,7 @@ const WEEKDAYS: Name[] = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday'
   (label, day) => ({ key: String(day), label }),
 );
 
-/** Local time. Undefined for a text that is no time. */
+/** Reads the text as local time. Returns undefined if it is not a time. */
 function momentOf(stored: string): Date | undefined {
   const moment = new Date(stored);
   return Number.isNaN(moment.getTime()) ? undefined : moment;
@@ -118,7 +119,7 @@ const mostFirst = (buckets: PatternBucket[]) =>
 const inOrder = (buckets: PatternBucket[], order: readonly Name[]) =>
   order.flatMap(({ key }) => buckets.filter((bucket) => bucket.key === key));
 
-/** Voided entries count nowhere. */
+/** Voided entries are not counted. */
 export function patternCounts(all: readonly CountedEntry[]): PatternCounts {
   const entries = all.filter(({ voided }) => !voided);
   return {
@@ -131,7 +132,7 @@ export function patternCounts(all: readonly CountedEntry[]): PatternCounts {
   };
 }
 
-/** The classes by name, and last what happened outside of them. */
+/** Sorted by class name. Events outside of all classes come last. */
 export function groupBySection(
   entries: readonly CountedEntry[],
   classNames: ReadonlyMap<string, string>,
@@ -149,7 +150,7 @@ export function groupBySection(
 
 const THIRTY_DAYS = 30 * 86_400_000;
 
-/** The last 30 days beside the 30 before them. */
+/** Compares the last 30 days with the 30 days before them. */
 export function compareLast30(entries: readonly CountedEntry[], now = new Date()): PatternComparison {
   const recentFrom = new Date(now.getTime() - THIRTY_DAYS);
   const priorFrom = new Date(now.getTime() - 2 * THIRTY_DAYS);
@@ -173,13 +174,13 @@ export function compareLast30(entries: readonly CountedEntry[], now = new Date()
 
 const HOUR = 3_600_000;
 
-/** Never below 0, and 0 when either time cannot be read. */
+/** Returns 0 if the entry was written before the time of the event, or if one of the times is invalid. */
 export function loggedHoursLater(occurredAt: string, recordedAt: string): number {
   const hours = (new Date(recordedAt).getTime() - new Date(occurredAt).getTime()) / HOUR;
   return Math.max(hours || 0, 0);
 }
 
-/** "logged 3 hours later", for what was not written up at once. */
+/** Returns a text such as "logged 3 hours later", or undefined if less than `threshold` hours have passed. */
 export function loggedLaterBadge(occurredAt: string, recordedAt: string, threshold = 2): string | undefined {
   const hours = loggedHoursLater(occurredAt, recordedAt);
   if (hours < threshold) return undefined;

@@ -6,10 +6,10 @@ interface Made {
   sectionName: string;
 }
 
-/** What each document of this feature is made of. Every text is ready for the page. */
+/** The data of each document. In its texts, references to other children are already replaced. */
 export interface BehaviorDocuments {
   'incident-report': {
-    /** The children involved, by name. */
+    /** `ID-GN` and `ID-LN` are the names of the children involved. */
     payload: { 'ID-GN': string[]; 'ID-LN': string[]; INC: IncidentRecord };
     params: Made;
   };
@@ -44,7 +44,7 @@ export interface BehaviorTotals extends Pick<PatternCounts, 'total' | 'byCategor
   positives: number;
 }
 
-/** What an entry holds about one child alone. */
+/** What an entry says about one child only. */
 export interface OwnPart {
   occurredAt: string;
   kind: BehaviorKind;

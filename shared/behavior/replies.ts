@@ -12,13 +12,13 @@ export interface BehaviorCategory {
 /** One child's part in an entry. */
 export interface InvolvedStudent {
   studentId: string;
-  /** As it reads now; empty when never written. */
+  /** The newest version, or empty if there is no note. */
   involvementNote: string;
   parentContacted: boolean;
   followUpDate: string | null;
 }
 
-/** What can be corrected of an entry beside its texts. */
+/** The fields of an entry that can be corrected, apart from its texts. */
 export interface BehaviorFields {
   occurred_at: string;
   category_id: string | null;
@@ -31,17 +31,17 @@ export interface BehaviorEntry extends BehaviorFields {
   id: string;
   year_id: string;
   kind: BehaviorKind;
-  /** Empty without a category. */
+  /** Empty if the entry has no category. */
   categoryName: string;
   recorded_at: string;
-  /** A text holds a child's name in plain words, so none of them is printed. */
+  /** Whether another child's name is typed in a text. Then none of the texts is printed. */
   unresolved: boolean;
   voided_at: string | null;
   void_reason: string | null;
-  /** The texts as they read now; empty when never written. */
+  /** `narrative` and `actionTaken` are the newest versions, or empty if there is no text. */
   narrative: string;
   actionTaken: string;
-  /** Something in it was corrected or added since it was written up. */
+  /** Whether anything was corrected or added after the entry was written. */
   edited: boolean;
   /** In the order they were added. */
   students: InvolvedStudent[];
@@ -49,10 +49,10 @@ export interface BehaviorEntry extends BehaviorFields {
 
 export type TextField = 'narrative' | 'action';
 
-/** The names that stand in one text in plain words. */
+/** The names of other children that are typed in one text. */
 export interface PlainNameReport {
   field: TextField | 'involvement';
-  /** Whose note it is. */
+  /** The child whom the note is about. Absent for the texts of the entry itself. */
   ownerStudentId?: string;
   hits: Pick<PlainNameHit, 'matched' | 'candidates'>[];
 }
@@ -70,12 +70,12 @@ export interface FieldRevision {
   note: string | null;
 }
 
-/** Nothing is written while a text names a child in plain words and nobody has said to keep it so. */
+/** If another child's name is typed in a text, nothing is saved until the teacher converts the name or accepts it. */
 export type SavedOrNamed =
   | { entry: BehaviorEntry; needsConversion?: undefined }
   | { needsConversion: true; reports: PlainNameReport[] };
 
-/** What each channel of this feature answers. */
+/** The reply of each channel. */
 export interface BehaviorReplies {
   'behavior:categories': { categories: BehaviorCategory[] };
   'behavior:create-category': { category: BehaviorCategory };

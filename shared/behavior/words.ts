@@ -1,6 +1,6 @@
 import type { BehaviorSeverity } from './kinds';
 
-/** How an entry is put into words, on screen and on paper. */
+/** Texts for the severity and the time of an entry, on the screen and in print. */
 
 export const BEHAVIOR_SEVERITY_WORDS: Record<BehaviorSeverity, string> = {
   minor: 'Minor',
@@ -8,7 +8,7 @@ export const BEHAVIOR_SEVERITY_WORDS: Record<BehaviorSeverity, string> = {
   'office-referral': 'Office referral',
 };
 
-/** What is not one of the three stays as it is. */
+/** Returns an unknown severity unchanged. */
 export const severityWord = (severity: string): string =>
   Object.hasOwn(BEHAVIOR_SEVERITY_WORDS, severity)
     ? BEHAVIOR_SEVERITY_WORDS[severity as BehaviorSeverity]

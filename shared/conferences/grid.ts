@@ -1,7 +1,7 @@
 import { minutesOf, toTime } from '../schedule/day';
 import { byText } from '../text/order';
 
-/** The slots that can be booked. They are worked out from the round each time and stored nowhere. */
+/** Calculates the slots that can be booked. They are not stored, but calculated from the round each time. */
 
 export const MIN_SLOT_MINUTES = 5;
 export const MAX_SLOT_MINUTES = 120;
@@ -18,7 +18,7 @@ export interface RoundConfig {
   to: string;
   slotMinutes: number;
   bufferMinutes: number;
-  /** When the teacher is there. */
+  /** The times when the teacher is available. */
   windows: readonly Slot[];
   breaks: readonly Slot[];
 }
@@ -27,7 +27,7 @@ const byStart = (a: Slot, b: Slot) => byText(a.date, b.date) || byText(a.start, 
 
 export const overlap = (a: Slot, b: Slot): boolean => a.date === b.date && a.start < b.end && b.start < a.end;
 
-/** What is wrong with a round, in sentences. Its slots are offered all the same. */
+/** Returns sentences about what is wrong with a round. Its slots can be booked all the same. */
 export function validateRound({
   from,
   to,
@@ -55,7 +55,7 @@ export function validateRound({
   return problems;
 }
 
-/** No slot runs past its window. A break starts the rhythm anew at its end. */
+/** No slot ends after its window. After a break, the next slot starts as soon as the break ends. */
 export function generateSlots({
   from,
   to,

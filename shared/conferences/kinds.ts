@@ -27,7 +27,7 @@ export type InterpreterState = (typeof INTERPRETER_STATES)[number];
 export const CLOSING_STATUSES = ['held', 'no-show', 'cancelled', 'rescheduled'] as const;
 export type ClosingStatus = (typeof CLOSING_STATUSES)[number];
 
-/** How a held conference stands in the contact log. */
+/** These constants fill the contact entry that a held conference is filed as. */
 export const MODALITY_TO_METHOD: Readonly<Record<Modality, ContactMethod>> = {
   'in-person': 'in-person',
   phone: 'call',

@@ -13,12 +13,12 @@ export interface SlotFields {
   modality: Modality;
   modalityLabel: string;
   location: string | null;
-  /** Null when none is needed. */
+  /** Null if no interpreter is needed. */
   interpreter: { state: InterpreterState; language: string | null } | null;
   status: AppointmentStatus;
 }
 
-/** What the teacher wrote for it. */
+/** The teacher's notes for the conference. */
 type TalkAbout = Pick<Prep, 'strengths' | 'concerns' | 'goals' | 'discussionPoints'>;
 
 interface Context {
@@ -27,13 +27,13 @@ interface Context {
   generatedOn: string;
 }
 
-/** What each document of this feature is made of. */
+/** The data of each document. */
 export interface ConferencesDocuments {
   'conference-prep': {
     payload: {
       'ID-GN': string;
       'ID-LN': string;
-      /** A `data:` address. */
+      /** The photo of the child, as a `data:` URL. */
       'ID-P': string | null;
       GRD: { subjects: SubjectStanding[] };
       ATT: AttendanceCountLine;
@@ -58,7 +58,7 @@ export interface ConferencesDocuments {
     payload: { 'ID-GN': NamedChild[]; RCP: string[][]; SLOT: SlotFields[] };
     params: Context & { date: string; handling: string };
   };
-  /** It hangs in the corridor and says nothing about who has booked. */
+  /** Hangs in the corridor, so it does not say who has booked. */
   'conference-signup': {
     payload: Record<never, never>;
     params: Context & { dates: string[]; slots: Slot[] };

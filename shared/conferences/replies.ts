@@ -10,7 +10,9 @@ export interface Break extends Window {
   label: string | null;
 }
 
-/** When the teacher meets the families: the days, the evenings on them, and how they are cut into slots. */
+/**
+ * A period of parent conferences: its days, the times when the teacher is available on them, and the length of the slots.
+ */
 export interface Round {
   id: string;
   yearId: string;
@@ -18,7 +20,7 @@ export interface Round {
   fromDate: string;
   toDate: string;
   slotMinutes: number;
-  /** Between one slot and the next. */
+  /** The pause between two slots. */
   bufferMinutes: number;
   windows: Window[];
   breaks: Break[];
@@ -30,14 +32,14 @@ interface Recipient {
   preferredLanguage: string | null;
 }
 
-/** One conference about one child with the adults who come. Families that come apart have one each. */
+/** One conference about one child with the adults who come. Parents who come separately have one appointment each. */
 export interface Appointment {
   id: string;
   roundId: string;
   studentId: string;
-  /** Goes-by name and last name. */
+  /** The name that the child goes by, and the last name. */
   studentName: string;
-  /** `YYYY-MM-DDTHH:MM:00`; null until it is booked. */
+  /** `YYYY-MM-DDTHH:MM:00`, or null if the appointment has no time yet. */
   startsAt: string | null;
   endsAt: string | null;
   status: AppointmentStatus;
@@ -47,9 +49,9 @@ export interface Appointment {
   interpreterLanguage: string | null;
   interpreterNeeded: boolean;
   outcomeNote: string | null;
-  /** What it filed in the contact log when it was held. */
+  /** The entry in the contact log that was made when the conference was held. */
   contactEntryId: string | null;
-  /** Who is called first comes first. */
+  /** In the order in which the adults are to be called. */
   recipients: Recipient[];
 }
 
@@ -61,9 +63,9 @@ export interface BookedGrid {
   roundId: string;
   problems: string[];
   slots: BookedSlot[];
-  /** Booked for a time that is no slot any more. They stay where they are. */
+  /** Appointments at a time that is not a slot any more, or that another child has been given. They keep their time. */
   offGrid: Appointment[];
-  /** Taken out of their slots, or not in one yet. */
+  /** Appointments that were taken out of their slot, or that never had one. */
   withoutTime: Appointment[];
 }
 
@@ -71,7 +73,7 @@ export interface UnscheduledStudent {
   id: string;
   goesBy: string;
   lastName: string;
-  /** Both, and which of two with the same. */
+  /** Both names, with a number if another child has the same ones. */
   name: string;
 }
 
@@ -83,11 +85,11 @@ export interface Prep {
   concerns: string;
   goals: string;
   discussionPoints: string;
-  /** The second page, with the accommodations, may be made. */
+  /** Whether a second page with the accommodations may be made for this child. */
   includeSupportDetail: boolean;
 }
 
-/** What each channel of this feature answers. */
+/** The reply of each channel. */
 export interface ConferencesReplies {
   'conference:rounds': { rounds: Round[] };
   'conference:create-round': { round: Round };

@@ -4,36 +4,36 @@ import type { DeliveryOutcome } from '../print/replies';
 
 export interface BatchStudent {
   studentId: string;
-  /** Told apart from everybody in the classes of that year, also in the name of the file. */
+  /** Differs from the name of every other child in the classes of that year. It is also used in the file name. */
   goesBy: string;
 }
 
-/** What became of one child's document. */
+/** The outcome for one child's document. */
 export interface BatchDocumentRow extends BatchStudent {
   fileName: string;
-  /** Of the PDF that holds it: in one PDF for everybody, that of the whole set. */
+  /** The size of the PDF with this document. For a combined PDF, the size of the whole set. */
   bytes: number;
-  /** Its place in the child's own files. */
+  /** The document's id in the child's files, or null if it was not saved there. */
   attachmentId: string | null;
-  /** It is whole, and went where it was sent. */
+  /** Whether the document is complete and was printed or saved as requested. */
   delivered: boolean;
-  /** Pages in whose place a sheet says that they could not be made. */
+  /** The number of pages that could not be made. Each is replaced by a sheet that says so. */
   pagesNotMade: number;
-  /** The field groups that the builder offered and the document may not carry. */
+  /** The field groups that the builder returned but this document may not carry, so they were removed. */
   stripped: string[];
 }
 
 export interface BatchResult {
   templateId: string;
-  /** One for each child, in the order of the list, whatever happened. */
+  /** One for each child, in the order of the list, even if the document was not made. */
   documents: BatchDocumentRow[];
   combined: boolean;
   stripped: string[];
-  /** Of the one PDF for everybody, unless its save box was closed. */
+  /** The outcome for a combined PDF. Null if the teacher closed the save dialog, and for separate documents. */
   delivery: DeliveryOutcome | null;
-  /** Every document was. */
+  /** Whether every document was delivered. */
   delivered: boolean;
   failureReason: string | null;
-  /** The one PDF, or the folder that holds all of them. */
+  /** The path of the combined PDF, or of the folder with all documents. */
   savedTo: string | null;
 }

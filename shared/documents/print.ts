@@ -1,7 +1,7 @@
 import type { BehaviorTotals } from '../behavior/print';
 import type { Trend } from '../gradebook/replies';
 
-/** How often a child was there. No reasons and no dates. */
+/** On how many days a child was present, absent or late. Contains no reasons and no dates. */
 export interface AttendanceCountLine {
   /** The grading period, or "Year to date". */
   scope: string;
@@ -9,7 +9,7 @@ export interface AttendanceCountLine {
   present: number;
   absent: number;
   tardy: number;
-  /** "98.3", or null before the first taken day. */
+  /** "98.3", or null if no attendance has been taken yet. */
   rate: string | null;
 }
 
@@ -21,20 +21,20 @@ export interface FollowUpItem {
 interface SubjectGrade {
   subject: string;
   scale: string;
-  /** "A", or "91.5" on a scale without labels; null without a grade. */
+  /** "A", or "91.5" on a scale without labels. Null if there is no grade. */
   value: string | null;
   blank: boolean;
 }
 
-/** Where the child is now, and where that leads. */
+/** The current grade, and whether the grades are rising or falling. */
 export interface SubjectStanding extends SubjectGrade {
   trend: Trend | null;
 }
 
 export interface ReportedSubject extends SubjectGrade {
-  /** The class. */
+  /** The name of the class. */
   section: string;
-  /** `weight` is "33.3", or null for one that carried none. */
+  /** `weight` is a percentage such as "33.3", or null if the category carried no weight. */
   categories: { name: string; weight: string | null; value: string | null }[];
 }
 
@@ -62,7 +62,7 @@ interface RosterMerge<Payload extends object> {
   params: { sectionName: string; generatedOn: string; asOf: string; columns?: string };
 }
 
-/** What each document of this feature is made of. */
+/** The data of each document. */
 export interface DocumentsDocuments {
   'report-card': {
     payload: {
@@ -90,14 +90,14 @@ export interface DocumentsDocuments {
     payload: {
       'ID-GN': string;
       'ID-LN': string;
-      /** A `data:` address. */
+      /** The photo of the child, as a `data:` URL. */
       'ID-P': string | null;
       GRD: { subjects: SubjectStanding[] };
       ATT: AttendanceCountLine;
       'BEH-C': BehaviorCounts;
       'SUP-L': string[];
       'FAM-C': GuardianLine[];
-      /** Who may not collect the child today, and nothing more. */
+      /** The names of the adults who may not collect the child today, without any reason. */
       'FAM-PB': string[];
       OBS: { notedOn: string; body: string }[];
       FUP: FollowUpItem[];

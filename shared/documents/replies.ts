@@ -8,7 +8,7 @@ export interface ReportComment {
   studentId: string;
   gradingPeriodId: string;
   kind: CommentKind;
-  /** As it was typed; empty once it was cleared. */
+  /** Exactly as typed. Empty if the teacher cleared it. */
   body: string;
   status: 'draft' | 'final';
   updatedAt: string;

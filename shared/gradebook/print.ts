@@ -1,7 +1,7 @@
 import type { CellValue } from '../grades/math';
 import type { NamedChild } from '../roster/print';
 
-/** What the printed documents of the gradebook are made of. */
+/** The data of the documents that the gradebook prints. */
 export interface GradebookDocuments {
   'gradebook-print': {
     payload: { 'ID-GN': string[]; 'ID-LN': string[]; GRD: ClassGrades };
@@ -13,7 +13,7 @@ export interface GradebookDocuments {
   };
 }
 
-/** One subject of a class. */
+/** The scores and grades of a class in one subject. */
 export interface ClassGrades {
   assignments: { id: string; name: string; pointsPossible: number }[];
   rows: ClassGradesRow[];
@@ -23,15 +23,15 @@ export interface ClassGrades {
 export interface ClassGradesRow {
   goesBy: string;
   legalName: string;
-  /** One for each assignment, in their order. */
+  /** One cell for each assignment, in the order of `assignments`. */
   cells: (CellValue & { assignmentId: string })[];
-  /** "91.5", or null without a grade. */
+  /** Such as "91.5". Null if there is no grade. */
   periodGrade: string | null;
   /** The band of that grade, such as "A". */
   periodLabel: string | null;
 }
 
-/** One child in every subject. */
+/** The scores and grades of one child in all subjects. */
 export interface StudentGrades {
   subjects: StudentSubject[];
 }

@@ -12,7 +12,7 @@ export interface Assignment {
   name: string;
   assigned_date: string;
   due_date: string;
-  /** In hundredths; 0 is pure extra credit. */
+  /** In hundredths of a point. If 0, the assignment is pure extra credit. */
   points_possible: number;
   description: string | null;
   sort: number;
@@ -27,7 +27,7 @@ export interface RemovedAssignmentRow {
   scoreCount: number;
 }
 
-/** A stored score. A blank cell has none. */
+/** A stored score. Blank cells have no entry. */
 export interface GridCell extends Score {
   studentId: string;
   assignmentId: string;
@@ -49,7 +49,7 @@ export interface AssignmentRemovalPreview {
   assignmentName: string;
   countedRemoved: number;
   notCounted: { excused: number; notAssessed: number; missingExcluded: number };
-  /** Everybody whose shown grade would change, each grade as a sentence reads it: "75.0% (C)" or "no grade". */
+  /** The students whose shown grade would change. Each grade is a text such as "75.0% (C)" or "no grade". */
   changes: { studentId: string; studentName: string; before: string; after: string }[];
   studentsChecked: number;
 }
@@ -70,7 +70,7 @@ export type Trend = 'up' | 'down' | 'flat';
 export interface CategoryLine {
   categoryId: string;
   name: string;
-  /** One decimal, no percent sign; only for a category that carried weight. */
+  /** With one decimal and no percent sign. Null if the category did not count. */
   appliedWeightPercent: string | null;
   rendered: RenderedGrade;
   droppedCount: number;
@@ -95,7 +95,7 @@ export interface SubjectAcademics {
   yearToDate: RenderedGrade;
   categories: CategoryLine[];
   assignments: AssignmentLine[];
-  /** Every grading period of the year, by date. */
+  /** All grading periods of the year, sorted by date. */
   periodSeries: { periodId: string; label: string; rendered: RenderedGrade }[];
 }
 
@@ -108,13 +108,13 @@ export interface AcademicsSummary {
   multiSection: boolean;
 }
 
-/** What main answers on this feature's channels. */
+/** The reply of each channel. */
 export interface GradebookReplies {
   'subject:list': { subjects: Subject[] };
   'grade:grid': GradeGridData;
   'grade:set-scores': { written: number };
   'grade:create-assignment': Assignment;
-  /** Nothing when the assignment has been removed. */
+  /** Undefined if the assignment was removed. */
   'grade:update-assignment': Assignment | undefined;
   'grade:preview-void-assignment': AssignmentRemovalPreview;
   'grade:void-assignment': { ok: true };

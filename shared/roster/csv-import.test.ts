@@ -18,7 +18,7 @@ const existing = (id: string, name: string, more: Partial<ExistingStudent> = {})
   return { id, first_name: first, last_name: last, ...blank, ...more };
 };
 
-/** What the import screen does with a pasted CSV. */
+/** Reads a pasted CSV in the same steps as the import screen. */
 function read(text: string, students: ExistingStudent[] = []) {
   const parsed = parseCsv(text);
   const mapping = suggestMapping(parsed.header);

@@ -1,4 +1,4 @@
-/** What a screen may set on a student. */
+/** The details of a student that a screen may change. */
 export const STUDENT_FIELDS = [
   'first_name',
   'last_name',

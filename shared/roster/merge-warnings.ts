@@ -3,7 +3,10 @@ import type { StudentName } from './names';
 
 type MaybeNamed = { [K in keyof StudentName]?: StudentName[K] | null };
 
-/** Warns before two records are merged that may not be one child. An empty name is not a shared name. */
+/**
+ * Whether two records have no name in common. If so, the teacher is warned that they may not be one child. An empty name is
+ * not a shared name.
+ */
 export function namesShareNothing(one: MaybeNamed, other: MaybeNamed): boolean {
   const parts = nameParts(other);
   return !nameParts(one).some((part) => parts.includes(part));

@@ -33,7 +33,7 @@ it('numbers two children of one name alike in every list', () => {
   const [first, second, ana] = [emma('a'), emma('b'), { id: 'c', goesBy: 'Ana', fullName: 'Ana Silva' }];
   for (const tellApart of [toldApart, toldApartInClass]) {
     expect(tellApart([first, ana, second])).toEqual(['Emma Nguyen (1)', 'Ana', 'Emma Nguyen (2)']);
-    // One child can stand in a list twice.
+    // A list can name the same child twice.
     expect(tellApart([second, first, second]).map((name) => name.slice(-3))).toEqual(['(2)', '(1)', '(2)']);
     expect(tellApart([first, first])).toEqual(['Emma Nguyen', 'Emma Nguyen']);
   }

@@ -8,7 +8,7 @@ export interface StudentName {
   preferred_name: string | null;
 }
 
-/** What the class calls them. */
+/** The name that the class uses. */
 export const goesBy = (student: StudentName) => student.preferred_name || student.first_name;
 
 /** The name that lists, headings and sentences use: goes-by name and last name. */
@@ -16,10 +16,10 @@ export const displayName = (student: StudentName) => `${goesBy(student)} ${stude
 
 export const legalName = (student: StudentName) => `${student.first_name} ${student.last_name}`.trim();
 
-/** Many Chinese and Korean given names: the first letter of such a name is all of it. */
+/** Many Chinese and Korean first names are a single character, so the initial would be the whole name. */
 const ONE_CHARACTER = /^\P{Script=Latin}$/u;
 
-/** How another child is named on a printed page: "T.O.". Empty where that would say the whole name. */
+/** The initials that stand for another child on a printed page: "T.O.". A first name of a single character is left out. */
 export const initials = (student: StudentName) =>
   [goesBy(student), student.last_name]
     .map((name) => name.trim().normalize('NFC'))
@@ -33,27 +33,27 @@ export interface ListedChild {
   id: string;
   goesBy: string;
   fullName: string;
-  /** Their class, where a list holds children of several. */
+  /** The name of the child's class, if the list has children of several classes. */
   section?: string;
 }
 
 /**
- * What a list calls each of its children: as the class does, and with the full name where two go by the
- * same one: "Jonah Weiss", "Ify (Ifeoma Eze)", "Emma Nguyen (2)".
+ * Returns the names for a list of children, in its order. Each is the name that the class uses, or a longer one if two
+ * children go by the same name: "Jonah Weiss", "Ify (Ifeoma Eze)", "Emma Nguyen (2)".
  */
 export const toldApart = (children: readonly ListedChild[]): string[] =>
   longerForNamesakes(children, ({ goesBy, fullName }) => `${goesBy} (${fullName})`);
 
 /**
- * The same for what the class can see: "Ify Eze". The first name of a child who goes by another one is nobody else's
- * business.
+ * Like `toldApart`, for a screen or paper that the class can see: "Ify Eze". If a child goes by another name, the legal
+ * first name is left out: it is nobody else's business.
  */
 export const toldApartInClass = (children: readonly ListedChild[]): string[] =>
   longerForNamesakes(children, ({ goesBy, fullName }) =>
     [goesBy, ...fullName.split(' ').slice(1).slice(-1)].join(' '),
   );
 
-/** What a list with last names calls each of its children, by their ids: "Jonah Weiss", "Emma Nguyen (2)". */
+/** Returns the names for a list that shows last names, by child id: "Jonah Weiss", "Emma Nguyen (2)". */
 export function displayNames(
   children: readonly (StudentName & Pick<ListedChild, 'id' | 'section'>)[],
 ): Map<string, string> {
@@ -66,7 +66,10 @@ export function displayNames(
   return new Map(children.map(({ id }, index) => [id, names[index] ?? '']));
 }
 
-/** What a class on paper has beside the name it uses, by their ids: "Ifeoma Eze", "Emma Nguyen (2)". */
+/**
+ * Returns a function that gives the legal name for a child's id: "Ifeoma Eze", "Emma Nguyen (2)". Papers about a class show
+ * it next to the name that the class uses.
+ */
 export function legalNames(
   children: readonly (StudentName & Pick<ListedChild, 'id' | 'section'>)[],
 ): (id: string) => string {
@@ -79,7 +82,7 @@ function longerForNamesakes(
   children: readonly ListedChild[],
   withOtherFirstName: (child: ListedChild) => string,
 ): string[] {
-  // Whoever calls Jose calls José as well.
+  // Jose and José count as the same name: when the teacher calls one, both children feel called.
   const letters = children.map(({ goesBy }) => lettersOfName(goesBy));
   const count = new Map<string, number>();
   for (const name of letters) count.set(name, (count.get(name) ?? 0) + 1);
@@ -92,8 +95,9 @@ function longerForNamesakes(
 }
 
 /**
- * Two who share even the full name: of one class they get a number each, by their ids, as every list of that class has
- * them; of two classes they have its name: "Emma Nguyen (2, Room 12)", "Emma Nguyen (Room 14)".
+ * Tells apart two children with the same full name. If they are in the same class, each gets a number. The numbers follow
+ * the ids, so that every list of that class has the same ones. If they are in different classes, the name of the class is
+ * added: "Emma Nguyen (2, Room 12)", "Emma Nguyen (Room 14)".
  */
 function numbered(
   children: readonly Pick<ListedChild, 'id' | 'section'>[],

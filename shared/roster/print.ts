@@ -1,6 +1,8 @@
-/** A child on a page that may hold no last name. */
+/** A child on a page that may not show last names. */
 export interface NamedChild {
   goesBy: string;
-  /** Which of two with that name: "number 7 on the class list". Null where there is only one. */
+  /**
+   * Tells the child from another one with the same name: "number 7 on the class list". Null if nobody else has that name.
+   */
   listPlace: string | null;
 }

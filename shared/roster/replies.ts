@@ -15,7 +15,7 @@ export interface Student extends StudentName {
 }
 
 export interface FoundStudent extends Student {
-  /** The class of one whose namesake was found as well. */
+  /** The name of the child's class. Only set if another child with the same name was found as well. */
   section?: string;
 }
 
@@ -64,7 +64,7 @@ export interface StudentNote {
 
 export interface StudentProfile {
   student: Student;
-  /** Told apart from a namesake in the classes of the year. */
+  /** Differs from the name of any other child in the classes of the year. */
   name: string;
   healthBanner: HealthBanner;
   healthFlags: HealthFlag[];
@@ -80,7 +80,7 @@ export interface FormerStudent extends StudentName {
   void_reason: string;
   section_id: string;
   section_name: string;
-  /** The school year of that class: not this one for a child who was removed in an earlier year. */
+  /** The school year of that class. It is an earlier one if the child was removed in an earlier year. */
   year_id: string;
   section_live: boolean;
 }
@@ -120,7 +120,7 @@ export interface MergeResult {
 
 type Done = { ok: true };
 
-/** What each channel of this feature answers. */
+/** The reply of each channel. */
 export interface RosterReplies {
   'roster:list': { students: RosterRow[] };
   'student:get': StudentProfile;
@@ -140,7 +140,7 @@ export interface RosterReplies {
   'merge:preview': {
     survivor: Student | undefined;
     merged: Student | undefined;
-    /** As the lists have them: mostly it is one name, with a number each. */
+    /** The names as in the class lists. Two records of one child mostly have the same name, so each name has a number. */
     survivorName: string;
     mergedName: string;
     willDrop: { table: string; count: number }[];

@@ -12,7 +12,7 @@ export const ITEM_KINDS = [
 ] as const;
 export type ItemKind = (typeof ITEM_KINDS)[number];
 
-/** What an item brings along unless it is told otherwise. */
+/** The number of seats of a new item, unless another number is given. */
 export const SEATS_PER_KIND: Record<ItemKind, number> = {
   desk: 1,
   pair: 2,
@@ -24,7 +24,7 @@ export const SEATS_PER_KIND: Record<ItemKind, number> = {
   other: 0,
 };
 
-/** In cells. */
+/** The width of a new item in cells, unless another width is given. */
 export const WIDTH_PER_KIND: Record<ItemKind, number> = {
   desk: 1,
   pair: 2,
@@ -42,6 +42,6 @@ export type Rotation = (typeof ROTATIONS)[number];
 export const NEED_KINDS = ['needs-front', 'needs-aisle', 'needs-door'] as const;
 export type NeedKind = (typeof NEED_KINDS)[number];
 
-/** What the teacher may accept as broken on a chart: a child's need, or a rule between two children. */
+/** The rules that the teacher may accept as broken on a chart: a child's need, or a rule about two children. */
 export const OVERRIDE_KINDS = [...NEED_KINDS, ...CONSTRAINT_KINDS] as const;
 export type OverrideKind = (typeof OVERRIDE_KINDS)[number];

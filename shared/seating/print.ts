@@ -5,7 +5,10 @@ export interface PrintedSeat extends Cell {
   seatId: string;
   /** Null for an empty seat. */
   goesBy: string | null;
-  /** For the substitute: the place on the class list, where two children of the class go by that name. */
+  /**
+   * The child's number on the class list, if another child of the class goes by the same name. Only on the substitute's
+   * plan.
+   */
   listNumber?: number | null;
 }
 
@@ -19,7 +22,7 @@ export interface PrintedRoom {
   items: Omit<LayoutItem, 'rotation' | 'sort'>[];
 }
 
-/** In a substitute's folder there is a page also for a day on which the class has no chart. */
+/** The page in a substitute's folder for a day on which the class has no chart. */
 export interface NoChart extends Pick<PrintedRoom, 'sectionName' | 'generatedOn'> {
   noChart: true;
   targetDate: string;
@@ -31,7 +34,7 @@ export interface SeatingDocuments {
     payload: {
       'ID-GN'?: { seats: PrintedSeat[] };
       'ID-P'?: { photos: { seatId: string; dataUri: string | null }[] };
-      /** Only that there is something to know: what it is stands on the health page. */
+      /** Marks only that there is a health alert. The details are on the health page. */
       'HLT-M'?: { markers: { seatId: string; label: string }[] };
     };
     params: (PrintedRoom & { [K in 'noChart' | 'targetDate']?: undefined }) | NoChart;

@@ -8,7 +8,7 @@ export interface LayoutSummary {
   name: string;
   gridCols: number;
   gridRows: number;
-  /** 0 once it is retired: it is not offered for a new chart, and its charts stay. */
+  /** 0 if the layout is retired. Then it is not offered for a new chart, but its charts stay. */
   active: 0 | 1;
 }
 
@@ -23,7 +23,7 @@ export interface LayoutItem extends Block {
 export interface Seat extends Cell {
   id: string;
   itemId: string;
-  /** Its place on its item. */
+  /** The number of the seat at its item, starting from 0. */
   seatIndex: number;
   label: string | null;
 }
@@ -34,7 +34,7 @@ export interface LayoutRecord extends LayoutSummary {
   seats: Seat[];
 }
 
-/** What a seat is like. It follows from where the furniture stands, and is never stored. */
+/** Facts about a seat that follow from the positions of the furniture. They are never stored. */
 export interface SeatFact extends Cell {
   id: string;
   itemId: string;
@@ -48,7 +48,7 @@ export interface SeatFact extends Cell {
 export interface LayoutRetirePreview {
   name: string;
   charts: { name: string | null; fromDate: string; untilDate: string | null }[];
-  /** The class sits on it that day. */
+  /** Whether the class uses this layout on that day. */
   inForce: boolean;
   keeps: string;
   changes: string[];
@@ -68,7 +68,7 @@ export interface SeatNeedEntry extends NeedRule {
 
 export type SeatingRule = ({ rule: 'pair' } & PairConstraint) | ({ rule: 'need' } & NeedRule);
 
-/** Why the rules cannot all be met. */
+/** A reason why the rules cannot all be met. */
 export interface SeatingClash {
   rules: SeatingRule[];
   message: string;
@@ -93,19 +93,19 @@ export interface ChartRecord {
   layoutId: string;
   name: string | null;
   fromDate: string;
-  /** The last day on which it held. Null while it holds. */
+  /** The last day of the chart, or null if no other chart has followed. */
   untilDate: string | null;
-  /** Null for a draft, which is no history yet. */
+  /** Null for a draft, which does not count as history yet. */
   appliedAt: string | null;
   assignments: SeatAssignment[];
 }
 
-/** A chart that is not applied yet, and the room it is for. */
+/** A chart that is not applied yet, and its layout. */
 export type ChartDraft = Pick<ChartRecord, 'id' | 'layoutId'>;
 
 export interface ChartWithViolations {
   chart: ChartRecord;
-  /** What it breaks, without what the teacher chose to keep. */
+  /** The rules that the chart breaks, without those that the teacher has accepted as broken. */
   violations: SeatingViolation[];
 }
 
@@ -126,7 +126,7 @@ export interface SeatHistoryEntry {
   seatLabel: string;
 }
 
-/** A broken rule that the teacher keeps on one chart. */
+/** A broken rule that the teacher has accepted on one chart. */
 export interface OverrideEntry {
   id: string;
   kind: OverrideKind;
@@ -169,7 +169,9 @@ export interface SeatingReplies {
   'seating:apply-chart': { chart: ChartRecord };
   'seating:charts': { charts: ChartHistoryEntry[] };
   'seating:seat-history': { history: SeatHistoryEntry[] };
-  /** What stands in the way is an answer, not a failure: the teacher acts on it. */
+  /**
+   * If the rules cannot be met, the reply gives the reasons instead of an error, so that the teacher can change something.
+   */
   'seating:auto': ({ ok: true; clashes: [] } & Arranged) | { ok: false; clashes: SeatingClash[] };
   'seating:assign': ChartWithViolations;
   'seating:unassign': ChartWithViolations;

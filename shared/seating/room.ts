@@ -1,6 +1,6 @@
 import type { ItemKind } from './kinds';
 
-/** The grid of a room: columns count from the left, rows from the front, both from 0. */
+/** A cell in the grid of a room. Columns count from the left and rows from the front, both from 0. */
 export interface Cell {
   col: number;
   row: number;
@@ -14,7 +14,7 @@ export interface Block extends Cell {
 export const covers = ({ col, row, width, height }: Block, cell: Cell) =>
   cell.col >= col && cell.col < col + width && cell.row >= row && cell.row < row + height;
 
-/** The order in which things are drawn, so that what is small lies on what is large. */
+/** Returns the items in the order in which they are drawn. Small ones come last, so that large ones do not cover them. */
 export const largeFirst = <T extends Block>(items: readonly T[]): T[] =>
   items.toSorted((a, b) => b.width * b.height - a.width * a.height);
 
@@ -25,7 +25,9 @@ interface Furnished {
   seats: readonly Cell[];
 }
 
-/** How many columns and rows it takes to draw a room. Furniture can stand beyond its grid, and is never cut off. */
+/**
+ * Returns how many columns and rows are needed to draw a room. Furniture can be outside of its grid, and is never cut off.
+ */
 export function roomSize({ gridCols, gridRows, items, seats }: Furnished): { cols: number; rows: number } {
   return {
     cols: Math.max(
@@ -41,9 +43,7 @@ export function roomSize({ gridCols, gridRows, items, seats }: Furnished): { col
   };
 }
 
-/** Children sit at these; everything else is only there. */
 export const isForSitting = (kind: ItemKind) => kind === 'desk' || kind === 'pair' || kind === 'table';
 
-/** What is written on an item. */
 export const captionOf = ({ label, kind }: { label: string | null; kind: ItemKind }) =>
   label ?? kind.replace('-', ' ');

@@ -9,7 +9,10 @@ export const PROCEDURE_KINDS = [
 ] as const;
 export type ProcedureKind = (typeof PROCEDURE_KINDS)[number];
 
-/** The pages of the packet in the order of the folder, each a document of its own, with the names she chooses them by. */
+/**
+ * The pages of the packet, in the order in which they lie in the folder. Each is a document of its own: the key is its
+ * template id, the value is the name that the teacher sees.
+ */
 export const SUB_PACKET_PAGES = {
   'sub-packet-cover': 'Cover',
   'sub-packet-schedule': 'The day',
@@ -26,16 +29,16 @@ export const SUB_PACKET_PAGES = {
 export type PacketPage = keyof typeof SUB_PACKET_PAGES;
 export const PACKET_PAGES = Object.keys(SUB_PACKET_PAGES) as PacketPage[];
 
-/** What the cover and the emergency kit say about the room, the same for all of her classes. */
+/** These settings describe the room on the packet's cover and on the emergency kit. They are the same for all classes. */
 export const ROOM_SETTINGS = ['roomNumber', 'rallyPoint', 'subKeyPhones', 'subCoverNotes'] as const;
 export type RoomSetting = (typeof ROOM_SETTINGS)[number];
 
-/** Whom a substitute can call. */
+/** A phone number that the substitute can call. `label` says whose it is. */
 export interface KeyPhone {
   label: string;
   number: string;
 }
 
-/** What is stored for them, whatever it is. */
+/** Reads the setting `subKeyPhones`. Incomplete entries are left out, and a value that is no list counts as empty. */
 export const keyPhonesFrom = (stored: unknown): KeyPhone[] =>
   Array.isArray(stored) ? stored.filter((phone) => phone?.label && phone.number) : [];

@@ -13,7 +13,7 @@ export interface Procedure {
 export interface SubPlan {
   id: string;
   sectionId: string;
-  /** The day it is for, not the day it was written on. */
+  /** The day that the plan is for, not the day on which it was written. */
   targetDate: string;
   body: string;
 }
@@ -21,9 +21,9 @@ export interface SubPlan {
 export interface PacketPageResult {
   page: PacketPage;
   bytes: number;
-  /** The field groups that were offered and may not leave by this page. */
+  /** The field groups that were removed from the data, because this page may not contain them. */
   stripped: string[];
-  /** On paper or in the folder, and whole. */
+  /** Whether the complete page was printed or saved. */
   delivered: boolean;
   pagesNotMade: number;
   renderReported: boolean;
@@ -32,17 +32,17 @@ export interface PacketPageResult {
 export interface PacketResult {
   targetDate: string;
   pages: PacketPageResult[];
-  /** Those that she left out. */
+  /** The pages that the teacher has turned off. */
   skipped: PacketPage[];
   planMissing: boolean;
   stripped: string[];
-  /** Emergency sheets that reached the printer or the folder, and those that did not. */
+  /** How many emergency sheets for the office were printed or saved. `officeSheetsFailed` counts the others. */
   officeSheets: number;
   officeSheetsFailed: number;
-  /** The name of the folder with the saved emergency sheets. It lies beside the packet's folder. */
+  /** The name of the folder with the saved emergency sheets. It is beside the packet's folder. */
   officeFolder: string | null;
   delivered: boolean;
-  /** Why the first page that failed did. */
+  /** If several pages failed, this is the reason for the first one. */
   failureReason: string | null;
   savedTo: string | null;
 }
@@ -50,9 +50,9 @@ export interface PacketResult {
 export interface KitResult {
   bytes: number;
   stripped: string[];
-  /** Whether the register had been taken. Without it the kit lists everybody. */
+  /** Whether attendance had been taken. If not, the kit lists the whole class. */
   attendanceFinalized: boolean;
-  /** The time it speaks for. */
+  /** The time of day that the kit describes. */
   at: string;
   printed: boolean;
   savedTo: string | null;
@@ -60,7 +60,7 @@ export interface KitResult {
 }
 
 export interface KitFreshness extends Pick<FreshnessReport, 'stale' | 'reason' | 'changed'> {
-  /** `stale-day`: a new school day has begun since it was printed. */
+  /** `stale-day` means that a new school day has begun since the kit was printed. */
   state: FreshnessReport['state'] | 'stale-day';
 }
 

@@ -1,4 +1,6 @@
-/** What the Year & classes screen says before a press is what the store says after it. */
+/**
+ * Messages about classes. The Year & classes screen shows them, and the main process refuses a removal with the same words.
+ */
 
 export type GradeProfile = 'mark-scale' | 'numeric';
 

@@ -48,7 +48,10 @@ export interface YearCorrectionResult {
   year: SchoolYear;
   quartersReseeded: boolean;
   quartersNeedChecking: boolean;
-  /** How many weeks the recorded class jobs moved against the calendar. */
+  /**
+   * By how much the week number of a date changes, counted from the first day of the year: -1 if the year now starts a week
+   * later. Recorded class jobs keep their week number, so their dates move. 0 if there are no class jobs.
+   */
   jobWeeksShiftedBy: number;
 }
 
@@ -61,7 +64,7 @@ export interface PeriodRemovalPreview {
 
 type Done = { ok: true };
 
-/** What each channel of this feature answers. */
+/** The reply of each channel. */
 export interface YearReplies {
   'year:list': { years: SchoolYear[]; active: SchoolYear | null; removed: (SchoolYear & Removal)[] };
   'year:create': SchoolYear;

@@ -33,7 +33,8 @@ describe('the grid', () => {
               createCategory(db, subject, category).id,
             ]),
           );
-          // Without this, a weighted subject would file work without a category.
+          // The assignments are created while the subject is not weighted. A weighted subject would give each of them a
+          // category.
           const setMode = db.prepare(
             'UPDATE subject_grade_config SET mode = ?, missing_counts_as_zero = ? WHERE subject_id = ?',
           );
@@ -92,7 +93,7 @@ describe('the grid', () => {
     expect(grid.assignmentStats).toMatchObject([
       { assignmentId: quiz, averagePercent: 4500, missingCount: 1 },
     ]);
-    // What crosses to the page must survive the trip.
+    // The grid is sent to the page, so nothing may get lost when it is serialized.
     expect(JSON.parse(JSON.stringify(grid))).toEqual(grid);
   });
 

@@ -1,4 +1,4 @@
-/** Everything the gradebook works out from its stored scores, each time it is asked. */
+/** All that the gradebook computes from the stored scores. Nothing of this is stored. */
 export * from './grid';
 export * from './missing-work';
 export * from './removal-preview';

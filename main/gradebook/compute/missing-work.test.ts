@@ -6,7 +6,7 @@ import { missingWork } from './missing-work';
 
 it('lists missing work by child and due date, aged in school days', () => {
   const { db, sectionId, yearId, studentIds, subjectId, assign, score } = testGradebook();
-  // A Friday; the Monday after it is a holiday and the Saturday a school day.
+  // Due on a Friday. The next day is a school day, and the Monday is a holiday.
   const friday = { assignedDate: '2026-10-01', dueDate: '2026-10-09' };
   const essay = assign('Essay', 10, friday);
   const quiz = assign('Quiz', 10, { assignedDate: '2026-10-01' });
@@ -23,7 +23,7 @@ it('lists missing work by child and due date, aged in school days', () => {
   score(quiz, null, 'missing');
   score(removed, 'missing');
   voidAssignment(db, removed, 'Snow day');
-  // Ana was taken out of the class: her scores stay stored and leave the list.
+  // Ana has left the class. Her scores are still stored, but no longer listed.
   db.prepare(`UPDATE enrollment SET voided_at = 'now', void_reason = 'moved' WHERE student_id = ?`).run(
     studentIds[0],
   );

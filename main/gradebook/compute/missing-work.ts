@@ -9,8 +9,9 @@ import { classRoll } from '../../roster';
 const [SUNDAY, SATURDAY] = [0, 6];
 
 /**
- * Whether a date is a school day by the calendar's marks, else by its weekday. Work stays missing past the end of
- * the year, so this test has no bounds, unlike the schedule's.
+ * Returns a function that tells whether there is school on a date: by the mark in the calendar or, without one, by the
+ * weekday. Unlike the `schoolDayChecker` of the schedule, it ignores when the year ends, because work can stay missing for
+ * longer.
  */
 export function schoolDayChecker(db: Db, yearId: string): (date: string) => boolean {
   const marks = new Map(
@@ -23,7 +24,7 @@ export function schoolDayChecker(db: Db, yearId: string): (date: string) => bool
 
 type MissingScore = Omit<MissingWorkRow, 'studentName' | 'ageInSchoolDays'>;
 
-/** Every missing score of the class, in any grading period, aged in school days since it was due. */
+/** Lists the missing work of a class from all grading periods, with its age in school days since the due date. */
 export function missingWork(db: Db, sectionId: string, yearId: string, asOf = todayIso()): MissingWorkRow[] {
   const isSchoolDay = schoolDayChecker(db, yearId);
   const rows = sql<MissingScore>(
@@ -39,7 +40,7 @@ export function missingWork(db: Db, sectionId: string, yearId: string, asOf = to
             WHERE section_id = :sectionId AND year_id = :yearId AND voided_at IS NULL AND leave_date IS NULL)
      ORDER BY student.last_name, student.first_name, assignment.due_date`,
   ).all({ sectionId, yearId });
-  // Counting days takes longer than all the rest, and many rows share a due date.
+  // Counts the days only once for each due date: this is the slowest part, and many rows have the same date.
   const ages = new Map<string, number>();
   for (const { dueDate } of rows) {
     if (!ages.has(dueDate)) ages.set(dueDate, schoolDaysBetween(dueDate, asOf, isSchoolDay));

@@ -10,15 +10,16 @@ import { buildGrid } from './grid';
 
 const PREVIEW_REASON = 'preview';
 
-/** "90.0% (A)", or "no grade". */
+/** Returns a text such as "90.0% (A)", or "no grade". */
 export function describeGrade({ percentText, label }: RenderedGrade): string {
   if (percentText === null) return 'no grade';
   return label ? `${percentText}% (${label})` : `${percentText}%`;
 }
 
 /**
- * What taking an assignment out does to every grade of the class (G17). With drop-lowest that is more than its own
- * scores, so the real removal runs and is rolled back.
+ * Finds out how the grades of the class would change without an assignment (rule G17 in `shared/grades/math.ts`). With
+ * drop-lowest, other scores can begin or cease to count as well. So this really removes the assignment, and then rolls that
+ * back.
  */
 export function previewVoidAssignment(db: Db, assignmentId: string): AssignmentRemovalPreview {
   const assignment = getAssignment(db, assignmentId);

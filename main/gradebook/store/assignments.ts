@@ -10,7 +10,10 @@ import { listCategories } from './setup';
 const COLUMNS = `id, subject_id, category_id, grading_period_id, name, assigned_date, due_date, points_possible,
                  description, sort`;
 
-/** Picks assignments by :subjectId and, unless it is empty, :gradingPeriodId. */
+/**
+ * Returns an SQL condition for assignments with the parameters `:subjectId` and `:gradingPeriodId`. If `gradingPeriodId` is
+ * empty, assignments of all grading periods match.
+ */
 export const ofSubject = (gradingPeriodId: string) =>
   `assignment.subject_id = :subjectId${gradingPeriodId && ' AND assignment.grading_period_id = :gradingPeriodId'}`;
 
@@ -81,7 +84,7 @@ export function createAssignment(db: Db, assignment: NewAssignment): Assignment 
   return getAssignment(db, id) as Assignment;
 }
 
-/** Weighted grades leave out work without a category, so there it goes into the first one. */
+/** Weighted grades leave out work without a category. So in a weighted subject, new work gets the first category. */
 function defaultCategory(db: Db, subjectId: string): string | null {
   const weighted = sql(
     db,
@@ -90,7 +93,7 @@ function defaultCategory(db: Db, subjectId: string): string | null {
   return weighted ? (listCategories(db, subjectId)[0]?.id ?? null) : null;
 }
 
-/** The assignment, unless it has been removed. */
+/** Returns undefined if the assignment was removed. */
 export function getAssignment(db: Db, assignmentId: string): Assignment | undefined {
   return sql<Assignment>(db, `SELECT ${COLUMNS} FROM assignment WHERE id = ? AND voided_at IS NULL`).get(
     assignmentId,
@@ -119,7 +122,7 @@ export function listRemovedAssignments(
   ).all({ subjectId, gradingPeriodId });
 }
 
-/** Null clears the category or the description. New points possible move every grade that uses the column. */
+/** Null clears the category or the description. New `pointsPossible` change every grade in which the assignment counts. */
 export function updateAssignment(
   db: Db,
   assignmentId: string,
@@ -151,7 +154,7 @@ export function updateAssignment(
   return getAssignment(db, assignmentId);
 }
 
-/** The scores stay on record and stop counting. */
+/** The scores stay stored, but no longer count. */
 export function voidAssignment(db: Db, assignmentId: string, reason: string): void {
   assertAssignmentYearOpen(db, assignmentId);
   if (!reason.trim()) throw new GradebookError('Removing an assignment needs a reason.');
@@ -161,7 +164,10 @@ export function voidAssignment(db: Db, assignmentId: string, reason: string): vo
   ).run({ assignmentId, reason: reason.trim(), now: nowIso() });
 }
 
-/** Files removed work elsewhere, so that a grading period which still holds some can go. */
+/**
+ * Moves a removed assignment to another grading period. A grading period can only be removed once it has no assignments
+ * left, not even removed ones.
+ */
 export function moveAssignmentPeriod(db: Db, assignmentId: string, gradingPeriodId: string): void {
   assertAssignmentYearOpen(db, assignmentId);
   const assignment = sql<{ name: string; year_id: string; voided_at: string | null }>(
@@ -192,7 +198,7 @@ export function moveAssignmentPeriod(db: Db, assignmentId: string, gradingPeriod
   );
 }
 
-/** Copies what was set, never what was scored. */
+/** Copies the assignment without its scores. */
 export function copyAssignmentTo(
   db: Db,
   assignmentId: string,

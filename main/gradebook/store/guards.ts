@@ -1,7 +1,10 @@
 import { type Db, sql } from '../../db/sql';
 import { assertYearOpen } from '../../db/year';
 
-/** G11. An id that names no row passes: the write that follows changes nothing. */
+/**
+ * Refuses to change a year that is not open (rule G11 in `shared/grades/math.ts`). Accepts an unknown id, because the write
+ * that follows changes nothing then.
+ */
 function assertOwnYearOpen(db: Db, yearOf: string, id: string): void {
   const owner = sql<{ year_id: string }>(db, yearOf).get(id);
   if (owner) assertYearOpen(db, owner.year_id);

@@ -1,4 +1,4 @@
-/** How each subject is graded, its assignments and their scores. Nothing here computes a grade. */
+/** Stores how each subject is graded, its assignments and their scores. Nothing here computes a grade. */
 export * from './assignments';
 export * from './guards';
 export * from './scores';

@@ -8,7 +8,7 @@ import { GradebookError } from '../error';
 import { listAssignments, ofSubject } from './assignments';
 import { assertAssignmentYearOpen } from './guards';
 
-/** A cell with neither points nor a status is blank. Without `late` the stored mark stays. */
+/** If there are neither points nor a status, the cell becomes blank. If `late` is absent, the stored value stays. */
 export interface ScoreInput {
   assignmentId: string;
   studentId: string;
@@ -25,7 +25,7 @@ interface ScoreRow {
   late: 0 | 1;
 }
 
-/** What the grade rules take, with the assignment as it is stored. */
+/** The input of the grade rules, together with the stored assignment. */
 export interface AssignmentScore extends ScoredAssignment {
   record: Assignment;
 }
@@ -35,7 +35,7 @@ export function setScore(db: Db, cell: ScoreInput): void {
   writeCell(db, cell, nowIso());
 }
 
-/** All of them or, at the first refusal, none. */
+/** Stores all scores or, if one of them is refused, none. */
 export function setScores(db: Db, cells: readonly ScoreInput[]): void {
   inTransaction(db, () => {
     const now = nowIso();
@@ -84,12 +84,12 @@ const scoresOf = (
   FROM assignment JOIN score ON score.assignment_id = assignment.id
   WHERE ${ofSubject(gradingPeriodId)} AND assignment.voided_at IS NULL`;
 
-/** Every score of the whole class, under the ids it was stored for. */
+/** Returns the scores of all students. `student_id` can be the id of a record that was merged into another one. */
 export function listScores(db: Db, subjectId: string, gradingPeriodId = ''): ScoreRow[] {
   return sql<ScoreRow>(db, scoresOf(gradingPeriodId)).all({ subjectId, gradingPeriodId });
 }
 
-/** One entry per assignment, blank where the child has no score. */
+/** Returns one entry for each assignment, with a blank score if the child has none. */
 export function scoredAssignmentsFor(
   db: Db,
   subjectId: string,
@@ -104,7 +104,7 @@ export function scoredAssignmentsFor(
   return joinScores(listAssignments(db, subjectId, gradingPeriodId), ids, byStudent(rows));
 }
 
-/** The same for every child of a class in one read, with the assignments it is about. */
+/** Does the same for all children of a class at once, and also returns the assignments. */
 export function scoredAssignmentsForClass(
   db: Db,
   subjectId: string,
@@ -130,7 +130,10 @@ function byStudent(rows: ScoreRow[]): Map<string, ScoreRow[]> {
   return students;
 }
 
-/** Of two scores for one assignment, that of the surviving record wins: its id comes first in `ids`. */
+/**
+ * After a merge, two records of one child can have a score for the same assignment. The surviving record's score counts: its
+ * id is the first one in `ids`.
+ */
 function joinScores(
   assignments: Assignment[],
   ids: string[],

@@ -33,7 +33,7 @@ describe('opening a subject for the first time', () => {
     });
     expect(readScale(db, subjectId)).toEqual({ ...scale, id: expect.any(String) });
 
-    // Later changes of the class leave the subject alone.
+    // If the class changes later, the subject keeps its scale.
     db.prepare("UPDATE section SET grade_profile = 'numeric'").run();
     ensureSubjectConfig(db, subjectId);
     expect(readScale(db, subjectId).name).toBe(scale.name);
@@ -74,7 +74,7 @@ it('files work without a category, removed work too, when grades become weighted
   const filed = db.prepare('SELECT DISTINCT category_id FROM assignment').pluck().all();
   expect(filed).toEqual([categories[0]?.id]);
 
-  // A correction may still take the category away; only the mode files it again.
+  // A correction may still remove the category. The assignment gets one again only if weighted grades are chosen again.
   updateAssignment(db, live, { categoryId: null });
   updateSubjectConfig(db, subjectId, { missingCountsAsZero: false });
   expect(getAssignment(db, live)?.category_id).toBeNull();

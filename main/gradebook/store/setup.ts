@@ -15,7 +15,7 @@ import { assertCategoryYearOpen, assertSubjectYearOpen } from './guards';
 
 export const DEFAULT_CATEGORY_NAME = 'All work';
 
-/** Gives a subject its grading setup the first time the gradebook meets it; later calls read one row. */
+/** Creates the default grading setup when the gradebook opens a subject for the first time. Later calls change nothing. */
 export function ensureSubjectConfig(db: Db, subjectId: string): void {
   if (sql(db, 'SELECT 1 FROM subject_grade_config WHERE subject_id = ?').get(subjectId)) return;
   const section = sql<{ grade_profile: string }>(
@@ -41,7 +41,7 @@ export function ensureSubjectConfig(db: Db, subjectId: string): void {
   });
 }
 
-/** Replaces the scale whole. Stored scores keep their points. */
+/** Replaces the whole scale. The points of stored scores stay as they are. */
 export function writeScale(db: Db, subjectId: string, scale: Omit<DisplayScale, 'id'>): DisplayScale {
   assertSubjectYearOpen(db, subjectId);
   validateScale(scale);
@@ -100,7 +100,7 @@ export interface GradingSetup {
   scale: DisplayScale;
 }
 
-/** Nothing for a subject that the gradebook never opened. Any other failure is one. */
+/** Returns undefined if the gradebook has never opened the subject. */
 export function findSetup(db: Db, subjectId: string): GradingSetup | undefined {
   try {
     return { config: readSubjectConfig(db, subjectId), scale: readScale(db, subjectId) };
@@ -111,8 +111,8 @@ export function findSetup(db: Db, subjectId: string): GradingSetup | undefined {
 }
 
 /**
- * Weighted grades leave out work without a category, so choosing that mode files such work, removed work
- * included, under the subject's first category.
+ * Weighted grades leave out work without a category. So if the subject becomes weighted, all such work, even removed work,
+ * gets the first category.
  */
 export function updateSubjectConfig(
   db: Db,
@@ -164,7 +164,7 @@ function checkCategory({ name, weight, dropLowest = 0 }: Partial<CategoryFields>
   if (dropLowest < 0) throw new GradebookError('Drop-lowest cannot be negative.');
 }
 
-/** The subject is that of the category, unless the category is a new one. */
+/** For a new category, pass `subjectId`. For a new name of an existing one, pass `categoryId`. */
 function assertNameFree(
   db: Db,
   name: string,

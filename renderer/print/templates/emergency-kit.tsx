@@ -8,7 +8,7 @@ import { CriticalFlags, CUSTODY, identityOf } from './sub-page';
 
 type Kit = Printed<'emergency-kit'>;
 
-/** Read outside, in a hurry, by somebody who counts. */
+/** This page is read outside, in a hurry, by the person who counts the children. */
 export function EmergencyKit({ payload, params }: Kit) {
   const names = payload['ID-GN'] ?? [];
   return (
@@ -44,7 +44,7 @@ function Accountability({ payload, params }: Kit) {
     })),
   );
   const needHelp = names.filter((_, index) => payload['HLT-C']?.[index]?.needsEvacuationAssistance);
-  // Those whom the register never reached are on the list below, and to be counted.
+  // Leaves out children whose attendance was not taken: they are on the list below and have to be counted.
   const elsewhere = (params.notExpected ?? []).filter(
     ({ reason }) => reason !== 'no-record' && reason !== 'not-taken',
   );

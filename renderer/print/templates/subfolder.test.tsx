@@ -26,7 +26,7 @@ import { subfolderTemplates } from './subfolder';
 let db: ReturnType<typeof testDatabase>;
 let room: Classroom;
 
-/** Made on a Friday, for the Monday after it. */
+/** The pages are made on a Friday for the next Monday. */
 const FRIDAY = '2026-10-09';
 const MONDAY = '2026-10-12';
 
@@ -39,7 +39,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** What stands below the heading and the line about class and day. */
+/** Returns the lines of a page without the heading and the line about class and date. */
 function paper(id: keyof typeof subfolderTemplates, asOf = MONDAY): string[] {
   const Page = subfolderTemplates[id] as Template;
   const { sectionId, yearId } = room;
@@ -208,7 +208,7 @@ it('says on the emergency kit when a child comes who is counted but not there ye
   const mark = { sectionId, yearId, studentId: studentIds[1], date: FRIDAY, reason: 'medical' } as const;
   const notThere = 'Expected, but not there at 15:40: Benny (expected 16:00)';
   markDay(db, { ...mark, status: 'present', arrival: '16:00' });
-  // Also before the register is taken.
+  // The kit says so even before the register is taken.
   expect(paper('emergency-kit', FRIDAY)).toContain(notThere);
   takeAttendance(db, sectionId, yearId, FRIDAY);
   const kit = paper('emergency-kit', FRIDAY);

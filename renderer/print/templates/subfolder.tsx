@@ -10,7 +10,7 @@ import type { DocumentTemplates } from '../template';
 import { EmergencyKit } from './emergency-kit';
 import { CriticalFlags, CUSTODY, identityOf } from './sub-page';
 
-/** The pages for somebody who has never seen this class, and teaches it in ten minutes. */
+/** These pages are for a substitute who has never seen the class and starts to teach it in ten minutes. */
 export const subfolderTemplates = {
   'sub-packet-cover': SubPacketCover,
   'sub-packet-schedule': SubPacketSchedule,
@@ -79,7 +79,7 @@ function SubPacketCover({ params }: Printed<'sub-packet-cover'>) {
 
 type Item = NonNullable<Printed<'sub-packet-schedule'>['params']['items']>[number];
 
-/** What the class leaves the room for is set apart. */
+/** Specials, such as art, are in italics: for them, the class leaves the room. */
 const SCHEDULE: Column<Item>[] = [
   ['Time', ({ start, end }) => `${start}–${end}`, 'time'],
   ['What', ({ label, source }) => (source === 'special' ? <i>{label}</i> : label)],
@@ -160,7 +160,7 @@ function SubPacketSafety({ payload, params }: Printed<'sub-packet-safety'>) {
         <>
           <p className="box strong confidential">{params.confidential}</p>
           <p className="heed">{params.handoffRule}</p>
-          {/* Only critical flags may stand here, and a wheelchair in a fire drill need not be one. */}
+          {/* This page may show only critical health flags. A flag for evacuation assistance need not be critical. */}
           <p>
             A health alert on the class list without an entry here: ask the office what it is. Ask there, too,
             who needs help to leave the building.
@@ -256,8 +256,8 @@ function SubPacketJobs({ payload, params }: Printed<'sub-packet-jobs'>) {
 type Named = Printed<'sub-packet-attendance-grid'>['payload'];
 
 /**
- * In the order of the class list. Children who go by the same name have their class list number, since the safety page
- * says only that number, and the teacher can leave the class list out of the packet.
+ * Returns the children in the order of the class list. Children who go by the same name get their number on that list: the
+ * safety page tells them apart only by this number, and the teacher can leave the class list out of the packet.
  */
 const studentsOf = (payload: Named) => {
   const children = payload['ID-GN'] ?? [];

@@ -15,11 +15,11 @@ import { describeRemovalCounts } from './removal-counts';
 
 interface StudentDetailsPanelProps extends OpenProfile {
   onRemoved: () => void;
-  /** The head of the page, beside the buttons. */
+  /** Shown at the top of the page, next to the buttons. */
   children: ReactNode;
 }
 
-/** The head of a profile and the three ways to correct the record, of which one is open at a time. */
+/** Shows the top of a profile, and three forms that correct the record. Only one form is open at a time. */
 export function StudentDetailsPanel({ onRemoved, children, ...open }: StudentDetailsPanelProps) {
   const { profile, yearId, onChanged } = open;
   const [form, setForm] = useState<'edit' | 'class' | 'removal' | null>(null);
@@ -34,7 +34,7 @@ export function StudentDetailsPanel({ onRemoved, children, ...open }: StudentDet
     <>
       <header className="profile-head">
         {children}
-        {/* They stay in the page while a form is open, so that the focus finds its way back. */}
+        {/* Only hidden while a form is open: its button gets the focus back when the form closes. */}
         <div hidden={form !== null}>
           <div className="toolbar">
             <button type="button" className="btn" onClick={() => setForm('edit')}>

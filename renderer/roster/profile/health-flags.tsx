@@ -70,7 +70,7 @@ export function HealthFlags({ profile, onChanged }: OpenProfile) {
           studentId={student.id}
           onClose={() => setAdding(false)}
           onSaved={async () => {
-            // Until it is read again, the card would say that nothing is on file.
+            // Closes the form after the reload: until then, the card would say that nothing is on file.
             await onChanged('Health flag saved.');
             setAdding(false);
           }}

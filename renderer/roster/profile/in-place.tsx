@@ -7,21 +7,24 @@ import type { ProfileTab } from './tabs';
 
 interface ProfileInPlaceProps {
   yearId: string;
-  /** The tab it opens at. */
+  /** The tab that the profile opens with. */
   startAt?: ProfileTab['key'];
-  /** Where the way back leads, as its button says it. */
+  /** The screen that is named on the button for going back: "← Back to support". */
   back?: string;
-  /** The screen, as a component of its own: what it loads is loaded again when she comes back to it. */
+  /**
+   * Returns the screen. Its data has to be loaded by a component of its own: only then is it loaded again when the profile
+   * closes.
+   */
   children: (openProfile: (studentId: string) => void) => ReactNode;
 }
 
-/** A screen from which the profile of a child opens in its place. */
+/** Shows a screen or, in its place, the profile of a child that was opened from it. */
 export function ProfileInPlace({ children: screen, ...profile }: ProfileInPlaceProps) {
   const { opened: studentId, open, close } = useOpened();
   const { periodId } = useCurrentPeriod(profile.yearId);
   return (
     <>
-      {/* Out of sight it keeps what was typed into it. */}
+      {/* While the screen is hidden, it keeps what was typed into it. */}
       <Activity mode={studentId ? 'hidden' : 'visible'}>{screen(open)}</Activity>
       <ComesBack at={studentId ?? ''}>
         {studentId && (

@@ -116,7 +116,7 @@ function EditNote({ note, onClose, onChanged }: EditNoteProps) {
     press('save', async () => {
       await invokeMain(IPC.noteEdit, { noteId: note.id, body });
       await onChanged('Note updated. The previous version is kept.');
-      // Closed before it is read again, it would open once more with the words of before.
+      // Closes the form after the reload: until then, “Edit note…” would open it again with the old text.
       onClose();
     });
   return (

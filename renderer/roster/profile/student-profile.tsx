@@ -18,12 +18,12 @@ interface StudentProfileProps {
   yearId?: string | undefined;
   periodId?: string | undefined;
   startAt?: ProfileTab['key'];
-  /** Where the way back leads, as its button says it. */
+  /** The screen that is named on the button for going back: "← Back to roster". */
   back?: string;
   onBack: () => void;
 }
 
-/** Everything about one child, in the place of the screen that opened it. */
+/** Shows everything about one child, in place of the screen from which it was opened. */
 export function StudentProfile({
   studentId,
   yearId,
@@ -38,7 +38,7 @@ export function StudentProfile({
     reload,
   } = useLoad(IPC.studentGet, yearId ? { studentId, yearId } : { studentId });
   const [tab, setTab] = useState(startAt);
-  // Of what was done on one tab nothing stands over the others.
+  // A message about something done on one tab is not shown on the others.
   const { told, ...saying } = useTold(tab);
   useBorrowedFocus(profile && 'profile-back');
 
@@ -78,7 +78,7 @@ export function StudentProfile({
       )}
       <Tabs label={`About ${goesBy(student)}`} tabs={PROFILE_TABS} chosen={tab} onChoose={setTab} />
       {PROFILE_TABS.map(({ key, label, component: Tab }) => (
-        // A tab out of sight keeps what was typed into it.
+        // A hidden tab keeps what was typed into it.
         <Activity key={key} mode={key === tab ? 'visible' : 'hidden'}>
           <div className={`stack in-${key}`} role="tabpanel" aria-label={label} data-shown-by={tabId(key)}>
             <Tab {...open} />
@@ -89,7 +89,7 @@ export function StudentProfile({
   );
 }
 
-/** What nobody may miss about the child, whatever tab is open. */
+/** Shows the critical health flags above all tabs, so that nobody misses them. */
 function HealthBanner({ show, flags, lines }: Reply<'student:get'>['healthBanner']) {
   if (!show) return null;
   return (
@@ -104,7 +104,7 @@ function HealthBanner({ show, flags, lines }: Reply<'student:get'>['healthBanner
   );
 }
 
-/** Legal name, how it is said, birthday, this year's classes and school id, as far as they are known. */
+/** Shows the legal name, pronunciation, birthday, this year's classes and student ID, as far as they are known. */
 function Particulars({ profile: { student, sections }, yearId }: Pick<OpenProfile, 'profile' | 'yearId'>) {
   const { preferred_name, first_name, pronunciation, date_of_birth, school_id } = student;
   const classes = sections.filter((each) => !each.leave_date && (!yearId || each.year_id === yearId));

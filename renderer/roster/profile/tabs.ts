@@ -14,7 +14,7 @@ export interface ProfileTab {
   component: ComponentType<OpenProfile>;
 }
 
-/** In this order on the screen. */
+/** The screen shows the tabs in this order. */
 export const PROFILE_TABS: ProfileTab[] = [
   { key: 'overview', label: 'Overview', component: Overview },
   { key: 'academics', label: 'Academics', component: AcademicsTab },
