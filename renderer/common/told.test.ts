@@ -18,6 +18,7 @@ async function openProgram(screen: string | RegExp) {
     /** Of several alike, such as one in each row. */
     first: (name: RegExp) => opened.button(name).first(),
     told: () => answer.allInnerTexts(),
+    pressOnIt: () => answer.click(),
   };
 }
 type Opened = Awaited<ReturnType<typeof openProgram>>;
@@ -82,6 +83,16 @@ test.each<Case>([
     },
     next: ({ button }) => button('Held').click(),
   },
+  {
+    screen: /^Admin/,
+    done: 'Voided.',
+    does: async ({ first, openTab }) => {
+      await openTab('Money');
+      await first(/^Ledger for /).click();
+      await first(/^Void /).click();
+    },
+    next: ({ pressOnIt }) => pressOnIt(),
+  },
 ])('$done goes with the next thing that she does', async ({ screen, done, does, next }) => {
   const on = await openProgram(screen);
   await does(on);
@@ -106,6 +117,9 @@ test('what became of a paper stays, and a confirmation that comes late is seen',
   await expect.poll(told).toEqual(saved);
   await first(/outstanding$/).press('e');
   expect(await told()).toEqual(saved);
+  // It can lie over the button that she means.
+  await on.pressOnIt();
+  await expect.poll(told).toEqual([]);
 
   const marking = late(answers, 'forms:mark-all-returned');
   await press('Mark all returned');
