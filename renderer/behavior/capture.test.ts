@@ -91,6 +91,36 @@ test('a note that fits two children, or nobody, is filed for none until she choo
   expect(notes()).toEqual([[], [], [], ['Late'], ['Has a fever'], []]);
 });
 
+test('an arrow key goes to the second Chloe before anybody is found', async () => {
+  const { holdSearch, panels, keys, type, sees, allClosed, notes } = await open();
+  let find = holdSearch();
+  await keys('Control+k');
+  await type('chloe');
+  await keys('ArrowDown', 'Enter');
+  await type('Reads');
+  find();
+  await sees('Note for Chloe Park');
+  await keys('Control+Enter');
+  await allClosed();
+  expect(notes()).toEqual([[], [], [], [], ['Reads'], []]);
+
+  // Both are on one entry. Until "chloe" is answered, the list is that of "ch".
+  await keys('Control+b');
+  await type('ch');
+  await panels.getByRole('option', { name: 'Chloe Park' }).waitFor();
+  find = holdSearch();
+  await type('loe');
+  await keys('Enter');
+  await type('chloe');
+  await keys('ArrowDown', 'Enter');
+  find();
+  await expect
+    .poll(() =>
+      panels.getByRole('group', { name: /^Chloe/ }).evaluateAll((all) => all.map((each) => each.ariaLabel)),
+    )
+    .toEqual(['Chloe Chen', 'Chloe Park']);
+});
+
 test('Ctrl+Enter sends an entry from a list as well, right after another Enter', async () => {
   const { keys, type, panels, field, allClosed, entriesOf } = await open();
   await keys('Control+b');

@@ -21,6 +21,7 @@ const MONDAY = '2026-10-12';
 async function openFolder(answers: Answers = {}) {
   const db = testDatabase();
   const room = classroom(db);
+  insertRow(db, 'section', { year_id: room.yearId, name: 'Room 14', grade_level: '4' });
   const opened = await openAt('Sub folder', db, { answers, now: `${FRIDAY}T23:50:00` });
   return { ...room, ...opened, db };
 }
@@ -147,6 +148,22 @@ test('says of each run what became of it, where she pressed', async () => {
   expect(await accessibilityFaults(page)).toEqual([]);
 });
 
+test('shows the pages of a packet under its own class, also when she comes back to another one', async () => {
+  const { answers, page, press, field } = await openFolder({ 'sub:build-packet': () => RESULT });
+  const making = late(answers, 'sub:build-packet');
+  const pages = page.getByRole('table', { name: 'Pages of the last run' });
+  await press('Check it assembles');
+  await expect.poll(making.count).toBe(1);
+  await press('Groups');
+  await field('Class').selectOption('Room 14');
+  await press('Sub folder');
+  making.letGo();
+  await page.getByText('Making the packet').waitFor({ state: 'detached' });
+  expect(await pages.count()).toBe(0);
+  await field('Class').selectOption('Room 12');
+  await pages.waitFor();
+});
+
 test('names the day of the packet in the folder, also once it is over', async () => {
   const fresh = {
     state: 'fresh',
@@ -167,8 +184,7 @@ test('names the day of the packet in the folder, also once it is over', async ()
 });
 
 test('keeps what is written about the room, by keyboard alone', async () => {
-  const { db, sectionId, yearId, page, press, field, sees } = await openFolder();
-  insertRow(db, 'section', { year_id: yearId, name: 'Room 14', grade_level: '4' });
+  const { db, sectionId, page, press, field, sees } = await openFolder();
   await sees('This procedure still needs a title and what to do.');
   await field('Title').fill('Bathroom');
   await field('What to do').fill('One at a time');
