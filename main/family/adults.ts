@@ -6,7 +6,10 @@ import { type Db, sql } from '../db/sql';
 import { resolveCanonical, rowsByChild } from '../roster';
 import { FamilyError } from './error';
 
-/** Adults are records, not names: a permission to collect a child holds for the record. Only a ban goes by the name. */
+/**
+ * Stores the adults of each child. A permission to collect the child belongs to one record. A ban also applies to the
+ * child's other adults who could be the same person, judged by the name.
+ */
 
 type Row = Omit<AdultRecord, 'livesWith' | 'phones'> & { livesWith: 0 | 1; phones: string };
 
@@ -21,7 +24,7 @@ const fromRow = (row: Row): AdultRecord => ({
   phones: JSON.parse(row.phones),
 });
 
-/** The adults round each of these children, in the order they are called. */
+/** Returns the adults of each of these children. Sorted by `priority`, the order in which they are called. */
 export function adultsOf(db: Db, studentIds: string[]): (studentId: string) => AdultRecord[] {
   const rows = rowsByChild<Row>(
     db,
@@ -37,7 +40,7 @@ export function listAdults(db: Db, studentId: string): AdultRecord[] {
   return adultsOf(db, [studentId])(studentId);
 }
 
-/** Nothing for one who was removed. */
+/** Returns undefined if the adult was removed. */
 export function readAdult(db: Db, adultId: string): AdultRecord | undefined {
   const row = sql<Row>(db, `SELECT ${COLUMNS} FROM adult WHERE id = ? AND voided_at IS NULL`).get(adultId);
   return row && fromRow(row);
@@ -93,7 +96,7 @@ export function updateAdult(db: Db, adultId: string, changes: Partial<Details>):
   return requireAdult(db, adultId);
 }
 
-/** As they are bound. The engine takes neither true nor false. */
+/** Returns the details as SQL parameters. `livesWith` becomes a number, because the database driver takes no booleans. */
 function columns({ kind, relationship, email, preferredLanguage, priority, note, ...details }: Details) {
   const name = details.name.trim();
   if (!name) throw new FamilyError('An adult needs a name.');

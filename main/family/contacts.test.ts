@@ -50,7 +50,7 @@ it('logs one call about several children as an entry each, with what is about on
     recipients: [{ adultId: mother.id, name: 'Inés' }],
     linkedCount: 2,
   });
-  // Under the surviving record, whichever id the text was given for.
+  // The entry belongs to the surviving record, although the summary was given for the merged id.
   expect(second).toMatchObject({ studentId: benny, summary: 'Needs boots', followUpDate: '2026-10-09' });
 
   voidContactEntry(db, first?.id ?? '', 'Wrong child');

@@ -11,17 +11,17 @@ import { aliasSetFor, resolveCanonical } from '../roster';
 import { FamilyError } from './error';
 
 /*
- * One conversation is one call, with an entry of its own for each child it was about. What is shared stands on the
- * call, so that nothing read about one child can hold what was said about another.
+ * A conversation is stored as one call, with a separate entry for each child it was about. The call holds only what concerns
+ * all of them. So the entry of one child never contains what was said about another.
  */
 
-/** What is about one child alone. */
+/** The part of a contact that is about one child only. */
 interface OwnPart {
   summary?: string | null;
   outcome?: string | null;
   followUpDate?: string | null;
   topics?: ContactTopic[];
-  /** The adults who were really spoken to. */
+  /** The ids of the adults who were actually spoken to. */
   recipientIds?: string[];
 }
 
@@ -31,10 +31,10 @@ interface NewContact {
   method: ContactMethod;
   direction: 'out' | 'in';
   tone: ContactTone;
-  /** Now when absent. */
+  /** If absent, now. */
   occurredAt?: string;
   commonNote?: string | null;
-  /** By the child's id. */
+  /** The keys are student ids. */
   perStudent?: Partial<Record<string, OwnPart>>;
 }
 
@@ -81,7 +81,7 @@ function requireEntry(db: Db, entryId: string): ContactEntry {
   return entry;
 }
 
-/** Newest contact first. */
+/** Sorted by the time of the contact, newest first. */
 export function listContactEntries(db: Db, studentId: string, limit = 100): ContactEntry[] {
   return entries(
     db,
@@ -91,7 +91,10 @@ export function listContactEntries(db: Db, studentId: string, limit = 100): Cont
   );
 }
 
-/** The last that was said about one child in a year. What a call said about everybody is not read here. */
+/**
+ * Returns the last contacts about one child in a school year, newest first. `studentIds` are the ids of that child, merged
+ * ones included. The common note of a call is left out.
+ */
 export const recentContacts = (
   db: Db,
   studentIds: readonly string[],
@@ -106,7 +109,7 @@ export const recentContacts = (
      ORDER BY occurred_at DESC, entry.rowid DESC LIMIT ?`,
   ).all(JSON.stringify(studentIds), yearId, count);
 
-/** One entry for each child, in the order given. */
+/** Returns one entry for each child, in the order of `studentIds`. */
 export function logContact(db: Db, input: NewContact): ContactEntry[] {
   const { yearId, studentIds, method, direction, tone, commonNote = null } = input;
   assertYearOpen(db, yearId);
@@ -164,7 +167,10 @@ function setRecipients(db: Db, entryId: string, adultIds: string[] | undefined):
   for (const adultId of adultIds) add.run(randomUUID(), entryId, adultId);
 }
 
-/** Writes up a child's own part afterwards. Only then does the contact count for this family. */
+/**
+ * Adds to a logged entry what was said about this child. Without a summary, the entry does not count as contact with the
+ * family.
+ */
 export function individualizeEntry(db: Db, entryId: string, changes: OwnPart): ContactEntry {
   const { topics, recipientIds, ...texts } = changes;
   const { summary, outcome, followUpDate } = withChanges(requireEntry(db, entryId), texts);
@@ -183,12 +189,12 @@ export function individualizeEntry(db: Db, entryId: string, changes: OwnPart): C
 
 export interface Correction {
   summary: string;
-  /** Absent leaves it, null clears it. */
+  /** If absent, the stored outcome stays. Null clears it. */
   outcome?: string | null;
   reason?: string | null;
 }
 
-/** What was written before stays on file beneath the corrected wording. */
+/** The earlier wording stays on file, in the `edits` of the entry. */
 export function correctContactEntry(db: Db, entryId: string, correction: Correction): ContactEntry {
   const summary = correction.summary.trim();
   if (!summary) throw new FamilyError('A correction needs the corrected wording.');
@@ -211,7 +217,7 @@ export function correctContactEntry(db: Db, entryId: string, correction: Correct
   });
 }
 
-/** The other children of the call keep theirs. */
+/** The entries of the other children on the same call stay. */
 export function voidContactEntry(db: Db, entryId: string, reason: string): void {
   if (!reason.trim()) throw new FamilyError('Removing a contact entry needs a reason.');
   voidRow(db, 'contact_entry', entryId, reason);
@@ -226,8 +232,9 @@ interface ContactToDraft {
 }
 
 /**
- * A behavior record says that the family was called, not what was said. The draft waits for that. There is one for each
- * record and child, and one that was removed does not come back.
+ * A behavior record says that the family was called, but not what was said. So this creates a draft, which the teacher
+ * completes later. There is only one draft for each behavior record and child. If she removed it, it is not created again,
+ * and this returns undefined.
  */
 export function draftContactFromBehavior(db: Db, input: ContactToDraft): ContactEntry | undefined {
   const { yearId, studentId, occurredAt, tone = 'concern' } = input;
@@ -250,7 +257,7 @@ export function draftContactFromBehavior(db: Db, input: ContactToDraft): Contact
   })[0];
 }
 
-/** Drafts that nobody has written up yet. */
+/** Returns the drafts that the teacher has not completed yet. */
 export function draftedContacts(db: Db, studentId: string): ContactEntry[] {
   return listContactEntries(db, studentId).filter((entry) => isDraft(entry) && !isIndividualized(entry));
 }

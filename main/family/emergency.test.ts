@@ -20,7 +20,6 @@ let db: Db;
 let room: Classroom;
 let ana: string;
 
-/** A Friday. */
 const FRIDAY = '2026-10-09';
 const MONDAY = '2026-10-12';
 
@@ -42,13 +41,13 @@ const bar = (adultId: string, from: string, studentId = ana) =>
 const adult = (name: string, details: object = {}, studentId = ana) =>
   createAdult(db, { studentId, kind: 'guardian', name, note: 'Mine', ...details }).id;
 
-/** The child's sheet and the roster of the class, for that day. */
+/** Prints the emergency sheet of the child and the emergency roster of the class, both for that day. */
 const print = (asOf: string, studentId = ana) => {
   const { yearId, sectionId } = room;
   buildPrintPayload('emergency-sheet', { studentId, yearId, asOf }).whenPrinted?.();
   buildPrintPayload('emergency-roster', { sectionId, yearId, asOf }).whenPrinted?.();
 };
-/** What is said of the two on that day. */
+/** Returns what the teacher reads about the two copies on that day. Empty if they are up to date. */
 const answers = (today: string) =>
   [{ studentId: ana }, { sectionId: room.sectionId }].map(
     (scope) => sheetFreshnessFor(db, { ...scope, yearId: room.yearId }, today).reason,
@@ -87,7 +86,7 @@ it('carries what the office needs on that day, and none of the teacher’s notes
         priority: 1,
         livesWith: true,
       },
-      // Nobody is to ring him first.
+      // A barred guardian comes last, so that nobody calls him first.
       expect.objectContaining({ name: 'Abe' }),
     ],
     barredGuardians: 1,
@@ -153,7 +152,7 @@ it('says that the office’s copy is out of date from the day that a ban begins'
   print(FRIDAY);
   expect(answers('2026-10-11')).toEqual(['', '']);
   expect(answers(MONDAY)).toEqual([OUT_OF_DATE, OUT_OF_DATE]);
-  // Monday's page, handed over on Friday, is right on both days.
+  // A copy that is printed on Friday for Monday is right on both days.
   now(`${FRIDAY}T15:00:00`);
   print(MONDAY);
   expect([...answers(FRIDAY), ...answers(MONDAY)]).toEqual(['', '', '', '']);
@@ -164,7 +163,8 @@ it('says that a copy is out of date that lets a barred father collect under his 
   const other = adult('MARCO DIAZ');
   print(FRIDAY);
   expect(answers(FRIDAY)).toEqual(['', '']);
-  // Such copies were printed while bans were counted entry by entry.
+  // Stores the count of an earlier version, which only counted an adult's own bans. Each one counts twice: as a row, and
+  // because it has begun.
   const printAsThen = (bans: number) => {
     print(FRIDAY);
     const count = "json_set(watch_signature, '$.pickup authorization', ?)";
@@ -174,7 +174,7 @@ it('says that a copy is out of date that lets a barred father collect under his 
   const OUT_OF_DATE = 'The copy in the office is out of date: pickup authorization changed.';
   expect(answers(FRIDAY)).toEqual([OUT_OF_DATE, OUT_OF_DATE]);
 
-  // Barred under both, he was on it.
+  // With a ban on each entry, the copy of the earlier version was right, too: it showed both as barred.
   bar(other, FRIDAY);
   printAsThen(2);
   expect(answers(FRIDAY)).toEqual(['', '']);
@@ -197,7 +197,7 @@ it('says that a copy made for a coming day leaves out a ban that ends before', (
   print(MONDAY);
   expect(answers(FRIDAY)).toEqual(['', '']);
 
-  // The court lifts it from Monday on, and the copy still has it.
+  // The ban now ends on Monday, but the copy for Monday still shows it.
   now(`${FRIDAY}T14:00:00`);
   setPickupStatus(db, { studentId: ana, adultId: gregory, status: 'authorized', from: MONDAY });
   const CHANGED = 'The copy in the office is out of date: pickup authorization changed today.';

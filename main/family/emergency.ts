@@ -24,9 +24,9 @@ import { barredIn, pickupsForDocuments } from './pickup';
 type Page = DocumentData<'emergency-sheet'>;
 
 interface PageOptions {
-  /** The date that the page speaks for; today when absent. */
+  /** The date that the page describes. If absent, today. */
   asOf?: string;
-  /** Without it there are no photos. */
+  /** If absent, the page has no photos. */
   blobs?: BlobStore;
 }
 
@@ -34,13 +34,13 @@ export function emergencySheetData(
   db: Db,
   studentId: string,
   yearId: string,
-  // The class only gives the page its name.
+  // `sectionId` only adds the name of the class to the page.
   { sectionId = '', ...options }: PageOptions & { sectionId?: string } = {},
 ): Page {
   return pageOf(db, [resolveCanonical(db, studentId)], yearId, sectionId, options);
 }
 
-/** Everybody who is in the class on that date. */
+/** Includes all children who are in the class on the date of the page. */
 export function emergencyRosterData(
   db: Db,
   sectionId: string,
@@ -131,7 +131,7 @@ function blocksFor(
   });
 }
 
-/** Who may or must not collect a child, as paper says it. */
+/** Returns what documents print about an adult who may, or must not, collect the child. */
 export const printedPickup = ({
   adult: { name, relationship, phones },
   status,

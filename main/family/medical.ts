@@ -21,11 +21,11 @@ export function listMedicalContacts(db: Db, studentId: string): MedicalContact[]
   return medicalContactsOf(db, [studentId])(studentId);
 }
 
-/** Also one that was removed. */
+/** Also finds a contact that was removed. */
 export const readMedicalContact = (db: Db, id: string): MedicalContact | undefined =>
   sql<MedicalContact>(db, `SELECT ${COLUMNS} FROM medical_contact WHERE id = ?`).get(id);
 
-/** With an id it rewrites that contact: what is not given is cleared. */
+/** Adds a contact or, if `id` is given, overwrites that one. Details that are not given are cleared. */
 export function setMedicalContact(
   db: Db,
   input: Pick<MedicalContact, 'kind' | 'name'> & Partial<MedicalContact> & { studentId: string },

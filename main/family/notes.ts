@@ -8,7 +8,7 @@ import { FamilyError } from './error';
 
 type Row = Omit<FamilyNote, 'isCustody'> & { isCustody: 0 | 1 };
 
-/** Custody notes first, then the newest. */
+/** Sorted with custody notes first, and newer notes before older ones. */
 function notesOf(db: Db, studentIds: string[]): (studentId: string) => FamilyNote[] {
   const rows = rowsByChild<Row>(
     db,
@@ -24,7 +24,7 @@ export function listFamilyNotes(db: Db, studentId: string): FamilyNote[] {
   return notesOf(db, [studentId])(studentId);
 }
 
-/** All that paper ever says about custody. */
+/** Returns whether each child has a custody note. Documents print only this, and never the note itself. */
 export function custodyFlagsOf(db: Db, studentIds: string[]): (studentId: string) => boolean {
   const notes = notesOf(db, studentIds);
   return (studentId) => notes(studentId).some(({ isCustody }) => isCustody);

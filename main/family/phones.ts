@@ -7,11 +7,11 @@ import { FamilyError } from './error';
 export const NUMBER_GONE = 'That number has already been removed.';
 
 interface PhoneNumber {
-  /** Of the number that is edited; a new one has none. */
+  /** The number to change. If absent, a new one is added. */
   id?: string;
   label: string;
   number: string;
-  /** Where a new number stands among the others: after them when absent. */
+  /** The position of a new number among the adult's numbers. If absent, it comes last. */
   sort?: number;
 }
 
@@ -29,7 +29,7 @@ export function setPhone(db: Db, adultId: string, { id, label, sort, ...phone }:
     if (changes === 0) throw new FamilyError(NUMBER_GONE);
     return;
   }
-  // After every number that there ever was.
+  // Without `sort`, the new number comes after all others, including removed ones.
   sql(
     db,
     `INSERT INTO adult_phone (id, adult_id, label, number, sort, created_at, updated_at)

@@ -66,7 +66,7 @@ it('takes an edit only for a row of that adult or child that is still there', ()
   expect(() => setMedicalContact(db, { ...doctor, studentId: ana })).toThrow('no longer on file');
   expect(listMedicalContacts(db, ana)).toEqual([]);
   expect(readMedicalContact(db, doctor.id)).toEqual({ ...doctor, phone: null });
-  // A number that came and went keeps its place in the order.
+  // A removed number keeps its position, so the new one comes after it.
   phone(rosa, '555 0102');
   expect(
     db.prepare('SELECT sort FROM adult_phone WHERE adult_id = ? ORDER BY sort').pluck().all(rosa),

@@ -37,7 +37,7 @@ it('puts the families longest unheard of first, and counts only what was about t
   talk(ana, '2026-10-05', { to: [rosa ?? ''] });
   talk(ana, '2026-08-28');
   talk(benny, '2026-10-06', { tone: 'concern' });
-  // Neither a note to everybody, nor what was removed, nor what is still to come.
+  // None of Chloe's contacts counts: one has no summary, one was removed, and one is still to come.
   talk(chloe, '2026-10-06', { summary: ' ' });
   voidContactEntry(db, talk(chloe, '2026-10-06'), 'Wrong family');
   talk(chloe, '2026-11-18');

@@ -8,7 +8,7 @@ import { adultsOf } from './adults';
 import { FamilyError } from './error';
 import { pickupsOn } from './pickup';
 
-/** How long ago each family of a class was spoken to about their own child, longest ago first. */
+/** Returns how long ago each family of a class was last spoken to about their own child, longest ago first. */
 export function sectionStaleness(
   db: Db,
   {
@@ -49,7 +49,10 @@ export function sectionStaleness(
   }));
 }
 
-/** A cross join keeps its order: from these children to their calls, and not through every call of the year. */
+/**
+ * SQLite never reorders the tables of a CROSS JOIN. So the query starts with the entries of these children, and does not
+ * read every call of the year.
+ */
 export function contactsOf(
   db: Db,
   studentIds: string[],

@@ -12,7 +12,9 @@ import {
 import { CHILDREN, classListOn, resolveCanonical } from '../roster';
 import { barredIn, pickupsForDocuments } from './pickup';
 
-/** What every page about a child's people is printed from. */
+/**
+ * Lists the records that documents about a child's adults are printed from, and tells whether a printed copy is still right.
+ */
 
 export const ADULTS_WITH_PHONES: WatchedRows[] = [
   { table: 'adult', where: ofStudents },
@@ -25,8 +27,8 @@ export const ADULTS_WITH_PHONES: WatchedRows[] = [
 ];
 
 /**
- * Nothing is written on the day that something begins or ends, and still the page is wrong from then on: a marker
- * entered on Friday for Monday is not on Friday's page.
+ * Counts the rows that meet a condition about dates. If a ban is entered on Friday for Monday, Friday's page does not show
+ * it. On Monday no row changes, but the page is out of date from then on. The count shows that.
  */
 const byThen = (table: string, ...conditions: string[]): WatchedRows[] =>
   conditions.map((live) => ({ table, where: ofStudents, live }));
@@ -40,8 +42,9 @@ const holds = (ban: string) =>
   `${ban}.status = 'not-authorized' AND ${ban}.effective_from <= :asOf AND ifnull(${ban}.effective_until > :asOf, TRUE)`;
 
 /**
- * Entries that a ban reaches by their name alone. A page from before it did can still say that they may collect the child.
- * They count for so much that nothing that begins or ends on the same day makes up for one.
+ * Counts the adults who have no ban of their own, but are barred because they could be the same person as a barred adult. A
+ * page that was printed before this applied to them can still say that they may collect the child. Each of them counts as
+ * 1000. Otherwise the total could stay the same if other ranges begin or end on the same day.
  */
 const REACHED_BY_NAME: WatchedRows = {
   table: `pickup_authorization ban
@@ -56,7 +59,7 @@ const REACHED_BY_NAME: WatchedRows = {
 
 export const PICKUP: WatchedRows[] = [...ANSWERS, REACHED_BY_NAME];
 
-/** For a page that leaves out whoever must not collect the child, and says nothing of who may. */
+/** For a document that leaves out adults who must not collect the child, but does not say who may. */
 export const BANS: WatchedRows[] = [
   ...ANSWERS.map((rows) => ({
     ...rows,
@@ -99,7 +102,7 @@ const watchFor = (document: string, label: string, rows: Record<string, WatchedR
 export const SHEET_WATCH = watchFor('emergency-sheet', 'emergency sheet', SHEET_ROWS);
 export const ROSTER_WATCH = watchFor('emergency-roster', 'emergency roster', {
   ...SHEET_ROWS,
-  // A child who was entered ahead of the first day is on no page before it.
+  // The roster lists a child only from the first to the last day in the class. Both can be entered ahead.
   roster: [
     ...SHEET_ROWS.roster,
     ...byThen(
@@ -111,20 +114,23 @@ export const ROSTER_WATCH = watchFor('emergency-roster', 'emergency roster', {
 });
 
 export interface SheetScope {
-  /** One child's sheet; without it, the roster of the class. */
+  /** For the emergency sheet of one child. If absent, the scope is the emergency roster of the class. */
   studentId?: string;
   sectionId?: string;
   yearId: string;
   asOf?: string;
 }
 
-/** Under the surviving record: what moved there in a merge would go unseen under the old id. */
+/**
+ * For a merged child, uses the id of the surviving record. The merge has moved rows to that record, and their changes would
+ * go unnoticed under the old id.
+ */
 export const sheetScope = (db: Db, { studentId, sectionId = '', yearId, asOf }: SheetScope): DocumentScope =>
   studentId
     ? { kind: 'student', id: resolveCanonical(db, studentId), yearId, asOf }
     : { kind: 'section', id: sectionId, yearId, asOf };
 
-/** Whether the copy in the office still says what the records say. */
+/** Tells whether the copy in the office still matches the records. */
 export function sheetFreshnessFor(db: Db, sheet: SheetScope, today = todayIso()): FreshnessReport {
   const watch = sheet.studentId ? SHEET_WATCH : ROSTER_WATCH;
   const scope = sheetScope(db, sheet);
@@ -134,8 +140,9 @@ export function sheetFreshnessFor(db: Db, sheet: SheetScope, today = todayIso())
 }
 
 /**
- * A page made for a coming day leaves out a ban that ends before, and somebody has it in hand today. What this adds to its
- * report: nothing where the page holds all of today's bans, or where it is known to be older than what is on file.
+ * A page that was printed for a future day does not show a ban that ends before that day. But somebody may be using the page
+ * today. Returns what this changes in the page's freshness report, or null if the page shows all of today's bans. Also
+ * returns null if `changed` already says that the page is out of date about who may collect a child.
  */
 export function lostBan(
   db: Db,
@@ -152,7 +159,7 @@ export function lostBan(
   return { state: 'stale-changed', stale: true, changed: [input], reason };
 }
 
-/** The adults whom the page of that day says not to release a child to. */
+/** Returns the ids of the adults who are barred on a page for this date. */
 function barredOn(db: Db, { kind, id }: DocumentScope, date: string): string[] {
   const children = kind === 'student' ? [id] : classListOn(db, id, date).map((child) => child.id);
   const pickupFor = pickupsForDocuments(db, children, date);

@@ -3,7 +3,7 @@ import { ReasonLineToolbar } from '../common/buttons';
 import { DocumentExit } from '../common/document-exit';
 import { useSaid } from '../common/notice';
 
-/** The whole month of a date, its last day included. */
+/** Returns the first and the last day of the month of `date`. */
 function monthOf(date: string): { from: string; to: string } {
   const [year, month] = civilParts(date);
   const name = date.slice(0, 7);

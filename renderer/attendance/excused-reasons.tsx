@@ -7,7 +7,7 @@ import { CheckField } from '../common/fields';
 import { useJustChosen } from '../common/just-chosen';
 import { usePress } from '../common/press';
 
-/** The school's rule for absences still to come. */
+/** Sets which reasons count as excused by default. A change applies only to absences that are recorded afterwards. */
 export function ExcusedReasons({
   mapping,
   reload,

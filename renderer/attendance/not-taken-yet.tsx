@@ -5,20 +5,20 @@ import { registersStillThere, unsavedRegisters } from './unsaved';
 
 interface NotTakenYetProps {
   classes: readonly SchoolClass[];
-  /** The register on screen. */
+  /** The class of the register on screen. `date` is its day. */
   sectionId: string | undefined;
   date: string;
   onOpen: (sectionId: string, date: string) => void;
 }
 
 /**
- * What was typed into another day's register, or another class's, and is not on file: the oldest, and the next one after it.
- * It has its room in the head from the start, so that no child moves under the mouse when this is known.
+ * Names the oldest register with unsaved marks, other than the one on screen, and links to it. Once that is opened or taken,
+ * names the next one. The space for this text is always there, so that no child moves under the mouse when it appears.
  */
 export function NotTakenYet({ classes, sectionId, date, onOpen }: NotTakenYetProps) {
   const others = unsavedRegisters().filter((other) => other.sectionId !== sectionId || other.date !== date);
   const there = useSteady(useAnswer(JSON.stringify(others), () => registersStillThere(others)));
-  // One that she has opened or taken since is no news.
+  // `there` can be out of date: leaves out a register that the teacher has opened or taken since.
   const oldest = there?.find((other) =>
     others.some(({ sectionId, date }) => sectionId === other.sectionId && date === other.date),
   );

@@ -23,15 +23,15 @@ import { useUnsavedMarks } from './unsaved';
 
 interface RegisterOfDayProps {
   day: Place & Reply<'attendance:day'>;
-  /** Another class or day is chosen, whose register is not here yet. */
+  /** Whether another class or day is chosen, whose register is still loading. This one takes no input meanwhile. */
   behind: boolean;
   reload: () => Promise<void>;
-  /** What the last save came to. */
+  /** The message after the last save, or null. */
   taken: string | null;
   onTaken: (sentence: string | null) => void;
 }
 
-/** The register of one class for one day. Nothing is on file until it is taken. */
+/** The register of one class for one day. Marks are stored only when the teacher takes attendance. */
 export function RegisterOfDay({ day, behind, reload, taken, onTaken }: RegisterOfDayProps) {
   const { sectionId, yearId, date, students, mapping } = day;
   const [marks, changeMarks] = useUnsavedMarks(sectionId, date);
@@ -43,10 +43,10 @@ export function RegisterOfDay({ day, behind, reload, taken, onTaken }: RegisterO
     mapping,
   };
   const { press, answerFor, say, busy } = usePress<'take'>();
-  /** How far the register was scrolled when she clicked a child. */
+  /** The position of the table's top edge in the window when the teacher last clicked a child. */
   const clickedAt = useRef<number | null>(null);
   const table = useTableReadyToType(day, place, clickedAt);
-  // While a mark is on its way to the file, taking it back is news as well.
+  // While marks are being saved, keeps all of them. A child who is marked present again may be stored as absent by then.
   const type = (typed: Pick<Entry, 'marks'>) =>
     changeMarks((before) => (busy() ? typed.marks : newMarks(typed, register, before)));
 
@@ -55,7 +55,10 @@ export function RegisterOfDay({ day, behind, reload, taken, onTaken }: RegisterO
     if (day.days.some(({ taken }) => taken)) changeMarks((now) => newMarks({ marks: now }, register));
   }, [day]);
 
-  /** A time without its AM or PM is none yet, and would be gone with its field. Leads back to it and says so. */
+  /**
+   * Whether the time field holds an incomplete time, such as one without AM or PM. If so, focuses the field and says what is
+   * wrong: the field is about to close, and the time would be lost.
+   */
   const isHalfTimed = () => {
     const field = place.times && document.getElementById(`${place.times}-at`);
     const fault = field instanceof HTMLInputElement ? typedFault(field) : undefined;
@@ -73,12 +76,13 @@ export function RegisterOfDay({ day, behind, reload, taken, onTaken }: RegisterO
       try {
         await takeRegister({ sectionId, yearId, date }, entry, register, (id, mark) => saved.set(id, mark));
       } catch (refused) {
-        // She has been told, and on a day without school there is nothing to try again.
+        // Counts marks that only say "present" as saved, which drops them. The teacher has read the refusal, and on a day
+        // without school there is nothing to try again.
         const news = newMarks(entry, register);
         for (const [id, mark] of marks) if (!news.has(id)) saved.set(id, mark);
         throw refused;
       } finally {
-        // After a refusal, a part of it may be on file.
+        // Also loads after a refusal: part of the register may be stored.
         await reload();
         changeMarks((now) => stillToSave(now, saved));
       }
@@ -86,15 +90,16 @@ export function RegisterOfDay({ day, behind, reload, taken, onTaken }: RegisterO
     });
 
   const onKeyDown = (event: KeyboardEvent<HTMLTableElement>) => {
-    // The fields and links of the rows keep their keys, and so do the frame's own, such as Ctrl+B.
+    // Leaves the keys to the fields and links in the rows, and shortcuts such as Ctrl+B to the rest of the program.
     if (event.target !== event.currentTarget || event.ctrlKey || event.metaKey || event.altKey) return;
     const next = pressKey(entry, register, event.key, date === todayIso() ? nowTime() : null);
     if (!next) return;
     event.preventDefault();
     if (event.key !== 'Escape') event.stopPropagation();
-    // A finger that rests on P must not go through the whole class.
+    // Holding P down must not mark the whole class.
     if (event.repeat && !event.key.startsWith('Arrow')) return;
-    // She sees whom she clicked, but not always the next child, to whom the mark for that one has led.
+    // The teacher sees the child whom she clicked. But a mark can lead to the next child, who may be out of sight. Clearing
+    // `clickedAt` lets the table scroll to that row.
     const isForNext = !place.wentTo || (next.asks && !next.wentTo);
     if (isForNext || event.key.startsWith('Arrow')) clickedAt.current = null;
     const { marks: _, ...to } = next;
@@ -146,7 +151,7 @@ export function RegisterOfDay({ day, behind, reload, taken, onTaken }: RegisterO
         </div>
         <table
           ref={table}
-          // Whoever comes back to another day than she left goes on in its register.
+          // If the privacy cover is lifted on another day, there is a new table by then. The focus returns to it by this id.
           id="register"
           className="register"
           // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: this table is typed into.
@@ -198,15 +203,15 @@ export function RegisterOfDay({ day, behind, reload, taken, onTaken }: RegisterO
 }
 
 /**
- * Whoever comes to take the register types at once, and sees the row she is in. So does whoever has pressed something
- * in a row that went with the press.
+ * Focuses the table when a register appears, so that the teacher can type at once, and scrolls to her row. Focuses it again
+ * when a control that she has pressed disappears from its row.
  */
 function useTableReadyToType(day: object, place: Omit<Entry, 'marks'>, clickedAt: RefObject<number | null>) {
   const { row, asks } = place;
   const table = useRef<HTMLTableElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a day that was read again has other controls.
   useEffect(() => focusUnlessElsewhere(table.current), [day]);
-  // A time is typed in its own field, whose Enter leads back to the grid.
+  // If a time is asked for, focuses its field. Enter in the field leads back to the table.
   useEffect(() => {
     if (place.times) document.getElementById(`${place.times}-at`)?.focus();
     else if (place.asks) table.current?.focus({ preventScroll: true });
@@ -215,7 +220,7 @@ function useTableReadyToType(day: object, place: Omit<Entry, 'marks'>, clickedAt
   // biome-ignore lint/correctness/useExhaustiveDependencies: she may have scrolled away from the child she marks.
   useLayoutEffect(() => {
     if (!table.current?.contains(document.activeElement)) return;
-    // Her next click is for a child who must not move until then.
+    // Does not scroll after a click: the child whom the teacher clicks next must not move.
     if (table.current.getBoundingClientRect().top === clickedAt.current) return;
     table.current.querySelector('.here')?.scrollIntoView({ block: 'nearest' });
   }, [row, asks]);
@@ -223,9 +228,10 @@ function useTableReadyToType(day: object, place: Omit<Entry, 'marks'>, clickedAt
 }
 
 function focusUnlessElsewhere(table: HTMLTableElement | null): void {
-  // In the sidebar or a quick note as well: the next letter would mark a child.
+  // Does not take the focus from other controls, such as a quick note or the sidebar: the next letter there would mark a
+  // child.
   const isFree = document.activeElement?.matches('body, h1');
-  // The button that saves gets its focus back by itself.
+  // A button that is busy saving has lost the focus, and takes it back itself.
   if (isFree && !document.querySelector('.page [aria-busy]')) table?.focus({ preventScroll: true });
 }
 

@@ -23,20 +23,20 @@ import { TakeBackPanel } from './take-back-panel';
 interface RegisterRowProps {
   index: number;
   student: StudentName;
-  /** As it stands in this list, told apart from namesakes. */
+  /** Differs from the name of any other child in the class. */
   name: string;
-  /** What is on file. */
+  /** What is stored for this child and day. */
   day: AttendanceDay | undefined;
-  /** What will be. */
+  /** What the next save will store. */
   mark: RegisterMark;
   here: boolean;
-  /** The register was taken without this child. */
+  /** Whether the register was taken without this child. */
   unmarked: boolean;
-  /** The time of this is asked for. */
+  /** The exception whose time is asked for in this row, or null. */
   times: TimedException | null;
   onMouseDown: MouseEventHandler;
   onMark: (mark: RegisterMark) => void;
-  /** The time that was asked for is there, or none was typed. */
+  /** Called when the teacher presses Enter in the field for the time that was asked for. Null if she has typed no time. */
   onTimed: (exception: Exception | null) => void;
   reload: () => Promise<void>;
 }
@@ -84,7 +84,7 @@ export function RegisterRow(props: RegisterRowProps) {
               ))}
             </div>
           )}
-          {/* Today the keys put the time of the press, which is not always when it happened. */}
+          {/* Today, the keys enter the current time. The teacher can correct it here if the child came or left earlier. */}
           {here &&
             TIMED.map((exception) => {
               const at = mark[exception]?.at;
@@ -113,7 +113,7 @@ export function RegisterRow(props: RegisterRowProps) {
   );
 }
 
-/** The keys that give one, above the register. */
+/** The list of keys that give a reason. It is shown above the register while a reason is asked for. */
 export const Reasons = ({ asked }: { asked: boolean }) => (
   <ul className="reasons" style={{ visibility: asked ? undefined : 'hidden' }}>
     {ATTENDANCE_REASONS.map((reason) => (
@@ -158,7 +158,7 @@ interface TimeOutProps {
   reload: () => Promise<void>;
 }
 
-/** A time out of the room that is on file. */
+/** A stored time out of the room, with a link to take it back. */
 function TimeOut({ interval, name, reload }: TimeOutProps) {
   const { departure, returned } = interval;
   const [asked, setAsked] = useState(false);

@@ -10,13 +10,13 @@ export interface Place extends ClassAndDay {
   yearId: string;
 }
 
-/** When each register that was taken is on file, or was refused. */
+/** The last save of each register, by `nameOf`. The promise resolves when the save has ended, even if it was refused. */
 const taken = new Map<string, Promise<void>>();
 const nameOf = ({ sectionId, date }: ClassAndDay) => `${sectionId} ${date}`;
 
 /**
- * What is on file. She may come back to a register that is still being taken: read now, it would say of the children what it
- * said before, and the next save would write that down.
+ * Reads a register from the database. If the register is still being saved, waits for that first. Otherwise the old marks
+ * would be read, and the next save would write them back.
  */
 export async function readRegister(place: ClassAndDay) {
   await taken.get(nameOf(place));
@@ -33,8 +33,8 @@ export function takeRegister(...[place, ...marked]: Parameters<typeof saveMarks>
 }
 
 /**
- * Saves every mark, then the new departures, and then the day counts as taken. `onSaved` is told of each mark as soon
- * as nothing of it is left to save, so that a second try after a refusal adds no departure twice.
+ * Saves all marks, then the new departures, and finally records the register as taken. Calls `onSaved` for each mark as soon
+ * as all of it is stored, so that a second try after a refusal adds no departure twice.
  */
 async function saveMarks(
   place: Place,
@@ -50,7 +50,8 @@ async function saveMarks(
   });
   await invokeMain(IPC.attendanceMarkMany, { marks });
   for (const [studentId, mark] of entry.marks) {
-    // Whoever has left the register meanwhile has nothing to save, and must not count as unsaved for good.
+    // For a child who has left the class meanwhile, there is nothing to save. `onSaved` is called all the same, or the mark
+    // would stay unsaved forever.
     if (mark.left && register.studentIds.includes(studentId)) {
       const { at: departure, reason, excused } = mark.left;
       await invokeMain(IPC.attendanceAddInterval, {

@@ -11,11 +11,11 @@ import { openAt } from '../testing/screen';
 
 afterAll(closeBrowser);
 
-/** Tuesday at ten past nine, in the order Ana, Benny, Chloe, Dev. */
+/** Opens the screen on a Tuesday at ten past nine. The rows are Ana, Benny, Chloe and Dev. */
 async function openAttendance() {
   const room = testRegister();
   const opened = await openAt('Attendance', room.db, { now: `${TUESDAY}T09:10:00` });
-  // That of the day before takes nothing while the next one is on its way.
+  // Finds only a register that takes input. While another day loads, the old register is still there, but inert.
   const grid = opened.page.locator('.grid-box:not([inert])').getByRole('grid', { name: 'Attendance entry' });
   await grid.waitFor();
   return {
@@ -108,7 +108,7 @@ test('keeps what was typed through a refusal, another day and another screen, an
   const { keys, button, sees, stored, answers, field, grid } = await openAttendance();
   const take = answers['attendance:take'];
   answers['attendance:take'] = async () => {
-    // Meanwhile she goes on: Ana, who left early, had come late as well.
+    // Meanwhile the teacher goes on typing: Ana, who left early, had come late as well.
     await grid.focus();
     await keys('ArrowUp', 'ArrowUp', 't', 'Enter');
     throw new Error('The disk is full.');
@@ -184,7 +184,7 @@ test('nothing that is said later moves a child away from under the mouse', async
   await field('Date').fill('2026-10-05');
   await sees('4 present · 0 absent');
   const place = await row('Ana Alvarez').boundingBox();
-  // The frame asks as well, now and then.
+  // The frame around the screen also sends this request now and then.
   await expect.poll(looking.count).toBeGreaterThan(0);
   Object.assign(answers, { 'year:list': years });
   looking.letGo();
@@ -210,7 +210,7 @@ test('whoever is marked, even the lowest child in sight, the next one she clicks
   const ana = row('Ana Alvarez');
   const place = await ana.boundingBox();
   const { x = 0, y = 0 } = place ?? {};
-  // With a field for the time as well.
+  // The row does not move either when it gets a field for the time.
   await ana.click();
   await keys('t');
   await page.locator('.register input').waitFor();
@@ -221,7 +221,7 @@ test('whoever is marked, even the lowest child in sight, the next one she clicks
     await page.mouse.click(x + 20, edge - 6);
     await keys('a');
     await sees('Medical appointment');
-    // It leads on to a child below the edge.
+    // A reason leads on to the next child, who is below the lower edge.
     await keys(...reason);
     await page.mouse.click(x + 20, y + 12);
     expect(await grid.getAttribute('aria-activedescendant')).toBe(await ana.getAttribute('id'));
@@ -309,7 +309,7 @@ test('a slip on a day without school can be taken back, and is asked about no mo
   await sees('4 present · 0 absent');
   expect(await page.getByText('is not taken yet').count()).toBe(0);
 
-  // A roll call with nobody missing is asked about, until it turns out to be for such a day.
+  // A roll call with nobody missing counts as not taken, until a save is refused because there is no school on that day.
   await grid.focus();
   await keys('p', 'p');
   await field('Date').fill('2026-10-03');
@@ -325,7 +325,7 @@ test('a slip on a day without school can be taken back, and is asked about no mo
 
 test('closing asks about marks for as long as a register shows them', async () => {
   const { keys, button, page, answers, db, studentIds } = await openAttendance();
-  /** Says whether the window stays. */
+  /** Tries to close the window. Returns whether it stays open. */
   const closeWindow = () =>
     page.evaluate(() => {
       window.close = () => {
@@ -336,7 +336,8 @@ test('closing asks about marks for as long as a register shows them', async () =
   await keys('a');
   expect(await closeWindow()).toBe(true);
   await page.getByText(`What you marked for ${TUESDAY} goes with it.`).waitFor();
-  // A double click on the cross is no answer, nor does it ask once more when she has given hers.
+  // A second click on the window's close button does not answer the question. Nor is the question asked again once the
+  // teacher has answered it.
   const read = answers['attendance:day'];
   const looking = late(answers, 'attendance:day');
   expect(await closeWindow()).toBe(true);
@@ -371,7 +372,7 @@ test('the fire-drill roster goes with the clock until a time is typed, and says 
   addOutInterval(db, { studentId: studentIds[0], date: TUESDAY, departure: '09:20', reason: 'medical' });
   await button('Fire-drill roster').click();
   await sees('All 4 children should be here.');
-  // Half a time is typed while the minutes go on.
+  // The clock does not overwrite a half-typed time.
   await field('As of').focus();
   await keys('Backspace');
   await page.clock.runFor(5 * 60_000);
@@ -427,7 +428,7 @@ test('asks when a child came or left on another day, and says whom a taken regis
   await sees('not taken for everybody');
   await row('Mia Zhou').getByText('not marked yet').waitFor();
 
-  // A slip: Enter leads back, and nothing is marked.
+  // `l` was a mistake. Enter without a time leads back to the table, and nobody is marked.
   await page.getByRole('grid').focus();
   await keys('ArrowDown', 'l', 'Enter');
   await expect.poll(() => grid.evaluate((table) => table === document.activeElement)).toBe(true);
@@ -436,7 +437,7 @@ test('asks when a child came or left on another day, and says whom a taken regis
     .poll(() => field('Arrived at').evaluate((input) => input === document.activeElement))
     .toBe(true);
   await sees('4 present · 0 absent · 0 tardy');
-  // Without its AM it is no time yet, and is not lost either.
+  // Without AM or PM, the time is incomplete. It is neither saved nor lost.
   await page.keyboard.type('0845');
   for (const leave of [() => row('Dev Desai').click(), () => button('Take attendance').click()]) {
     await leave();
@@ -507,7 +508,7 @@ test('whoever is called present while the register is saved leaves nothing to sa
   taking.letGo();
   await sees(`Attendance taken for ${TUESDAY}.`);
   await page.getByText('corrections not saved').waitFor({ state: 'detached' });
-  // Ana is on file as absent by now.
+  // Ana is stored as absent by now, so marking her present is a correction.
   await grid.focus();
   await keys('ArrowUp', 'ArrowUp', 'p');
   await sees('taken, corrections not saved');

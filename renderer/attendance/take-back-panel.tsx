@@ -10,13 +10,13 @@ import { Panel } from '../common/panel';
 
 interface TakeBackPanelProps {
   interval: OutInterval;
-  /** What the child is called. */
+  /** The name that the child goes by. */
   name: string;
   reload: () => Promise<void>;
   onClose: () => void;
 }
 
-/** Asks why a departure was none, before it leaves the day. */
+/** Asks why a departure is taken back. The departure is kept with that reason, but no longer counts. */
 export function TakeBackPanel({ interval, name, reload, onClose }: TakeBackPanelProps) {
   const [reason, setReason] = useState('');
   const field = 'why-off';

@@ -136,7 +136,7 @@ function WaysToReach({ adult, ...removals }: Removals & { adult: AdultRecord }) 
   );
 }
 
-/** Counted from today, whatever date is on screen: that is when it happens. */
+/** The preview describes what changes today, whatever date is on screen: the adult is removed at once. */
 const adultRemoval = ({ id: adultId, name }: AdultRecord) => ({
   title: `Remove ${name}`,
   consequence: async () => (await invokeMain(IPC.familyPreviewVoidAdult, { adultId })).consequence,
@@ -151,7 +151,7 @@ const KINDS = [
 
 const NOBODY = { name: '', kind: '' as AdultRecord['kind'] | '' };
 
-/** One line, sent by Enter. */
+/** A form of one line without a button. Enter sends it. */
 function AddAdult({
   studentId,
   adults,
@@ -161,7 +161,10 @@ function AddAdult({
   const { name, kind } = draft;
   const [refused, setRefused] = useState(false);
   const lastSent = useRef(0);
-  /** The guardian entered first is called first. One who is still being saved is not in the list yet. */
+  /**
+   * Guardians are called in the order in which they are entered. `lastSent` is for a guardian who is still being saved, and
+   * so is not in `adults` yet.
+   */
   const nextPriority = () => {
     const others = adults.filter((adult) => adult.kind === 'guardian').map(({ priority }) => priority);
     const { max = 1 } = limitsOf(IPC.familyCreateAdult, 'priority');
@@ -188,13 +191,13 @@ function AddAdult({
       onSend={add}
       next={emptied()}
       onKeyDown={(event) => {
-        // Once a kind is chosen, Enter has nothing left to choose.
+        // Once a kind is chosen, Enter in the drop-down list sends the form, too.
         if (event.key !== 'Enter' || !(event.target instanceof HTMLSelectElement) || !kind) return;
         event.preventDefault();
         event.currentTarget.requestSubmit();
       }}
     >
-      {/* There is no button here that could say so. */}
+      {/* `data-refused` marks the entry as unsaved. In other forms, the `SendButton` does that. */}
       <div className="field-row" data-refused={refused && needs ? '' : undefined}>
         <TextField
           label="Add an adult"

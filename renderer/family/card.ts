@@ -2,7 +2,10 @@ import type { Ask } from '../common/ask-panel';
 import type { Press } from '../common/press';
 import type { Removals } from './removals';
 
-/** What each card of the Family tab is given. Everything is read again after whatever these write. */
+/**
+ * The props that every card of the Family tab gets. After a card has saved something with them, the whole tab is loaded
+ * again.
+ */
 export interface FamilyCard {
   studentId: string;
   actions: Press;
@@ -10,5 +13,5 @@ export interface FamilyCard {
   removals: Removals;
 }
 
-/** The first words of a text, for the name of its button. */
+/** Returns the beginning of a text, for the accessible names of its buttons. */
 export const firstWords = (text: string) => text.slice(0, 40);

@@ -75,7 +75,7 @@ function describeCorrection({ editedAt, reason, previousSummary }: ContactCorrec
   return `${corrected} Previously: “${previousSummary || 'nothing written'}”`;
 }
 
-/** What stands on the whole call, and so on the entry of every child of it. */
+/** The note of the whole call. It is shown in the entry of each child that the call was about. */
 function SharedNote({ commonNote, linkedCount }: Pick<ContactEntry, 'commonNote' | 'linkedCount'>) {
   if (!commonNote) return null;
   if (isDraft({ commonNote })) return <p className="hint">Drafted from a behavior entry.</p>;

@@ -71,7 +71,7 @@ const NEW_CONTACT = {
   summary: '',
 };
 
-/** The field in which a new contact begins. */
+/** The id of the first field for a new contact. */
 export const FIRST_OF_CONTACT = 'contact-method';
 
 function LogContact({

@@ -8,7 +8,10 @@ import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { StudentSearch } from '../common/student-search';
 
-/** A document puts nothing on paper; only the flag of a custody note does. */
+/**
+ * Explains that an attached document changes nothing on printed pages. Only a custody note does: they say that one is on
+ * file.
+ */
 const custodyFilingSentence = (hasFlag: boolean) =>
   hasFlag
     ? 'A document attached here stays in this app’s file cabinet. The emergency sheet and the substitute’s safety page already say a custody note is on file, from the note above — not from the document.'

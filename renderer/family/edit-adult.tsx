@@ -28,7 +28,7 @@ export function EditAdult({ adult, actions, onClose }: EditAdultProps) {
     newLabel: 'mobile',
     newNumber: '',
   });
-  // Only what was typed, so that a number that is removed meanwhile leaves the form as well.
+  // Holds only what the teacher has typed. So a number that she removes meanwhile disappears from the form as well.
   const [typed, setTyped] = useState<Partial<Record<string, { label?: string; number?: string }>>>({});
   const phones = adult.phones.map((phone) => ({ ...phone, ...typed[phone.id] }));
   const changePhone = (id: string, change: { label?: string; number?: string }) =>
@@ -50,7 +50,7 @@ export function EditAdult({ adult, actions, onClose }: EditAdultProps) {
         if (stored?.label === label && stored.number === number) continue;
         await invokeMain(IPC.familySetPhone, { adultId, id, label: label.trim() || 'other', number });
       }
-      // Last, so that a second try after a failure does not add it twice.
+      // The new number is saved last. So if something else fails, the next try does not add the number twice.
       if (newNumber.trim()) {
         await invokeMain(IPC.familySetPhone, {
           adultId,

@@ -30,7 +30,8 @@ export function MedicalContacts({
   removals,
 }: FamilyCard & { contacts: MedicalContact[] }) {
   const [open, setOpen] = useState(false);
-  // Here and not in the form, so that a form closed by mistake comes back as it was.
+  // The draft is held here and not in the form. So if the teacher closes the form by mistake, her text is still there when
+  // she opens it again.
   const { draft, field, change, emptied } = useDraft('medical', NEW_CONTACT);
   const { kind, name, phone, policyNumber } = draft;
   const save = async () => {
@@ -44,7 +45,8 @@ export function MedicalContacts({
         policyNumber: policyNumber.trim() || null,
       }),
     );
-    // Until it is read again, the card would say that there is none.
+    // By now, `press` has also loaded the contacts again. If the form closed earlier, the card would say that there are
+    // none.
     if (!saved) return;
     change(NEW_CONTACT);
     setOpen(false);

@@ -7,7 +7,10 @@ interface NameAndBanProps {
   date: string;
 }
 
-/** An adult whom she can ring or speak to, and whether the child must not be released to them on that day. */
+/**
+ * For lists of adults whom the teacher may call or speak to. Shows the name, and whether the adult must not collect the
+ * child on that date.
+ */
 export const NameAndBan = ({ adult: { id, name }, bans, date }: NameAndBanProps) => (
   <>
     <bdi>{name}</bdi> {isBarredOn(bans, id, date) && <span className="tag danger">DO NOT RELEASE</span>}

@@ -17,12 +17,15 @@ interface OfficeCopy {
   page: OfficePage | null;
   actions: Press<Destination>;
   deliver: (destination: Destination) => void;
-  /** Counts the reasons to look again whether the copy is right. */
+  /** Changes whenever the office's copy has to be checked again. */
   refresh: number;
   checkAgain: () => void;
 }
 
-/** The page that the office keeps: its print controls, and when to ask whether the copy there is still right. */
+/**
+ * Prints or saves the page that the office keeps. Pass the result to `EmergencySheetFreshness`, which checks the office's
+ * copy.
+ */
 export function useOfficeCopy(
   page: OfficePage | null,
   asOf: string,
@@ -51,9 +54,9 @@ export function useOfficeCopy(
   return { page, actions, deliver, refresh, checkAgain };
 }
 
-/** Whether the office holds a page that is right, with the way to a fresh one. */
+/** Says whether the office's copy is up to date, and has the buttons for a new one. */
 export function EmergencySheetFreshness({ page, refresh, actions, deliver }: OfficeCopy) {
-  // A copy can be wrong from one day to the next.
+  // Checks again when a new day begins: the copy can be out of date from that day on.
   const { today } = useMinute();
   const answer = useAnswer(
     page && JSON.stringify([page, refresh, today]),
@@ -96,7 +99,7 @@ export function EmergencySheetFreshness({ page, refresh, actions, deliver }: Off
         )}
         {isOld && (
           <>
-            {/* A child's sheet and the roster of the class are two papers, and one can be missing while the other is old. */}
+            {/* The sheet and the roster are separate copies: one can be missing while the other is out of date. */}
             {'studentId' in page ? 'Emergency sheet' : 'Emergency roster'} · <b>{reason}</b> It was printed{' '}
             {printed} and the office is still holding that copy.
           </>

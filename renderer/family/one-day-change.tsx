@@ -19,7 +19,7 @@ interface OneDayChangeProps extends Pick<FamilyCard, 'studentId' | 'actions'> {
   date: string;
 }
 
-/** The usual way holds after all: an instruction without a way home. */
+/** Cancels an earlier change for that day, so that the usual way home applies. Saved as an override without a method. */
 const CANCEL = 'cancel';
 
 const CLEARED = { date: '', way: '' as DismissalMethod | typeof CANCEL | '', detail: '', authorizedBy: '' };

@@ -3,12 +3,12 @@ import type { Ask } from '../common/ask-panel';
 import { ReasonedButton } from '../common/buttons';
 import { usePress } from '../common/press';
 
-/** Something that is taken off the tab: what that changes is said first, and then it needs a reason. */
+/** Something that can be removed from the tab. The teacher first sees what that changes, and then has to give a reason. */
 export interface Removal {
-  /** "Remove Rosa Weiss" */
+  /** Such as "Remove Rosa Weiss". */
   title: string;
   consequence: () => Pick<Consequence, 'keeps' | 'changes'> | Promise<Pick<Consequence, 'keeps' | 'changes'>>;
-  /** What main asks of the reason. */
+  /** The limit that main sets for the length of the reason. */
   reason: { longest?: number };
   run: (reason: string) => Promise<unknown>;
 }
@@ -23,7 +23,8 @@ export function useRemovals(ask: Ask): Removals {
   const remove = ({ title, consequence, reason, run }: Removal) => {
     const effect = consequence();
     const isLate = effect instanceof Promise;
-    // Opened at once: whoever gives the reason by heart must not type it into the air.
+    // Opens the panel at once, even if the consequence has to be looked up first. The teacher may already be typing the
+    // reason, and without the panel her text would be lost.
     ask({
       aria: 'Before this removal',
       title,
@@ -40,7 +41,7 @@ export function useRemovals(ask: Ask): Removals {
 
 interface RemoveButtonProps extends Removals {
   removal: Removal;
-  /** For a screen reader, where the title does not do. */
+  /** The button's name for screen readers. If absent, the title. */
   spoken?: string;
   className?: string;
   children?: string;

@@ -22,7 +22,10 @@ afterAll(closeBrowser);
 const TODAY = todayIso();
 const SOON = addDays(TODAY, 5);
 
-/** Ana's Family tab. Her mother may collect her, her uncle must not from next week on, and the office has her sheet. */
+/**
+ * Opens Ana's Family tab. Her mother may collect her, her uncle must not from `SOON` on, and the office has her emergency
+ * sheet.
+ */
 async function openFamily(look?: Options) {
   const db = testDatabase();
   const { yearId, studentIds } = classroom(db);
@@ -72,10 +75,10 @@ test('no DO NOT RELEASE ends or goes unseen without a word', async () => {
 
   await field('Dale Pruitt DO NOT RELEASE').waitFor();
 
-  // A removal happens today, whatever date is on screen.
+  // The preview of a removal describes today, whatever date is on screen.
   await field('Showing arrangements for').fill(addDays(TODAY, -30));
   await sees('Nobody is recorded as authorised for this date.');
-  // Nor does the form for one day go along.
+  // The form for a one-day change keeps its own date, too.
   expect(await field('Date').inputValue()).toBe(TODAY);
   await button('Remove Dale Pruitt…').click();
   await sees('This adult is currently marked DO NOT RELEASE.');
@@ -100,7 +103,7 @@ test('the next adult stays where she saw them, whatever is recorded about the ot
   const neighbour = add('Amal Haddad');
   add('Marguerite-Hélène Wolfeschlegelstein-Alvarez');
   add('عبد الرحمن الأنصاري');
-  // Once she is barred today, the line that announces it goes, and the list above the table has one less.
+  // The test bars Amal from today on. Then the line that announces her later ban disappears from the card above the table.
   setPickupStatus(db, { studentId, adultId: neighbour, status: 'authorized', from: TODAY });
   setPickupStatus(db, { studentId, adultId: neighbour, status: 'not-authorized', from: SOON });
   setPickupStatus(db, { studentId, adultId: uncle, status: 'not-authorized', from: TODAY });
@@ -195,7 +198,7 @@ test('neither an adult who comes late nor one who is removed moves what she goes
   await button('Edit Omar…').waitFor();
   expect(await name.boundingBox()).toEqual(place);
 
-  // The first of them is out of sight.
+  // The page is scrolled down, so that the first adults are out of sight.
   const scrolled = () => page.locator('main.content').evaluate((content) => content.scrollTop);
   await button('Remove Aunt 7…').evaluate((remove) => remove.scrollIntoView({ block: 'start' }));
   const before = await scrolled();
@@ -221,7 +224,7 @@ test('an arrangement is saved as it was last seen, and without the rows that are
   const place = await save.boundingBox();
   await button('See what this changes').click();
   await sees('10 of the next 10 school days change.');
-  // However much that is.
+  // The button stays where it was, however long the preview is.
   expect(await save.boundingBox()).toEqual(place);
   await field('Every day — detail').fill('12');
   await button('Save the arrangement').click();
@@ -252,7 +255,7 @@ test('adds an adult and a number by keyboard, and changes nothing that was left 
   await field('Add an adult').fill('Ola Berg');
   await page.keyboard.press('Enter');
   await sees('This adult still needs whether they are a guardian or another adult.');
-  // She asks the office, and the name waits.
+  // The teacher uses other screens before she chooses a kind. The name is still there afterwards.
   await button('Groups').press('Enter');
   await button('Roster').press('Enter');
   expect(await field('Add an adult').inputValue()).toBe('Ola Berg');
@@ -419,7 +422,7 @@ test('tab and screen can be used by everybody', async () => {
   await button('Family').click();
   await button('Ana').click();
   await sees('never contacted');
-  // The button that saves the roster is called by what it saves.
+  // The accessible name of the button “Save as PDF…” says what it saves. So it differs from the visible text on purpose.
   const faults = await accessibilityFaults(page);
   expect(faults.filter((fault) => !fault.startsWith('label-content-name-mismatch'))).toEqual([]);
   await field('Flag after (weeks)').fill('400');

@@ -24,7 +24,7 @@ import { EmergencySheetFreshness, useOfficeCopy } from './office-copy';
 
 const MOST_WEEKS = 40;
 
-/** How long ago each family of a class was spoken to about their own child. */
+/** Shows how long ago each family of a class was last spoken to about their own child. */
 export function FamilyContact() {
   const where = useYearAndClass();
   if (!where.year) return <ScreenWithoutYear name="Family" from={where} />;
@@ -174,7 +174,9 @@ function SinceContact({ lastContact, daysSince }: LastContact) {
   );
 }
 
-/** So that one parent's contact never hides another's silence. */
+/**
+ * Lists the last contact with each adult. So a contact with one parent does not hide that the other has not been spoken to.
+ */
 function PerAdult({ adults, perAdult, bans, date }: StalenessRow & { date: string }) {
   if (adults.length === 0) return <p>No adults recorded for this child.</p>;
   return (

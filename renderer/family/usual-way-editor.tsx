@@ -29,12 +29,12 @@ const KINDS: { value: PatternKind; label: string }[] = [
 
 interface EditorProps extends Pick<FamilyCard, 'studentId' | 'actions'> {
   yearId: string;
-  /** The date on screen: what a change does is shown from there on. */
+  /** The date on screen. The preview of a change begins on this day. */
   date: string;
   pattern: DismissalPattern | null;
 }
 
-/** How the child usually gets home. What a new arrangement changes is always seen before it is saved. */
+/** Edits how the child usually gets home. The teacher can save a new arrangement only after she has seen what it changes. */
 export function DismissalPatternEditor({ studentId, yearId, date, pattern, actions }: EditorProps) {
   const [open, setOpen] = useState(false);
   const [firstDay] = useDay(date);
@@ -45,7 +45,8 @@ export function DismissalPatternEditor({ studentId, yearId, date, pattern, actio
   });
   const asked = JSON.stringify([draft, date]);
   const [looked, setLooked] = useState<{ asked: string; preview: DismissalPreview } | null>(null);
-  // Only of what stands there now: whoever changes a field while the answer is on its way looks again.
+  // A preview is only shown for the values that it was made with. If the teacher changes a field while it loads, she has to
+  // ask for another one.
   const preview = looked?.asked === asked ? looked.preview : null;
   const { kind } = draft;
   const isRecorded = Boolean(pattern?.slots.length);
@@ -63,7 +64,8 @@ export function DismissalPatternEditor({ studentId, yearId, date, pattern, actio
     const saved = await actions.press('save', () =>
       invokeMain(IPC.familySetPattern, { studentId, yearId, ...proposalOf({ ...draft, kind }) }),
     );
-    // Until it is read again, the card would say that there is none.
+    // By now, `press` has also loaded the arrangement again. If the form closed earlier, the card would say that there is
+    // none.
     if (!saved) return;
     setLooked(null);
     setOpen(false);
@@ -78,7 +80,7 @@ export function DismissalPatternEditor({ studentId, yearId, date, pattern, actio
   const notSeen = preview
     ? null
     : 'Press “See what this changes” first. A dismissal arrangement decides who a child leaves with, so it is shown before it is saved.';
-  /** What stands in it is still there when it is opened again. */
+  /** Closes the form with Escape. What the teacher has typed is still there when she opens it again. */
   const closeByKey = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || !open) return;
     event.stopPropagation();
@@ -115,7 +117,7 @@ export function DismissalPatternEditor({ studentId, yearId, date, pattern, actio
           refusal={noKind}
           busy={actions.busy('preview') || actions.busy('save')}
           onSend={look}
-          // It closes once it is saved.
+          // The form closes once it is saved. So it accepts no changes while it is being saved.
           next={actions.busy('save') ? undefined : KEEPS_WORDS}
           onKeyDown={closeByKey}
         >
@@ -137,7 +139,7 @@ export function DismissalPatternEditor({ studentId, yearId, date, pattern, actio
             </div>
             <DayTable kind={kind} slots={draft.slots} onChange={(slots) => change({ slots })} />
             <p className="hint">{DISMISSAL_DETAIL_HINT}</p>
-            {/* What it changes comes below: she goes on to save it where the button was. */}
+            {/* The preview appears below the buttons, so that the button to save does not move. */}
             <div className="saves-way" ref={preview && intoSight}>
               <ReasonLineToolbar>
                 <SendButton

@@ -7,7 +7,7 @@ import { DismissalPatternEditor } from './usual-way-editor';
 
 export interface WayHome {
   dismissal: ResolvedDismissal | null;
-  /** How the emergency sheet puts it. */
+  /** The text for `dismissal` that the emergency sheet prints. */
   onPaper?: string;
   pattern: DismissalPattern | null;
   overrides: DismissalOverride[];
@@ -18,7 +18,7 @@ interface GettingHomeProps extends FamilyCard, WayHome {
   date: string;
 }
 
-/** How the child gets home: on the date on screen, usually, and on the days that differ. */
+/** Shows how the child gets home: on the date on screen, usually, and on days with a change. */
 export function GettingHome({
   yearId,
   date,
@@ -62,7 +62,10 @@ export function GettingHome({
   );
 }
 
-/** Which instruction is the latest is the question at the door, so its time stands beside it. */
+/**
+ * Says where the way home comes from. For a change, this includes the time of its entry: when somebody is at the door to
+ * collect the child, the teacher has to know which instruction is the latest.
+ */
 function whereFrom({ source, authorizedBy, enteredAt }: ResolvedDismissal): string {
   if (source === 'cancelled-to-pattern') return '· a change was cancelled; back to the usual';
   if (source !== 'override') return '';

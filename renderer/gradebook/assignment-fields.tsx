@@ -9,7 +9,7 @@ import { limitsOf } from '../common/limits';
 import { errorMessage } from '../common/press';
 import { StandingLine } from './standing-line';
 
-/** The fields that making and correcting an assignment share. */
+/** The fields that `NewAssignmentDialog` and `CorrectAssignmentDialog` share. */
 
 interface Held<Value = string> {
   value: Value;
@@ -59,7 +59,7 @@ export function DueDateLine({ date, filing }: { date: string; filing: Filing }) 
 }
 
 interface PointsPossible {
-  /** Hundredths, or null when the text is no such number. */
+  /** In hundredths. Null if the text is not a valid number of points. */
   value: number | null;
   problem: string | null;
 }

@@ -13,7 +13,9 @@ export interface TypedCategory {
 
 export const NEW_CATEGORY: TypedCategory = { name: '', weight: '', dropLowest: '0' };
 
-/** What the typed texts amount to, or the first thing wrong with them and where. */
+/**
+ * Returns the values that were typed. If one is wrong, `problem` is the message, and `problemField` says where it belongs.
+ */
 export function readCategory(typed: TypedCategory, weightLabel: string) {
   const name = typed.name.trim();
   const read = {
@@ -27,7 +29,7 @@ export function readCategory(typed: TypedCategory, weightLabel: string) {
   if (name === '' || weight <= 0) {
     return { ...read, problem: 'A category needs a name and a weight greater than zero.' };
   }
-  // Its field says so.
+  // The weight is no number. Its field shows a message about that itself.
   if (Number.isNaN(weight)) return read;
   try {
     return { ...read, weight: parseHundredths(typed.weight, { field: weightLabel }) };
@@ -37,7 +39,7 @@ export function readCategory(typed: TypedCategory, weightLabel: string) {
 }
 
 interface CategoryFieldsProps {
-  /** Begins the ids of the three fields. */
+  /** The ids of the three fields begin with this. */
   id: string;
   labels: [name: string, weight: string];
   hints?: [name: string, weight: string];

@@ -22,7 +22,7 @@ interface GradeGridProps {
   yearId: string;
   periods: readonly FiledPeriod[];
   year: PeriodShape;
-  /** Another class is chosen, whose subjects are not here yet. */
+  /** Whether the teacher has chosen another class, whose subjects are still loading. */
   awaitsSubject: boolean;
 }
 
@@ -46,7 +46,7 @@ export function GradeGrid(place: GradeGridProps) {
 
   const { sheet, loadError, info, lastRemoved } = state;
   const failed = loadError !== null && <Notice kind="error">{loadError}</Notice>;
-  // Where there is no table that could carry it, such as in a period without assignments.
+  // Says that there are unsaved scores while there is no table to do so, as in a grading period without assignments.
   const waits = <span hidden data-half-typed={halfTyped(state)} />;
   if (!sheet)
     return (
@@ -96,7 +96,10 @@ export function GradeGrid(place: GradeGridProps) {
   );
 }
 
-/** The table as a ref, and a way to focus it that also works just before it is drawn for the first time. */
+/**
+ * Returns the ref for the table, and a function that focuses it. If the table is not rendered yet, it gets the focus as soon
+ * as it is.
+ */
 function tableFocus() {
   let drawn: HTMLTableElement | null = null;
   let wanted = false;
@@ -130,9 +133,12 @@ const Toolbar = memo(function Toolbar({
   lastRemoved: string | null;
   refusal: string | null;
   note: string | null;
-  /** Asked in the line that keeps its height, so that the grid stays where her eyes are. */
+  /**
+   * A score far above the points possible. The question about it is in the toolbar's message line, which keeps its height,
+   * so that the grid does not move.
+   */
   overMaximum: OverMaximum | null;
-  /** What is not saved on another sheet. */
+  /** The message about an unsaved score on another sheet, or null. */
   elsewhere: string | null;
   onAnswered: () => void;
 }) {
@@ -140,7 +146,7 @@ const Toolbar = memo(function Toolbar({
     lastRemoved === null
       ? 'There is no score change left to undo. Undo puts back scores typed into this grid.'
       : removedSentence(lastRemoved);
-  // A cursor that lies outside a smaller grid comes back in first.
+  // If the grid has become smaller, the cursor can lie outside it. `moveBy` brings it back in.
   const openFor = (kind: 'correct' | 'remove') => {
     grid.moveBy(0, 0);
     grid.openDialog(kind);
@@ -238,10 +244,11 @@ function OpenDialog({
   grid: Grid;
   state: GridState;
   place: GradeGridProps;
-  /** The dialog did its work, and the grid takes over again. */
+  /** Called after the dialog has saved its change. Focuses the grid again. */
   onDone: () => void;
 }) {
-  // It waits for its subject. Once open it stays, though a new grading period can begin behind it.
+  // Opens only when the grid of the chosen subject is loaded. Once open, the dialog stays, even if a new grading period
+  // begins and its grid is still loading.
   const isOpen = useRef(false);
   isOpen.current = dialog !== null && (isOpen.current || !behind);
   if (!dialog || !sheet || !isOpen.current) return null;

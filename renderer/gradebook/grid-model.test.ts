@@ -16,7 +16,7 @@ import { type CellWrite, halfTyped, openGrid, unsavedNote } from './grid-model';
 import { putBackLabel } from './score-sentences';
 import { lookOf } from './sheet';
 
-/** The grid on the real store, with three columns: out of 10, out of 4, and extra credit. */
+/** Opens the grid on a real database. Its three assignments are out of 10, out of 4, and extra credit. */
 async function openBook({ mark = false } = {}) {
   const book = testGradebook();
   if (mark) {
@@ -55,7 +55,7 @@ async function openBook({ mark = false } = {}) {
     grid.type(text);
     grid.moveBy(1, 0);
   };
-  /** What stands in a column, top to bottom. */
+  /** Returns the texts in a column, from top to bottom. A late score ends with a dot. */
   const column = (index: number) => {
     const { sheet } = grid.get();
     return sheet?.rows.map(({ scores }) => {
@@ -76,7 +76,7 @@ test.each([
 ])('%j typed into a quiz out of 10', async (text, written, said) => {
   const { grid, enter, sent, say, columns, studentIds } = await openBook();
   enter(text);
-  // The editor loses the focus as it closes, and an edit counts once.
+  // The field calls this when it loses the focus, which also happens as the editor closes. The edit must count only once.
   grid.leaveEditor();
   expect(sent).toEqual(written ? [[{ assignmentId: columns[0], studentId: studentIds[0], ...written }]] : []);
   const { overMaximum, answer, cursor, history } = say();
@@ -130,7 +130,7 @@ test('after a slip is taken back the next key scores the same child', async () =
   press('m', 'Ctrl+z');
   enter('7');
   expect(column(0)).toEqual(['9', '8', '7', '']);
-  // A fill began where she stood, which need not be the top.
+  // Undoing a fill leads back to the cell where the teacher was, which need not be the top one.
   press('ArrowUp', 'Ctrl+Shift+D', 'ArrowUp', 'ArrowRight', 'Ctrl+z');
   expect(say().cursor).toEqual({ row: 2, column: 0 });
 });
@@ -140,7 +140,7 @@ test('after a late mark Enter goes on to the next child, and opens the cell that
   enter('5');
   press('ArrowUp', 'l', 'Enter');
   enter('6');
-  // An empty cell cannot be late, and the next score is the next child's all the same.
+  // An empty cell cannot be late, but Enter goes on to the next child all the same.
   press('l', 'Enter');
   enter('7');
   expect(column(0)).toEqual(['5•', '6', '', '7']);
@@ -154,11 +154,11 @@ test('after a late mark Enter goes on to the next child, and opens the cell that
   expect([opens('l', 'l'), opens()]).toEqual([false, true]);
   const others = [['ArrowUp', 'ArrowDown'], ['Ctrl+d'], ['Ctrl+z'], ['Delete']];
   expect(others.map((keys) => opens('l', ...keys))).not.toContain(false);
-  // She thinks better of a figure, and begins it anew.
+  // The teacher begins a score, cancels it, and opens the cell to begin again.
   press('l', '4');
   grid.cancelEdit();
   expect(opens()).toBe(true);
-  // A score that she has left without Enter, and sees to be wrong.
+  // The teacher has left a score without Enter, and opens the cell to correct it.
   press('8');
   grid.leaveEditor();
   expect(opens()).toBe(true);
@@ -216,7 +216,7 @@ test('no score is cleared without a word, and the word goes with the next change
   enter('9');
   press('ArrowUp', 'Delete');
   expect(say().note).toBe('Cleared 9 — Ana’s score for “Quiz”. Undo (Ctrl+Z) puts it back.');
-  // The second one is no Undo.
+  // Ctrl+Shift+Z does not undo anything.
   press('Ctrl+z', 'Ctrl+Shift+Z');
   expect(say().note).toBeNull();
   press('Enter');
@@ -239,10 +239,10 @@ test('what could not be taken stays in its cell until the cell is given somethin
 
   press('ArrowUp', 'ArrowUp');
   expect(unsavedNote(say())).toBe('Not saved. Score: "8..5" is not a number.');
-  // Neither can do anything with what is not there.
+  // The cell has no saved value that these keys could copy down or mark late.
   press('Ctrl+d', 'l');
   expect(sent).toHaveLength(1);
-  // Enter goes on with it, and leaving it as it is changes nothing.
+  // Enter opens the cell with the text that could not be saved. Leaving the text as it is changes nothing.
   press('Enter');
   expect(say().editor?.start).toBe('8..5');
   grid.moveBy(1, 0);
@@ -496,12 +496,12 @@ test('the next scores begin with the first child, in another class and after the
   await show(subjectId, 'another period');
   expect(row()).toBe(1);
   await show(subjectId, periodId);
-  // She looks at the last child alone, in one subject after the other.
+  // The teacher only looks at the last child, in one subject after the other.
   press('ArrowDown', 'ArrowDown');
   await show(subjectId, 'another period');
   await show(subjectId, periodId);
   expect(row()).toBe(3);
-  // What she takes back belongs elsewhere.
+  // A score that was undone does not count as entered.
   enter('9');
   press('Ctrl+z');
   await show(subjectId, 'another period');
@@ -510,7 +510,7 @@ test('the next scores begin with the first child, in another class and after the
   press('m');
   await show(subjectId, 'another period');
   expect(row()).toBe(0);
-  // A slip of the finger is an entry, too.
+  // A score that cannot be saved, because of a typing mistake, counts as entered.
   await show(subjectId, periodId);
   grid.moveTo({ row: 3, column: 0 });
   enter('8o');
@@ -520,7 +520,7 @@ test('the next scores begin with the first child, in another class and after the
   await show(subjectId, periodId);
   press('ArrowDown', '8');
   grid.leaveEditor();
-  // The same children, in another class, and back before its scores are here.
+  // The teacher chooses another class with the same children, and comes back before its scores are loaded.
   void show(null, periodId, 'Room 14');
   await show(subjectId, periodId);
   expect(row()).toBe(0);

@@ -3,7 +3,7 @@ import { EmptyState } from '../common/empty-state';
 import { useLoad, useSteady } from '../common/load';
 import { Notice } from '../common/notice';
 
-/** From here on missing work is marked as critical. */
+/** In school days. Work that has been missing for so long is marked as critical. */
 const LONG_MISSING = 5;
 
 /** Every missing score of the class, across its subjects. */

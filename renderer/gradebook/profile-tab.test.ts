@@ -30,7 +30,7 @@ test('shows how a child does in every subject, and one subject in full', async (
   for (const { id } of listSubjects(db, reading.id)) ensureSubjectConfig(db, id);
 
   addPeriod('Q2', '2026-11-15', '2027-01-31');
-  // The latest period that has begun is the one that counts.
+  // On this day, Q1 is the latest period that has begun, so the profile shows its grades.
   const { page, press, openTab } = await openAt('Roster', db, { now: '2026-10-05T10:00:00' });
   const read = async (lines: string) => {
     const texts = await page.locator(lines).allInnerTexts();

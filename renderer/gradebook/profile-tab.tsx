@@ -36,7 +36,7 @@ export function AcademicsTab({ profile, yearId, periodId }: OpenProfile) {
 function Subjects({ subjects, sections, multiSection, gradingPeriodId }: AcademicsSummary) {
   const [sectionId, setSectionId] = useState(ALL_CLASSES);
   const [openSubject, setOpenSubject] = useState<string | null>(null);
-  // The profile keeps a tab that is left; this one starts anew.
+  // The profile keeps the state of a tab that the teacher leaves. This cleanup resets it, so that the tab starts anew.
   useEffect(
     () => () => {
       setSectionId(ALL_CLASSES);

@@ -15,7 +15,9 @@ interface RemovedAssignmentsProps {
   periods: readonly { id: string; label: string }[];
 }
 
-/** What was removed from this grading period. Nothing is drawn while there is nothing to say. */
+/**
+ * The assignments that were removed from this grading period. Renders nothing if there are none, unless there is a message.
+ */
 export function RemovedAssignments({ subjectId, gradingPeriodId, periods }: RemovedAssignmentsProps) {
   const loaded = useLoad(IPC.gradeRemovedAssignments, { subjectId, gradingPeriodId });
   const removed = useSteady(loaded)?.assignments ?? [];

@@ -10,7 +10,7 @@ import { openAt } from '../testing/screen';
 
 afterAll(closeBrowser);
 
-/** The screen on a real store: Math with two columns in Q1, an empty Q2, four children. */
+/** Opens the screen on a real database: four children, Math with two assignments in Q1, and an empty Q2. */
 async function openGradebook(
   prepare: (book: ReturnType<typeof testGradebook>) => void = () => {},
   look?: Options,
@@ -58,7 +58,7 @@ test('a look into a cell changes nothing, a typed score is kept wherever the cli
   await page.getByLabel('Score for Ana on Quiz').click();
   await page.keyboard.press('End');
   await page.keyboard.type('5');
-  // Twice her finger rests on Enter, which would go down the whole column.
+  // The teacher holds Enter down, twice. The repeats must not go down the whole column.
   for (let repeat = 0; repeat < 10; repeat += 1) {
     await page.keyboard.down('Enter');
     if (repeat % 5 === 4) await page.keyboard.up('Enter');
@@ -79,7 +79,7 @@ test('a look into a cell changes nothing, a typed score is kept wherever the cli
 
 test('a double click scores no other child after the grid has scrolled, and takes one score back', async () => {
   const { page, button, cell, grid, keys } = await openGradebook();
-  // A finger's breadth of Chloe's row is left over the averages.
+  // Makes the grid so low that only the upper edge of Chloe's row can be seen above the averages.
   const { x, y } = await cell(2, 0).evaluate((it) => {
     const box = it.closest<HTMLElement>('.grid-box');
     const foot = it.closest('table')?.tFoot;
@@ -111,7 +111,7 @@ test('a score typed on arrival begins in the first cell, and no key that was mea
   const { page, button, cell, keys, sent, push, focused } = await openGradebook();
   const heading = page.getByRole('heading', { name: 'Gradebook' });
   await cell(0, 0).waitFor();
-  // Her finger is still on the key that pressed the button in the sidebar.
+  // The first Enter is still meant for the button in the sidebar.
   await keys('Enter', 'Delete', '7', '.', '5', 'Enter');
   expect(await cell(0, 0).innerText()).toBe('7.5');
   expect(await focused()).toBe('Score entry grid');
@@ -154,7 +154,7 @@ test('after a click on a tab, a button or a list the next score goes into the ma
   await keys('Escape', '8', 'Enter');
   expect([await cell(1, 0).innerText(), await cell(2, 0).innerText()]).toEqual(['6', '8']);
 
-  // Whoever comes to the list by keyboard chooses by keyboard.
+  // If the teacher comes to the list by keyboard, the next key chooses from the list.
   await periods.focus();
   await keys('8');
   expect(await periods.locator('option:checked').innerText()).toBe('8 weeks');
@@ -169,7 +169,7 @@ test('what is typed before the scores are here goes into them, as it does later'
       assign('Lab', 10, { subjectId, gradingPeriodId: periodId });
     },
   );
-  /** Does it while this channel has not answered yet. */
+  /** Runs `act` before this channel has answered. */
   const before = async (channel: string, act: () => Promise<void>) => {
     const answer = answers[channel];
     let arrive = () => {};
@@ -207,7 +207,7 @@ test('what is typed before the scores are here goes into them, as it does later'
   await page.getByText('Quiz', { exact: true }).waitFor();
   expect(await column()).toEqual(['7.5', '6', 'Ex', '42']);
 
-  // Nor does the list that she chose from with the mouse go on to what begins with her score.
+  // After a choice by mouse, a score must not choose the next option that begins with its digit, here "8 weeks".
   const periods = field('Grading period');
   await before('grade:grid', async () => {
     await periods.click();
@@ -466,7 +466,7 @@ test('another class opens at its first subject, with the same period and view', 
   await button('Save the class summary as a PDF…').click();
   await sees('Cancelled — nothing was saved.');
   await page.getByLabel('Grading period').selectOption('Q2');
-  // That was about another paper.
+  // The message was about the summary of the other period.
   await expect.poll(() => page.getByText('Cancelled').count()).toBe(0);
   await page.getByLabel('Class', { exact: true }).selectOption('Room 14');
   const [first] = await page.getByRole('tablist', { name: 'Subjects' }).getByRole('tab').all();
@@ -558,7 +558,7 @@ test('while its scores are awaited, a cell of the old grid, a new assignment and
     await button('Roster').click();
     const arrived = new Promise<void>((go) => (arrive = go));
     answers['grade:grid'] = (asked) => arrived.then(() => read?.(asked));
-    // Twice, as many do.
+    // Many people double-click everything.
     await button('Gradebook').dblclick();
   };
   const sheet = page.getByRole('grid');

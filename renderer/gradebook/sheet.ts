@@ -19,15 +19,15 @@ import { formatHundredths } from '#shared/grades/units';
 import { displayNames } from '#shared/roster/names';
 
 /**
- * What the grid shows of one subject and grading period. Nothing in it is ever changed: a new score makes a new sheet
- * that shares every untouched row with the old one, so only what changed is drawn.
+ * The scores of one subject in one grading period, as the grid shows them. A sheet never changes: a new score makes a new
+ * sheet, which shares all other rows with the old one. So only the changed rows are rendered again.
  */
 export interface Sheet {
   readonly scale: DisplayScale;
   readonly config: SubjectGradeConfig;
   readonly columns: readonly Column[];
   readonly rows: readonly Row[];
-  /** The class average of each column, as shown. */
+  /** The class average of each column, as text. */
   readonly averages: readonly string[];
 }
 
@@ -39,7 +39,7 @@ export interface Column {
 
 export interface Row {
   readonly student: GradeGridData['students'][number];
-  /** Told apart from a namesake in the class. */
+  /** Differs from the name of any other child in the class. */
   readonly name: string;
   /** One for each column. */
   readonly scores: readonly Score[];
@@ -80,7 +80,7 @@ const columnOf = (assignment: Assignment, scale: DisplayScale): Column => ({
   takesMarks: assignmentEntryMode(assignment.points_possible, scale) === 'mark',
 });
 
-/** With a column for a new assignment at the end, still blank. */
+/** Returns the sheet with an empty column for a new assignment at the end. */
 export function withAssignment(sheet: Sheet, assignment: Assignment): Sheet {
   return {
     ...sheet,
@@ -104,7 +104,7 @@ export function withoutAssignment(sheet: Sheet, assignmentId: string): Sheet {
   };
 }
 
-/** Cells that are not on the sheet are passed over. */
+/** Ignores cells that are not on the sheet. */
 export function withScores(sheet: Sheet, cells: readonly CellScore[]): Sheet {
   const rows = [...sheet.rows];
   const changedRows = new Map<number, Score[]>();
@@ -167,18 +167,18 @@ const averageText = ({ averagePercent }: Pick<AssignmentColumnStats, 'averagePer
 interface CellLook {
   text: string;
   marking?: 'missing' | 'status' | 'low' | 'unsaved';
-  /** For a screen reader, where the text alone would not do. */
+  /** What a screen reader says, if the text alone is not clear enough. */
   spoken?: string;
 }
 
-/** What gives a cell its status, as a key or typed into it. */
+/** The letters that give a cell a status, either as a single key or typed into the open cell. */
 export const STATUS_KEYS: ReadonlyMap<string, ScoreStatus> = new Map([
   ['m', 'missing'],
   ['x', 'excused'],
   ['n', 'not-assessed'],
 ]);
 
-/** The status in a sentence. */
+/** The status as part of a sentence. */
 export const STATUS_WORDS: Record<ScoreStatus, string> = {
   missing: 'missing',
   excused: 'excused',
@@ -191,14 +191,14 @@ const STATUS_LOOKS: Record<ScoreStatus, CellLook> = {
   'not-assessed': { text: '—', marking: 'status', spoken: STATUS_WORDS['not-assessed'] },
 };
 
-/** What was typed stays in sight until the cell is given something that can be taken. */
+/** An unsaved entry stays visible until the cell gets another value. */
 export const unsavedLook = ({ text }: { text: string }): CellLook => ({
   text,
   marking: 'unsaved',
   spoken: `${text || 'empty'}, not saved`,
 });
 
-/** What she would type into its cell for it. */
+/** Returns what the teacher would type into the cell to enter this score. */
 export function asTyped(score: CellId & Partial<Score>, sheet: Sheet | undefined): string {
   const { earned = null, status = null, assignmentId } = score;
   if (status) return [...STATUS_KEYS].find(([, gives]) => gives === status)?.[0] ?? '';

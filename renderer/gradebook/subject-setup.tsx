@@ -21,7 +21,7 @@ const MODES: { value: GradingMode; label: string }[] = [
   { value: 'total-points', label: 'Total points' },
 ];
 
-/** How one subject is graded. What is typed here outlives a look at another subject. */
+/** Shows how a subject is graded, and changes it. Unsaved text is kept while the teacher looks at another subject. */
 export function SubjectSetup({ subjectId }: { subjectId: string }) {
   const loaded = useLoad(IPC.gradeConfig, { subjectId });
   const { error, reload } = loaded;
@@ -37,7 +37,7 @@ export function SubjectSetup({ subjectId }: { subjectId: string }) {
     <section className="card form">
       <h2>How this subject is graded</h2>
       {error !== null && <Notice kind="error">{error}</Notice>}
-      {/* Whoever has chosen another subject must not change it by what stands here of the one before. */}
+      {/* While another subject loads, this still shows the previous one. A click here must not change the new subject. */}
       <div className="stack" inert={!loaded.data}>
         <Rules key={subjectId} subjectId={subjectId} config={config} onChanged={reload} />
         <div>
@@ -146,7 +146,7 @@ function CategoryCorrection({
   onSaved,
 }: {
   category: GradeCategory;
-  /** Another subject is shown. */
+  /** Whether another subject is shown. The form keeps its text meanwhile. */
   hidden: boolean;
   onClose: () => void;
   onSaved: () => Promise<void>;

@@ -3,23 +3,25 @@ import { typeIntoDialog } from './dialog-keys';
 import { pressKey, type Stroke, typeAhead } from './grid-keys';
 import type { Grid } from './grid-model';
 
-/** The grid on the screen: null where there is none, undefined while the screen opens. */
+/** The grid on the screen. Null if there is none, and undefined while the screen is opening. */
 let shown: { grid: Grid; focusTable: () => void } | null | undefined;
 /**
- * What was typed while its scores were on their way: the first ones, or those of another class, subject or period. Likewise
- * what was typed for a dialog that was not there yet, or for the scores behind one that was being saved.
+ * The keys that are kept for later. They were pressed while scores were loading (the first ones, or those of another class,
+ * subject or period), before a dialog was open, or while an assignment was being saved.
  */
 let ahead: Stroke[] = [];
 /**
- * Meanwhile she did something that cannot be carried on, such as a click into the old scores, or on a tab with scores for the
- * one before still waiting. Nobody knows which cell her next keys are meant for, until she sees it and clicks.
+ * Whether it is unclear which cell the next keys are meant for. This is so after the teacher has done something else while
+ * scores were loading, such as a click into the old scores, or on another tab although keys for the previous one were
+ * waiting. Then her keys enter no score until the scores are loaded and she clicks again.
  */
 let isAstray = false;
 
 /**
- * Whoever comes to the gradebook types at once, though the focus is still on its heading, or on the tab, list or button
- * over the grid that she has clicked. The grid never takes it by itself, since she may be at work elsewhere when the
- * scores arrive: it hears the keys that nobody else wants, from the moment the screen opens.
+ * Lets the teacher type scores as soon as she comes to the gradebook. The focus is then still on the heading, or on the tab,
+ * list or button above the grid that she has clicked. The grid never takes the focus by itself, since she may be typing
+ * elsewhere when the scores arrive. Instead, this listens from the moment the screen opens, and gives the grid all keys that
+ * nothing else uses.
  */
 export function useUnclaimedKeys(): void {
   useEffect(() => {
@@ -60,13 +62,19 @@ export function useUnclaimedKeys(): void {
   }, []);
 }
 
-/** Such a key only changes what the next one writes: some keyboards have the figures behind Shift. */
+/** These keys type nothing themselves, so they are ignored. Some keyboards need Shift for digits. */
 const WRITES_NOTHING_ALONE = /^(Shift|Control|AltGraph|CapsLock|NumLock|Dead)$/;
 
-/** What she clicks on her way to the scores; the sidebar leaves itself the focus when she clicks there twice. */
+/**
+ * What the teacher may click on her way to the scores. The sidebar button is included: after a second click, it keeps the
+ * focus.
+ */
 const ON_THE_WAY = '.one-window :is(button, select), [aria-current="page"]';
 
-/** Sends them to this grid, and first what was typed before it had its scores. */
+/**
+ * Gives the grid the keys that `useUnclaimedKeys` hears. The first ones are those that were pressed before the scores were
+ * loaded.
+ */
 export function useHeardKeys(grid: Grid, focusTable: () => void): void {
   const { dialog } = grid.get();
   const hasScores = isUpToDate(grid);
@@ -76,26 +84,27 @@ export function useHeardKeys(grid: Grid, focusTable: () => void): void {
       shown = null;
     };
   }, [grid, focusTable]);
-  // Before the next press can come between.
+  // A layout effect runs before the next key press can come in between.
   useLayoutEffect(() => {
     if (!hasScores || dialog || ahead.length === 0) return;
-    // What names a button works without its cell.
+    // While the cursor is out of sight, skips all keys before the first shortcut of a button, such as Ctrl+N. A shortcut
+    // works without the cell.
     const first = isCursorInSight() ? 0 : ahead.findIndex(({ ctrl }) => ctrl);
     const strokes = first < 0 ? [] : ahead.slice(first);
     if (strokes.length > 0) focusTable();
     ahead = typeAhead(grid, strokes);
   }, [grid, focusTable, hasScores, dialog]);
-  // Once the dialog has put the focus into its first field.
+  // A plain effect runs after the dialog has focused its first field.
   useEffect(() => {
     if (!hasScores || !dialog || ahead.length === 0) return;
-    // A field takes in one letter after the other only when nothing is being drawn.
+    // Waits until rendering has ended. Before that, a field does not take in one letter after the other.
     queueMicrotask(() => {
       ahead = typeIntoDialog(ahead);
     });
   }, [hasScores, dialog]);
 }
 
-/** Says whether it was of use. */
+/** Returns whether the key was used, or kept for later. */
 function hear(stroke: Stroke, isSaving: boolean): boolean {
   if (isSaving || isAwaited()) {
     if (!stroke.held) ahead.push(stroke);
@@ -113,21 +122,33 @@ function isUpToDate(grid: Grid): boolean {
 
 const isAwaited = () => shown === undefined || (shown !== null && !isUpToDate(shown.grid));
 
-/** In its dialog, with the focus there or on nothing: the scores take over once it is on file. */
+/**
+ * Whether an assignment dialog is saving, with the focus in it or nowhere. Keys are then meant for the scores, which get
+ * them after the save.
+ */
 const isAssignmentSaved = (target: Element) =>
   document.querySelector('[aria-busy] :is(#assignment-name, #removal-reason)') !== null &&
   target.matches('body, [aria-busy] *');
 
-/** Not Enter at first, which she has pressed once too often, and Escape hides the screen at once. */
+/**
+ * Whether to keep a key that is pressed during the save. Enter is not kept as the first key: the teacher has pressed it once
+ * too often. Nor is Escape, which opens the privacy cover at once.
+ */
 const isForLater = (key: string) => key !== 'Escape' && (ahead.length > 0 || key !== 'Enter');
 
-/** Such a key works wherever a press on its button would, but a field that is typed into has its own. */
+/**
+ * Whether Ctrl and this key are the shortcut of a button above the grid. Like the button, the shortcut works wherever the
+ * focus is, except in a text field, which has shortcuts of its own.
+ */
 function isNamedByButton(key: string, target: Element): boolean {
   if (target.matches('input, textarea')) return false;
   return /^(n|e|delete)$/i.test(key) || (/^z$/i.test(key) && (ahead.length > 0 || isCursorInSight()));
 }
 
-/** Not Enter at first, which may have been meant for the button that led here, nor what clears a cell. */
+/**
+ * Whether a key is meant for the grid although something else has the focus. The first key must not be Enter, which may have
+ * been meant for the button that led here, nor a key that clears a cell.
+ */
 function isUnclaimed(key: string, target: Element, isClicked: boolean): boolean {
   if (ahead.length > 0) {
     if (key === 'Tab') return isComing();
@@ -139,22 +160,28 @@ function isUnclaimed(key: string, target: Element, isClicked: boolean): boolean 
   return isAwaited() ? /^\S$/.test(key) : /^(\S|Arrow\w+)$/.test(key) && isCursorInSight();
 }
 
-/** That of a file, for a button at work. */
+/** Whether a file dialog may be about to open, because a button is busy. */
 const isDialogOpening = () => document.querySelector('.page [aria-busy]') !== null;
 
-/** In the middle of a score, the arrows to the sides go from figure to figure. */
+/** Whether the left and right arrows move between cells. In the middle of a score, they move between its digits. */
 const isBetweenCells = () => /^(\w{2,}|[mxnl])$/i.test(ahead.at(-1)?.key ?? '');
 
-/** Where no scores come, Tab must lead on. */
+/** Whether scores are on their way. If they could not be loaded, Tab has to move the focus as usual. */
 const isComing = () => shown?.grid.get().loadError === null;
 
-/** Arrows go through a list and from tab to tab, and letters choose from a list that was not opened with the mouse. */
+/**
+ * Whether the focused control needs the key itself. Arrows move through a list and between tabs. Letters choose from a list,
+ * unless the teacher has opened it with the mouse.
+ */
 function isWanted(key: string, target: Element, isClicked: boolean): boolean {
   if (target.matches('select, [aria-current]')) return !isClicked || key.startsWith('Arrow');
   return target.matches('[role="tab"]') && /Left|Right/.test(key);
 }
 
-/** Neither scrolled away nor covered, nor still of the class, subject or period before. */
+/**
+ * Whether the teacher can see the cell under the cursor: it is neither scrolled away nor covered, and the sheet is not that
+ * of the previous class, subject or period.
+ */
 function isCursorInSight(): boolean {
   const cell = document.querySelector('.scores .cursor');
   if (!cell || isAwaited()) return false;

@@ -4,7 +4,7 @@ import { weekStart } from '../week';
 import type { DismissalMethod } from './kinds';
 import type { DismissalOverride, DismissalPattern, DismissalSlot, ResolvedDismissal } from './replies';
 
-/** How a child gets home: the usual way, and the days that differ. */
+/** Tells how a child gets home on a date, from the usual way and the changes for single days. */
 
 const DISMISSAL_LABELS: Readonly<Record<DismissalMethod, string>> = {
   bus: 'Bus',
@@ -14,7 +14,7 @@ const DISMISSAL_LABELS: Readonly<Record<DismissalMethod, string>> = {
   other: 'Other',
 };
 
-/** The whole week of the anchor is a week A, and each Monday changes the letter. */
+/** The calendar week of `anchorDate` is a week A. The letter changes every Monday. */
 export function weekOf(anchorDate: string, date: string): 'A' | 'B' {
   const weeks = daysBetween(weekStart(anchorDate), weekStart(date)) / 7;
   return weeks % 2 === 0 ? 'A' : 'B';
@@ -27,7 +27,7 @@ export function patternFor(
   if (!pattern) return undefined;
   const { kind, anchorDate, slots } = pattern;
   if (kind === 'uniform') return slots.find(({ weekday }) => weekday === 0) ?? slots[0];
-  // A Sunday is a 0 here, and in a slot that means every day.
+  // `weekdayOf` returns 0 for a Sunday, but in a slot 0 means every day.
   const today = slots.filter(({ weekday }) => weekday !== 0 && weekday === weekdayOf(date));
   if (kind === 'per-weekday') return today[0];
   if (!anchorDate) return undefined;
@@ -35,7 +35,9 @@ export function patternFor(
   return today.find(({ week }) => week === letter) ?? today.find(({ week }) => week === null);
 }
 
-/** The latest instruction for a day holds. One without a method hands the day back to the usual way. */
+/**
+ * The latest override for a day applies. If it has no method, it cancels the earlier ones, and the usual way home applies.
+ */
 export function resolveDismissal(
   pattern: DismissalPattern | null,
   overrides: readonly DismissalOverride[],
@@ -56,7 +58,7 @@ export function resolveDismissal(
   return { date, method, detail, source, enteredAt: null, authorizedBy: null, note: null };
 }
 
-/** "Bus — 12". */
+/** Returns a text such as "Bus — 12". */
 export function describeDismissal({
   method,
   detail,

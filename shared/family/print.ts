@@ -3,7 +3,7 @@ import type { HealthSeverity } from '../roster/replies';
 import type { ContactMethod, ContactTone } from './kinds';
 import type { AdultRecord, MedicalContact, PickupStatus, ResolvedDismissal } from './replies';
 
-/** What one contact was about this child. */
+/** A contact with the family, with only what was said about this child. */
 export interface RecentContact {
   date: string;
   method: ContactMethod;
@@ -27,18 +27,18 @@ export interface PrintedPickup extends Pick<AdultRecord, 'name' | 'relationship'
   status: PickupStatus;
 }
 
-/** What the office needs of one child, on one date. No note and no reason of the teacher's is among it. */
+/** What the office needs to know about one child on one date. Contains none of the teacher's notes and reasons. */
 export interface EmergencyBlock {
   id: string;
   goesBy: string;
   fullName: string;
-  /** A `data:` address. */
+  /** A `data:` URL. */
   photo: string | null;
   dateOfBirth: string | null;
   guardians: PrintedGuardian[];
-  /** So many of them, the last ones, must not collect the child. */
+  /** How many `guardians` must not collect the child. They are the last ones of the list. */
   barredGuardians: number;
-  /** Those who must not collect the child come first. */
+  /** Adults who must not collect the child come first. */
   pickup: PrintedPickup[];
   custodyFlag: boolean;
   medical: Pick<MedicalContact, 'kind' | 'name' | 'phone' | 'policyNumber'>[];
@@ -46,7 +46,7 @@ export interface EmergencyBlock {
   health: { type: HealthFlagType; severity: HealthSeverity; description: string; action: string | null }[];
 }
 
-/** This field of every block, in the order of the blocks. */
+/** One field of every child's `EmergencyBlock`, in the order of the blocks. */
 type OfEachBlock<Field extends keyof EmergencyBlock> = Pick<EmergencyBlock, 'id' | Field>[];
 
 interface EmergencyPage {
@@ -65,7 +65,7 @@ interface EmergencyPage {
   params: { sectionName: string; generatedOn: string; asOf: string };
 }
 
-/** One child's sheet and the roster of a class are the same page with one block or many. */
+/** Both documents have the same page. The sheet has one child on it, the roster all children of a class. */
 export interface FamilyDocuments {
   'emergency-sheet': EmergencyPage;
   'emergency-roster': EmergencyPage;

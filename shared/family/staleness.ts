@@ -4,7 +4,7 @@ import { isIndividualized } from './contacts';
 import type { ContactTone } from './kinds';
 import type { LastContact, StalenessFlag, StalenessRow } from './replies';
 
-/** How long it has been since a family was spoken to about their own child. */
+/** Calculates how long ago each family was last spoken to about their own child. */
 
 export const DEFAULT_STALE_WEEKS = 6;
 
@@ -19,12 +19,13 @@ export interface ContactRecord {
 
 interface StalenessSettings {
   staleWeeks: number;
-  /** The school year, both days included. */
+  /** The first day of the school year. */
   periodFrom: string;
+  /** The last day of the school year. */
   periodTo: string;
 }
 
-/** What counts as contact about this child up to a date, the latest last. */
+/** Returns the entries that count as contact about this child up to a date, the latest last. */
 export const countedContacts = (
   studentId: string,
   records: readonly ContactRecord[],
@@ -52,7 +53,7 @@ export function stalenessFor(
   const flags: StalenessFlag[] = [];
   if (daysSince === null) flags.push('zero-ytd', 'no-contact');
   else if (daysSince > staleWeeks * 7) flags.push('no-contact');
-  // However long ago: the question is whether a concern was left standing.
+  // Set however long ago the last contact was: the question is whether anything has followed a concern.
   if (last?.tone === 'concern') flags.push('concern-unanswered');
 
   return {
@@ -69,7 +70,7 @@ export function stalenessFor(
   };
 }
 
-/** Longest ago first, and those never spoken to before them. */
+/** Sorted by the last contact, longest ago first. Families without any contact come before all others. */
 export function stalenessForSection(
   studentIds: readonly string[],
   records: readonly ContactRecord[],
