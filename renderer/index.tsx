@@ -1,4 +1,4 @@
-import { startPage } from './common/page';
+import { mountPage } from './common/mount-page';
 import { App } from './frame/app';
 
-startPage(<App />);
+mountPage(<App />);

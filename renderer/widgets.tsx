@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { displayName } from '#shared/roster/names';
 import { dollarsToCents, formatCents } from '#shared/text/money';
 import { useAskPanel } from './common/ask-panel';
+import { Avatar } from './common/avatar';
 import { Bar, BarRows } from './common/bars';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from './common/buttons';
 import { Chips } from './common/chips';
@@ -11,19 +12,18 @@ import { type Next, useDraft } from './common/draft';
 import { EmptyState } from './common/empty-state';
 import { EntryForm } from './common/entry-form';
 import { CheckField, ChoiceField, DateField, LongTextField, PickOne, TextField } from './common/fields';
-import { Initial } from './common/initial';
+import { stillNeeds } from './common/form-refusal';
 import { LeaveCheck } from './common/leave-check';
+import { mountPage } from './common/mount-page';
 import { useMoving } from './common/moving';
 import { Refused } from './common/not-saved';
-import { Answer, Notice } from './common/notice';
+import { Notice, StatusLine } from './common/notice';
 import { CountField, MoneyField, NumberField } from './common/number-fields';
 import { useOpenRows } from './common/open-rows';
 import { Overlay } from './common/overlay';
-import { startPage } from './common/page';
 import { usePress } from './common/press';
 import { askForPrinter } from './common/printer-choice';
 import { RecordRow } from './common/record-row';
-import { stillNeeds } from './common/refusal';
 import { StepButtons } from './common/step-buttons';
 import { StudentChoice } from './common/student-choice';
 import { StudentSearch } from './common/student-search';
@@ -138,7 +138,7 @@ function Entries({ id }: Ids) {
 
   return (
     <>
-      <Answer sentence={outcome} />
+      <StatusLine sentence={outcome} />
       <section className="card">
         <h2>Classes</h2>
         <ul className="rows">
@@ -667,7 +667,7 @@ function Records() {
         <div className="people">
           <div className="person">
             <button type="button">
-              <Initial name="Ify" />
+              <Avatar name="Ify" />
               <b>Ify Eze</b>
             </button>
             <span className="tags">
@@ -676,7 +676,7 @@ function Records() {
           </div>
           <div className="person picked">
             <button type="button">
-              <Initial name="Seo-yun" />
+              <Avatar name="Seo-yun" />
               <b>Seo-yun Kim</b>
             </button>
           </div>
@@ -730,7 +730,7 @@ function Charts(): ReactNode {
   );
 }
 
-startPage(
+mountPage(
   <main className="swatches">
     <Palette scheme="light" />
     <Palette scheme="dark" />

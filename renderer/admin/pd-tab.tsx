@@ -5,14 +5,14 @@ import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
 import { useAnswer } from '../common/load';
 import { usePress } from '../common/press';
-import { type Desk, useFailedRead } from './desk';
 import { LogHours } from './log-hours';
 import { PdCategories } from './pd-categories';
 import { PdEntries } from './pd-entries';
 import { PdWindows } from './pd-windows';
+import { type TabProps, useFailedRead } from './tab-props';
 
 /** Her own record, which a license or the district asks for. It belongs to no school year. */
-export function PdTab(desk: Desk) {
+export function PdTab(desk: TabProps) {
   // In this order: the first one makes the categories that she begins with.
   const loaded = useAnswer('hours', async () => ({
     ...(await invokeMain(IPC.pdCategories, {})),

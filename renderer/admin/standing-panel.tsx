@@ -7,13 +7,13 @@ import { invokeMain } from '../common/client';
 import { intoSight } from '../common/focus';
 import { type Press, usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
-import type { Desk } from './desk';
 import { EntryFields, useEntryDraft } from './ledger-entry';
+import type { TabProps } from './tab-props';
 
 interface PanelProps extends StudentStanding {
   collectionId: string;
   onChanged: () => Promise<unknown>;
-  onDone: Desk['onDone'];
+  onDone: TabProps['onDone'];
 }
 
 /** One child's money. What is typed into it stays through everything that happens to the others, with its own collection. */
@@ -71,7 +71,7 @@ function describeEntry(entry: LedgerEntry): string {
 interface LedgerLineProps {
   entry: LedgerEntry;
   actions: Press;
-  onDone: Desk['onDone'];
+  onDone: TabProps['onDone'];
 }
 
 function LedgerLine({ entry, actions: { press, busy, answerFor }, onDone }: LedgerLineProps) {

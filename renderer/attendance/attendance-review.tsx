@@ -5,9 +5,9 @@ import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { EmptyState } from '../common/empty-state';
 import { type ListColumn, ListTable } from '../common/list-table';
-import { useAnswer, useSteady } from '../common/load';
+import { useAnswer, useKeepPreviousData } from '../common/load';
 import { useMinute } from '../common/minute';
-import { Notice, useSaid } from '../common/notice';
+import { Notice, useMessageFor } from '../common/notice';
 import { usePress } from '../common/press';
 import { TimeField } from '../common/time-fields';
 import { useUnsavedMarks } from './unsaved';
@@ -24,7 +24,7 @@ interface ReviewProps {
 export function AttendanceReview(place: ReviewProps) {
   const [view, setView] = useState<'totals' | 'rally' | null>(null);
   const { yearId, sectionId, date } = place;
-  const [saved, setSaved] = useSaid(`${sectionId} ${date}`);
+  const [saved, setSaved] = useMessageFor(`${sectionId} ${date}`);
   const { press, answerFor, say, busy } = usePress<'export'>();
 
   const exportMonth = () =>
@@ -82,7 +82,7 @@ function YearTotals({ yearId, sectionId, date, writes }: ReviewProps) {
   const totals = useAnswer(JSON.stringify([sectionId, yearId, date, writes]), () =>
     invokeMain(IPC.attendanceSummary, { sectionId, yearId }),
   );
-  const summaries = useSteady(totals, sectionId)?.summaries;
+  const summaries = useKeepPreviousData(totals, sectionId)?.summaries;
   const wholeInSight = useWholeInSight();
   if (totals.error) return <Notice kind="error">{totals.error}</Notice>;
   if (!summaries) return <p className="waiting">Loading…</p>;
@@ -124,7 +124,7 @@ function FireDrillRoster({ sectionId, date, writes }: ReviewProps) {
   );
   // Hides the roster of the previous class or day while the new one loads. Otherwise somebody might count heads by the wrong
   // names.
-  const roster = useSteady(answer, `${sectionId} ${date}`);
+  const roster = useKeepPreviousData(answer, `${sectionId} ${date}`);
   const wholeInSight = useWholeInSight();
   const leave = ({ value, validity }: HTMLInputElement) => {
     if (typed !== null && !validity.badInput) setChosen({ date, at: value });

@@ -4,7 +4,7 @@ import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { Disclosure } from '../common/disclosure';
 import { CheckField } from '../common/fields';
-import { useJustChosen } from '../common/just-chosen';
+import { useOptimisticChoice } from '../common/optimistic-choice';
 import { usePress } from '../common/press';
 
 /** Sets which reasons count as excused by default. A change applies only to absences that are recorded afterwards. */
@@ -16,7 +16,7 @@ export function ExcusedReasons({
   reload: () => Promise<unknown>;
 }) {
   const { press, answerFor } = usePress<'mapping'>(reload);
-  const { justChosen, show } = useJustChosen<ReasonMapping>();
+  const { justChosen, show } = useOptimisticChoice<ReasonMapping>();
   const choose = (choice: Partial<ReasonMapping>) =>
     void show(
       choice,

@@ -1,6 +1,6 @@
 import { weekdayName } from '#shared/week';
 import type { SchoolClass } from '../common/classes';
-import { useAnswer, useSteady } from '../common/load';
+import { useAnswer, useKeepPreviousData } from '../common/load';
 import { registersStillThere, unsavedRegisters } from './unsaved';
 
 interface NotTakenYetProps {
@@ -17,7 +17,7 @@ interface NotTakenYetProps {
  */
 export function NotTakenYet({ classes, sectionId, date, onOpen }: NotTakenYetProps) {
   const others = unsavedRegisters().filter((other) => other.sectionId !== sectionId || other.date !== date);
-  const there = useSteady(useAnswer(JSON.stringify(others), () => registersStillThere(others)));
+  const there = useKeepPreviousData(useAnswer(JSON.stringify(others), () => registersStillThere(others)));
   // `there` can be out of date: leaves out a register that the teacher has opened or taken since.
   const oldest = there?.find((other) =>
     others.some(({ sectionId, date }) => sectionId === other.sectionId && date === other.date),

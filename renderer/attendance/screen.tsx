@@ -9,9 +9,9 @@ import {
 } from '../common/classes';
 import { EmptyState } from '../common/empty-state';
 import { DateField } from '../common/fields';
-import { useAnswer, useSteady } from '../common/load';
+import { useAnswer, useKeepPreviousData } from '../common/load';
 import { useDay, useToday } from '../common/minute';
-import { Notice, useSaid } from '../common/notice';
+import { Notice, useMessageFor } from '../common/notice';
 import { AttendanceReview } from './attendance-review';
 import { AttendanceSummaryPrint } from './attendance-summary-print';
 import { ExcusedReasons } from './excused-reasons';
@@ -33,13 +33,13 @@ function AttendanceOfYear({ yearId, where }: { yearId: string; where: YearAndCla
   const [writes, setWrites] = useState(0);
   const sectionId = where.chosen?.id;
   const register = `${sectionId} ${date}`;
-  const [taken, setTaken] = useSaid(register);
+  const [taken, setTaken] = useMessageFor(register);
 
   const day = useAnswer(sectionId ? register : null, async () => {
     const place = { sectionId: sectionId ?? '', date };
     return { ...place, yearId, ...(await readRegister(place)) };
   });
-  const shown = useSteady(day);
+  const shown = useKeepPreviousData(day);
   const reload = async () => {
     await day.reload();
     setWrites((count) => count + 1);

@@ -7,10 +7,10 @@ import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { focusById, useBorrowedFocus } from '../common/focus';
+import type { FormRefusal } from '../common/form-refusal';
 import { limitsOf } from '../common/limits';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
-import type { FormRefusal } from '../common/refusal';
 import { broughtBack, contents, damagedInBackup } from './sentences';
 
 const NO_FILE_YET: FormRefusal = {

@@ -9,7 +9,7 @@ import { formatBytes } from '../common/bytes';
 import { invokeMain, mainEvents, onMainEvent } from '../common/client';
 import { useFrame } from '../common/frame';
 import { useLoad } from '../common/load';
-import { Answer, Notice } from '../common/notice';
+import { Notice, StatusLine } from '../common/notice';
 import { usePress } from '../common/press';
 import { RestoreWizard } from './restore-wizard';
 import { afterBackup, afterFolderChange, archiveRemarks, beforeFolderChange } from './sentences';
@@ -112,7 +112,7 @@ export function Backups() {
       <div className="stack">
         {list.error && <Notice kind="error">{list.error}</Notice>}
         {trouble && trouble !== answerFor('backup') && <Notice kind="warn">{trouble}</Notice>}
-        <Answer kind={notice?.kind} sentence={notice?.sentence ?? null} />
+        <StatusLine kind={notice?.kind} sentence={notice?.sentence ?? null} />
         <section className="card form">
           <h2>Backup folder</h2>
           {folder && <p className="path">{folder}</p>}

@@ -6,16 +6,16 @@ import { BEHAVIOR_SEVERITY_WORDS } from '#shared/behavior/words';
 import { IPC } from '#shared/ipc/channels';
 import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
-import { useDraft, whereTyped } from '../common/draft';
+import { omitEmpty, useDraft } from '../common/draft';
 import { CHOOSE, ChoiceField, PickOne, TextField } from '../common/fields';
 import { focusById } from '../common/focus';
+import type { FormRefusal } from '../common/form-refusal';
 import type { LoggerStart } from '../common/frame';
 import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { Panel } from '../common/panel';
 import { errorMessage } from '../common/press';
-import type { FormRefusal } from '../common/refusal';
 import { StudentSearch, type TypedName } from '../common/student-search';
 import './behavior.css';
 import { Capture } from './capture';
@@ -98,7 +98,7 @@ export function BehaviorCapture({
           kind,
           ...(categoryId && { categoryId }),
           ...(kind === 'incident' && severity && { severity }),
-          ...whereTyped({ location }),
+          ...omitEmpty({ location }),
           sectionId: sectionId || null,
           ...(draft.narrative.trim() && { narrative: draft.narrative }),
           ...(draft.actionTaken.trim() && { actionTaken: draft.actionTaken }),

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { holdEnter } from '../common/checked-form';
+import { ignoreEnter } from '../common/checked-form';
 
 interface CaptureProps {
   className?: string;
@@ -16,7 +16,7 @@ export function Capture({ className = '', onLogBehavior, children }: CaptureProp
       className={`in-behavior capture ${className}`}
       onKeyDown={(event) => {
         if (!onLogBehavior || !(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'b') {
-          holdEnter(event);
+          ignoreEnter(event);
           return;
         }
         event.preventDefault();

@@ -8,7 +8,7 @@ import { invokeMain } from '../common/client';
 import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, CheckField, ChoiceField, DateField, LongTextField, TextField } from '../common/fields';
-import { unsentAgain } from '../common/half-typed';
+import { markUnsent } from '../common/half-typed';
 import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { usePress } from '../common/press';
@@ -92,7 +92,7 @@ export function BehaviorEntryEditor({
     setNamed(null);
     const text = report && document.getElementById(field(DRAFT_NAMES[report.field]).id);
     if (!text) return;
-    unsentAgain(text);
+    markUnsent(text);
     text.focus();
   };
 

@@ -2,7 +2,7 @@ import { useEffect, useId } from 'react';
 import type { PeerRosterEntry } from '#shared/behavior/peer-refs';
 import type { PlainNameReport } from '#shared/behavior/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
-import { FocusInside } from '../common/focus-inside';
+import { FocusTrap } from '../common/focus-trap';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { peerNames } from './mentions';
@@ -40,7 +40,7 @@ export function PeerNamePrompt({ reports, roster, onConvert, onSaveAnyway }: Pee
   });
   return (
     <div className="scrim">
-      <FocusInside
+      <FocusTrap
         className="panel"
         role="dialog"
         aria-modal="true"
@@ -87,7 +87,7 @@ export function PeerNamePrompt({ reports, roster, onConvert, onSaveAnyway }: Pee
             Save anyway, keep it out of print
           </ReasonedButton>
         </ReasonLineToolbar>
-      </FocusInside>
+      </FocusTrap>
     </div>
   );
 }

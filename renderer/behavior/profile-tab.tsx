@@ -8,10 +8,10 @@ import { DocumentExit } from '../common/document-exit';
 import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { ChoiceField, DateField } from '../common/fields';
-import { useKept, useLoad } from '../common/load';
+import { useKeepUnsavedRows } from '../common/keep-unsaved-rows';
+import { useLastGoodData, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import type { OpenProfile } from '../common/profile';
-import { useStayingRows } from '../common/staying-rows';
 import './behavior.css';
 import { BehaviorCapture, SEVERITIES } from './behavior-capture';
 import { BehaviorEntryCard } from './entry-card';
@@ -48,8 +48,8 @@ function Timeline({ student, yearId }: { student: OpenProfile['profile']['studen
   });
   const roster = useLoad(IPC.behaviorPeerRoster, { yearId }).data?.roster ?? [];
   const [logging, setLogging] = useState(false);
-  const entries = useKept(timeline)?.entries;
-  const { rows, list } = useStayingRows(entries ?? []);
+  const entries = useLastGoodData(timeline)?.entries;
+  const { rows, list } = useKeepUnsavedRows(entries ?? []);
 
   return (
     <>

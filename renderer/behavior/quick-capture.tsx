@@ -2,14 +2,14 @@ import { useId, useLayoutEffect, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { NoteKind, Student } from '#shared/roster/replies';
 import { invokeMain } from '../common/client';
-import { DayBegun, dayBegun, notedWhenBegun } from '../common/day-begun';
 import { LongTextField, PickOne } from '../common/fields';
-import { beginIn } from '../common/focus';
+import { focusAtEnd } from '../common/focus';
+import type { FormRefusal } from '../common/form-refusal';
 import type { LoggerStart } from '../common/frame';
 import { limitsOf } from '../common/limits';
+import { NoteDateHint, noteDate, notedOnIfEarlier } from '../common/note-date';
 import { Notice } from '../common/notice';
 import { Panel } from '../common/panel';
-import type { FormRefusal } from '../common/refusal';
 import { StudentSearch, type TypedName } from '../common/student-search';
 import './behavior.css';
 import { Capture } from './capture';
@@ -42,15 +42,15 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
 
   const at = about ? ids.note : ids.search;
   // In the same moment, since she may be typing on.
-  useLayoutEffect(() => beginIn(document.getElementById(at)), [at]);
+  useLayoutEffect(() => focusAtEnd(document.getElementById(at)), [at]);
   const choose = (found: Student, name: string) => setAbout({ student: found, name });
-  const write = (text: string) => setNote((now) => ({ body: text, begunOn: dayBegun(text, now.begunOn) }));
+  const write = (text: string) => setNote((now) => ({ body: text, begunOn: noteDate(text, now.begunOn) }));
 
   const save = () =>
     once(async () => {
       const { id: studentId } = student ?? (await theOnlyOne(typed));
       const scope = { studentId, yearId: yearId ?? '' };
-      await invokeMain(IPC.noteAdd, { ...scope, body, kind, ...notedWhenBegun(begunOn) });
+      await invokeMain(IPC.noteAdd, { ...scope, body, kind, ...notedOnIfEarlier(begunOn) });
       onClose();
       return true;
     });
@@ -93,7 +93,7 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
                 onChange={write}
               />
             </div>
-            <DayBegun begunOn={begunOn} />
+            <NoteDateHint begunOn={begunOn} />
             <PickOne label="Kind of note" unseen options={KINDS} value={kind} onChange={setKind} />
           </>
         ) : (

@@ -3,9 +3,9 @@ import type { Option } from './choice-list';
 import { Consequence } from './consequence';
 import type { Asked } from './field-check';
 import { ChoiceField, DateField, LongTextField, TextField } from './fields';
+import { stillNeeds } from './form-refusal';
 import { useAnswer } from './load';
 import { Panel } from './panel';
-import { stillNeeds } from './refusal';
 
 export interface AskField<Id extends string = string> extends Pick<Asked, 'longest' | 'after' | 'notBefore'> {
   /** The element id of the control, and its key in the values that `run` gets. */

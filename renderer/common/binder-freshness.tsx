@@ -1,7 +1,7 @@
 import { IPC } from '#shared/ipc/channels';
 import { dayOf } from '#shared/print/freshness';
 import { invokeMain } from './client';
-import { useAnswer, useSteady } from './load';
+import { useAnswer, useKeepPreviousData } from './load';
 
 type BinderDocument =
   | { document: 'support-card'; studentId: string }
@@ -23,7 +23,7 @@ type BinderFreshnessProps = BinderDocument & {
 export function BinderFreshnessNotice({ refresh, ...asked }: BinderFreshnessProps) {
   const copy = JSON.stringify(asked);
   const answer = useAnswer(`${copy} ${refresh}`, () => invokeMain(IPC.binderFreshness, asked));
-  const freshness = useSteady(answer, copy)?.freshness;
+  const freshness = useKeepPreviousData(answer, copy)?.freshness;
   // A document that was never printed has no copy that could be out of date.
   if (!freshness?.stale || freshness.printedAt === null) return null;
   return (

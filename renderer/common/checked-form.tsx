@@ -15,10 +15,10 @@ import { flushSync } from 'react-dom';
 import { ReasonedButton, type ReasonedButtonProps } from './buttons';
 import type { Next } from './draft';
 import { type Control, type Faults, faultOf, faultsIn, typedFault } from './field-check';
+import type { FormRefusal } from './form-refusal';
+import { DOUBLE_PRESS_MS } from './interactions/accidental-presses';
 import { KEEP_WORKING } from './leave-check';
-import { DOUBLE_PRESS_MS } from './not-meant';
 import { Refused } from './not-saved';
-import type { FormRefusal } from './refusal';
 
 const NONE: Faults = new Map();
 
@@ -135,10 +135,10 @@ export function CheckedForm({
         {...attributes}
         ref={form}
         noValidate
-        {...heldWhile(waits)}
+        {...lockedWhile(waits)}
         // While `LeaveCheck` is shown instead of the form, the button with this id shows the form again.
         data-shown-by={attributes.hidden ? KEEP_WORKING : undefined}
-        // The form counts as unsaved until the answer arrives. So if the teacher goes elsewhere before, `ComesBack` keeps
+        // The form counts as unsaved until the answer arrives. So if the teacher goes elsewhere before, `KeepUnsaved` keeps
         // the form.
         data-half-typed={busy ? 'sending' : next?.hasUnsentElsewhere || undefined}
         onKeyDown={(event) => {
@@ -164,7 +164,7 @@ export function CheckedForm({
  * Props for an element around fields that disappear once they are saved. Until then, the fields keep the focus and accept no
  * changes: if no handler gets a change, React restores the old value at once.
  */
-export const heldWhile = (saving: boolean) => ({
+export const lockedWhile = (saving: boolean) => ({
   'aria-busy': saving || undefined,
   onChangeCapture: (event: SyntheticEvent) => saving && event.stopPropagation(),
   onClickCapture: (event: SyntheticEvent) => saving && event.stopPropagation(),
@@ -230,6 +230,6 @@ function sendByControlEnter(event: KeyboardEvent<HTMLFormElement>): void {
  * An `onKeyDown` for the element around a form. Enter alone in a field then sends nothing, because it may be pressed once
  * too often. Ctrl+Enter and Cmd+Enter still send the form.
  */
-export function holdEnter(event: KeyboardEvent): void {
+export function ignoreEnter(event: KeyboardEvent): void {
   if (event.key === 'Enter' && isField(event.target) && event.target.matches('input')) event.preventDefault();
 }

@@ -120,7 +120,7 @@ const untouchedLeftOut = <Draft extends object>(typed: Partial<Draft>, start: Dr
   ) as Partial<Draft>;
 
 /** For the optional fields of a request: trims the texts, and leaves out empty ones. */
-export function whereTyped<Name extends string>(texts: Record<Name, string>): Partial<Record<Name, string>> {
+export function omitEmpty<Name extends string>(texts: Record<Name, string>): Partial<Record<Name, string>> {
   const trimmed = Object.entries<string>(texts).map(([name, text]) => [name, text.trim()]);
   return Object.fromEntries(trimmed.filter(([, text]) => text));
 }

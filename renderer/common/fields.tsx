@@ -2,8 +2,8 @@ import { type ComponentProps, type ReactNode, useId } from 'react';
 import { useFaultOf } from './checked-form';
 import { ChoiceList, type Option } from './choice-list';
 import { DateInput } from './date-input';
+import { useDateRolloverHint } from './date-rollover';
 import { type Asked, asAttributes } from './field-check';
-import { useMovedOn } from './moved-on';
 
 interface Labelled extends Asked {
   id: string;
@@ -239,7 +239,7 @@ export interface DateFieldProps extends Labelled, Passed<'input'> {
 /** Never passes a half-typed date to `onChange`, such as one in the year 0002. */
 export function DateField({ value, onChange, ...props }: DateFieldProps) {
   const [{ hint = [], ...frame }, attributes] = apart(props);
-  const movedOn = useMovedOn(frame.id, value);
+  const movedOn = useDateRolloverHint(frame.id, value);
   return (
     <Field
       {...frame}

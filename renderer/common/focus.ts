@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
-import { hasGoneOn, typesByNow } from './gone-on';
+import { hasMovedOn, hasStartedTyping } from './interactions/user-activity';
 
 /** Ids of fields that can be focused from another screen. */
 export const FIELD = {
@@ -14,7 +14,7 @@ export const FIELD = {
  * field by then.
  */
 export function focusById(id: string, triesLeft = 120): void {
-  if (hasGoneOn() && document.activeElement?.matches('input, select, textarea')) return;
+  if (hasMovedOn() && document.activeElement?.matches('input, select, textarea')) return;
   const element = document.getElementById(id);
   // The field may be on a hidden screen: one that the teacher has left can stay in the page.
   if (element?.checkVisibility({ visibilityProperty: true })) {
@@ -29,13 +29,13 @@ export function focusById(id: string, triesLeft = 120): void {
  * Call this at a press, and the returned function when the answer is here: it focuses the field with this id, unless the
  * teacher has moved on meanwhile. Returns whether it does.
  */
-export function leadingOn(): (id: string) => boolean {
+export function focusLater(): (id: string) => boolean {
   const from = document.activeElement;
   const form = from?.closest('form');
   return (id) => {
     const { activeElement: now, body } = document;
     const isThere = now === from || now === body || form?.contains(now) === true;
-    const leads = isThere && !hasGoneOn();
+    const leads = isThere && !hasMovedOn();
     if (leads) focusById(id);
     return leads;
   };
@@ -44,17 +44,17 @@ export function leadingOn(): (id: string) => boolean {
 let ledTo: Element | null = null;
 
 /** Whether the program itself has focused this control, because something opened or closed. */
-export const isLedTo = (control: Element | null) => control !== null && control === ledTo;
+export const wasAutoFocused = (control: Element | null) => control !== null && control === ledTo;
 
 /** In a text area, also puts the cursor at the end of the text. In a field of one line it is there already. */
-export function beginIn(field: HTMLElement | null): void {
+export function focusAtEnd(field: HTMLElement | null): void {
   field?.focus();
   ledTo = field;
   if (field instanceof HTMLTextAreaElement) field.setSelectionRange(field.value.length, field.value.length);
 }
 
 /** Focuses an element that is no control, such as a row or a heading. The next Tab goes on from there. */
-export function goOnFrom(place: HTMLElement, options?: FocusOptions): void {
+export function startTabbingFrom(place: HTMLElement, options?: FocusOptions): void {
   place.tabIndex = -1;
   place.focus(options);
 }
@@ -67,7 +67,7 @@ export function focusHeading(before = document.activeElement, triesLeft = 120): 
   const headings = [...document.querySelectorAll<HTMLElement>('main h1')];
   const heading = headings.find((each) => each.checkVisibility());
   // When the program starts, the focus is on the body. No key has been used yet, so the heading gets no focus ring.
-  if (heading) goOnFrom(heading, before === body ? { focusVisible: false } : {});
+  if (heading) startTabbingFrom(heading, before === body ? { focusVisible: false } : {});
   // A heading that is not visible yet cannot take the focus.
   if (document.activeElement !== heading && triesLeft > 0)
     requestAnimationFrame(() => focusHeading(before, triesLeft - 1));
@@ -77,7 +77,7 @@ export function focusHeading(before = document.activeElement, triesLeft = 120): 
 export const intoSight = (opened: HTMLElement | null) => opened?.scrollIntoView({ block: 'nearest' });
 
 /** Returns the control or, if it was rendered anew, the new one with the same id. */
-export const asDrawnNow = (control: Element): Element | null =>
+export const findAgain = (control: Element): Element | null =>
   control.isConnected ? control : document.getElementById(control.id);
 
 /** Call this before a control is removed, and the returned function afterwards: it moves the focus to something nearby. */
@@ -91,13 +91,13 @@ export function focusNear(control: Element | null | undefined): () => void {
     if (grid?.isConnected) return grid.focus();
     // Focuses the next row, not its button: there, one more Enter would repeat the action on that row.
     const neighbour = row?.isConnected ? null : beside.find((each) => each?.isConnected);
-    if (neighbour instanceof HTMLElement) return goOnFrom(neighbour, { preventScroll: true });
+    if (neighbour instanceof HTMLElement) return startTabbingFrom(neighbour, { preventScroll: true });
     const left = around.find((place) => place?.isConnected);
     const next = left?.querySelector<HTMLElement>(':is(button, input, select):enabled');
     // After its last row is removed, a list may have only its heading left.
     const heading = left?.querySelector<HTMLElement>('h2, h3');
     if (next) next.focus();
-    else if (heading) goOnFrom(heading);
+    else if (heading) startTabbingFrom(heading);
   };
 }
 
@@ -113,24 +113,25 @@ function pressedLast(): Element | null {
  * If the teacher is typing, the focus does not go to the button that opened the component, where her next space would press
  * it, but to the element around that button.
  */
-export const givingBack = (find: () => Element | null, goOnNearby?: () => void, how?: FocusOptions) => () => {
-  const isTyping = typesByNow();
-  queueMicrotask(() => {
-    if (document.activeElement !== document.body) return;
-    const back = find();
-    const around = back?.closest<HTMLElement>('.record, tr') ?? back?.parentElement;
-    if (isTyping && around && back?.matches('button')) goOnFrom(around);
-    else if (back instanceof HTMLElement) back.focus(how);
-    ledTo = back;
-    // `back` cannot take the focus: it was removed, or is a button that is busy with what was asked for here.
-    if (document.activeElement === document.body) goOnNearby?.();
-  });
-};
+export const restoreFocusOnUnmount =
+  (find: () => Element | null, goOnNearby?: () => void, how?: FocusOptions) => () => {
+    const isTyping = hasStartedTyping();
+    queueMicrotask(() => {
+      if (document.activeElement !== document.body) return;
+      const back = find();
+      const around = back?.closest<HTMLElement>('.record, tr') ?? back?.parentElement;
+      if (isTyping && around && back?.matches('button')) startTabbingFrom(around);
+      else if (back instanceof HTMLElement) back.focus(how);
+      ledTo = back;
+      // `back` cannot take the focus: it was removed, or is a button that is busy with what was asked for here.
+      if (document.activeElement === document.body) goOnNearby?.();
+    });
+  };
 
 let waitedFor: Element | null = null;
 
 /** Whether the focus will return to a button that is still busy. The button takes it as soon as it is done. */
-export const isOnItsWayBack = () => waitedFor?.isConnected === true && waitedFor.matches('[aria-busy]');
+export const isFocusReturning = () => waitedFor?.isConnected === true && waitedFor.matches('[aria-busy]');
 
 /**
  * For something that opens in place of something else. Focuses the control with this id once it is there. When it closes,
@@ -144,17 +145,17 @@ export function useBorrowedFocus(id: string | undefined): void {
   useEffect(() => {
     if (!id || taken.current) return;
     taken.current = true;
-    if (typesByNow()) return;
+    if (hasStartedTyping()) return;
     const start = document.getElementById(id);
     start?.closest('form')?.scrollIntoView({ block: 'nearest' });
-    beginIn(start);
+    focusAtEnd(start);
   }, [id]);
 
   useLayoutEffect(
     () =>
-      givingBack(() => {
+      restoreFocusOnUnmount(() => {
         if (!taken.current || !before.current) return null;
-        waitedFor = asDrawnNow(before.current);
+        waitedFor = findAgain(before.current);
         return waitedFor;
       }),
     [],

@@ -1,5 +1,5 @@
 import { type Control, typedFault } from './field-check';
-import { beginIn } from './focus';
+import { focusAtEnd } from './focus';
 
 /** Fields that can hold unsaved input. Outside a form, only text fields: a choice there is mostly saved at once. */
 const FIELDS =
@@ -22,7 +22,7 @@ document.addEventListener('focusin', ({ target }) => {
 });
 
 /** Call this after the program itself has set the value of a field, so that it does not count as typed. */
-export function notTyped(field: Control): void {
+export function markUntouched(field: Control): void {
   if (before.has(field)) before.set(field, heldBy(field));
 }
 
@@ -30,7 +30,7 @@ export function notTyped(field: Control): void {
 document.addEventListener('input', ({ target }) => (target as Control).form?.removeAttribute('data-sent'));
 
 /** Call this when a form that was sent holds unsaved text again, such as a refused entry that was put back. */
-export const unsentAgain = (place: Element | null) => place?.closest('form')?.removeAttribute('data-sent');
+export const markUnsent = (place: Element | null) => place?.closest('form')?.removeAttribute('data-sent');
 
 /**
  * Whether the value of this field is safe: its form was sent and not refused, or `data-kept` says that the value is saved
@@ -53,7 +53,7 @@ export function lastHalfTyped(place: Element): HTMLElement | null {
  * As `lastHalfTyped`, but also finds a text that is saved only when the teacher leaves the place. If that save is refused,
  * the text still has to be there.
  */
-export const lastLeft = (place: Element): HTMLElement | null =>
+export const lastUnsaved = (place: Element): HTMLElement | null =>
   lastHalfTyped(place) ?? place.querySelector<HTMLElement>('[data-kept="soon"]');
 
 /** The buttons that lead back to a list from what has opened in its place. */
@@ -63,12 +63,12 @@ const WAY_BACK = '#profile-back, #way-back';
  * Focuses a field, and first shows it if it is hidden. A tab or part that can close over unsaved text has `data-shown-by`:
  * the id of the control that opens it.
  */
-export function goOnIn(field: HTMLElement, triesLeft = 120): void {
-  if (field.checkVisibility()) beginIn(field);
+export function revealAndFocus(field: HTMLElement, triesLeft = 120): void {
+  if (field.checkVisibility()) focusAtEnd(field);
   else if (triesLeft > 0) {
     // While the screen or profile with this field is hidden, another one is shown. Presses nothing there, and tries again.
-    if (!field.closest('.comes-back[style*="none"]')) showAgain(field);
-    requestAnimationFrame(() => goOnIn(field, triesLeft - 1));
+    if (!field.closest('.keep-unsaved[style*="none"]')) showAgain(field);
+    requestAnimationFrame(() => revealAndFocus(field, triesLeft - 1));
   }
 }
 

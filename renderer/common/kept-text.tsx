@@ -14,7 +14,7 @@ interface Keeping {
   stored: string | undefined;
   /**
    * Lets the teacher type before `stored` has loaded. Her text is then added after the saved one. If she leaves before that,
-   * this is called with her text, and has to add it to the saved one (`wordsBehind`). Resolves to whether that succeeded.
+   * this is called with her text, and has to add it to the saved one (`appendText`). Resolves to whether that succeeded.
    */
   add?: ((words: string) => Promise<boolean>) | null;
   /**
@@ -35,7 +35,7 @@ const PAUSE_MS = 2000;
 const SOON = 'soon';
 
 /** Adds text that was typed before the saved one had loaded. */
-export const wordsBehind = (stored: string, words: string) => (stored.trim() ? `${stored}\n${words}` : words);
+export const appendText = (stored: string, words: string) => (stored.trim() ? `${stored}\n${words}` : words);
 
 const sameText = (one: string | undefined, other: string | undefined) => one?.trim() === other?.trim();
 
@@ -66,7 +66,7 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
   useLayoutEffect(() => {
     if (stored === undefined || !early.delete(place)) return;
     setTyped(({ [place]: words, ...others }) =>
-      words?.trim() ? { ...others, [place]: wordsBehind(stored, words) } : others,
+      words?.trim() ? { ...others, [place]: appendText(stored, words) } : others,
     );
   }, [place, stored, early]);
 
@@ -108,7 +108,7 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
     const isAdded = await added;
     if (!isAdded) {
       early.add(place);
-      setTyped((now) => ({ ...now, [place]: wordsBehind(text, now[place] ?? '').trimEnd() }));
+      setTyped((now) => ({ ...now, [place]: appendText(text, now[place] ?? '').trimEnd() }));
     }
     setAdding((all) => all.toSpliced(all.indexOf(place), 1));
   };

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { carry } from './carry';
+import { startDrag } from './interactions/drag';
 
 export interface Moving<Place> {
   /** The id of the thing that was picked up and has to be put down next. */
@@ -78,7 +78,9 @@ export function useMoving<Place>(
       onPointerDown: (event) => {
         const { pointerId } = event;
         // Renders at once: the teacher may let go at any moment, and the places need to know by then what is dragged.
-        carry(event, (isCarried) => flushSync(() => setDragged(isCarried ? { thing: id, pointerId } : null)));
+        startDrag(event, (isCarried) =>
+          flushSync(() => setDragged(isCarried ? { thing: id, pointerId } : null)),
+        );
       },
     }),
     place: (place) => ({

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { ReasonedButton, ReasonLineToolbar } from './buttons';
 import type { Next } from './draft';
-import { unsentAgain } from './half-typed';
+import { markUnsent } from './half-typed';
 import { Notice } from './notice';
 
 interface RefusedProps {
@@ -44,7 +44,7 @@ function NotSaved({ words, takeBack, drop, hasUnsentWords, afterPress }: NotSave
             reason={hasUnsentWords ? 'Something else stands in the form. Send it or clear it first.' : null}
             waitsForPress
             onClick={() => {
-              unsentAgain(place.current);
+              markUnsent(place.current);
               takeBack();
             }}
           >

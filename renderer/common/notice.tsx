@@ -20,7 +20,7 @@ export function Notice({ kind = 'plain', children }: { kind?: Kind; children: Re
  * mouse. Its space is always there: otherwise a page that is scrolled to its end would jump whenever a message comes or
  * goes.
  */
-export const Answer = ({ kind, sentence }: { kind?: Kind; sentence: string | null }) => (
+export const StatusLine = ({ kind, sentence }: { kind?: Kind; sentence: string | null }) => (
   <div className="answer">{sentence && <Notice kind={kind}>{sentence}</Notice>}</div>
 );
 
@@ -28,7 +28,7 @@ export const Answer = ({ kind, sentence }: { kind?: Kind; sentence: string | nul
  * Holds a message about one place, such as the register of one class and day. The message is only returned at that place,
  * because the teacher may be at another one when it arrives.
  */
-export function useSaid<Said = string>(place: string | undefined) {
+export function useMessageFor<Said = string>(place: string | undefined) {
   const [last, say] = useState<{ place: string | undefined; said: Said | null } | null>(null);
   const said = last && last.place === place ? last.said : null;
   return [said, (said: Said | null) => say({ place, said })] as const;

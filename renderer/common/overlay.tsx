@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react';
-import { FocusInside } from './focus-inside';
+import { FocusTrap } from './focus-trap';
 
 /**
  * Covers the whole window, for example with the name of a child who was picked at random. Escape closes the overlay. Its
@@ -30,7 +30,7 @@ export function Overlay({
   }, []);
 
   return (
-    <FocusInside
+    <FocusTrap
       takesFocus
       className={`overlay ${className}`}
       role="dialog"
@@ -38,6 +38,6 @@ export function Overlay({
       aria-label={label}
     >
       {children}
-    </FocusInside>
+    </FocusTrap>
   );
 }

@@ -1,11 +1,11 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { ReasonLineToolbar } from './buttons';
 import { CheckedForm, SendButton } from './checked-form';
-import { beginIn } from './focus';
-import { FocusInside } from './focus-inside';
+import { focusAtEnd } from './focus';
+import { FocusTrap } from './focus-trap';
+import type { FormRefusal } from './form-refusal';
 import { LeaveCheck, type LeaveCheckProps } from './leave-check';
 import { usePress } from './press';
-import type { FormRefusal } from './refusal';
 
 interface PanelProps {
   /** The panel's accessible name. */
@@ -37,7 +37,7 @@ export function Panel(props: PanelProps) {
     if (leaving) return;
     const start = goOnAt.current === undefined ? null : document.getElementById(goOnAt.current);
     // Without fields, the focus stays where it was. The panel only takes it if no element has it.
-    if (start) beginIn(start);
+    if (start) focusAtEnd(start);
     else if (document.activeElement === document.body) document.getElementById(panelId)?.focus();
   }, [leaving, panelId]);
 
@@ -59,7 +59,7 @@ export function Panel(props: PanelProps) {
       onMouseDown={(event) => event.target === event.currentTarget && event.preventDefault()}
     >
       {/* A click beside the controls focuses the panel itself, so that Escape still works. */}
-      <FocusInside
+      <FocusTrap
         id={panelId}
         tabIndex={-1}
         className="panel"
@@ -94,7 +94,7 @@ export function Panel(props: PanelProps) {
             </button>
           </ReasonLineToolbar>
         </CheckedForm>
-      </FocusInside>
+      </FocusTrap>
     </div>
   );
 }

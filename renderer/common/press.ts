@@ -1,6 +1,6 @@
 import { useCallback, useId, useRef, useState } from 'react';
-import { forgetAnswers } from './known-answers';
-import { useSaid } from './notice';
+import { clearCachedAnswers } from './answer-cache';
+import { useMessageFor } from './notice';
 
 /** Returns what the teacher reads about a failure: mostly the sentence that main sent. */
 export function errorMessage(failure: unknown): string {
@@ -18,7 +18,7 @@ export interface Press<Where extends string = string> {
   busy: (where?: Where) => boolean;
   /** Sets the `outcome` for something that did not go through `press`, such as a printed document. */
   tell: (outcome: string) => void;
-  /** The text that the last operation returned, or null. `Answer` shows it at the foot of the window. */
+  /** The text that the last operation returned, or null. `StatusLine` shows it at the foot of the window. */
   outcome: string | null;
 }
 
@@ -32,7 +32,7 @@ export function usePress<Where extends string = string>(
   place?: string,
 ): Press<Where> {
   const [held, setHeld] = useState<{ where: Where; sentence: string } | null>(null);
-  const [outcome, setOutcome] = useSaid(place);
+  const [outcome, setOutcome] = useMessageFor(place);
   const [running, setRunning] = useState<readonly Where[]>([]);
   const latest = useRef({ reload, setOutcome });
   latest.current = { reload, setOutcome };
@@ -42,9 +42,9 @@ export function usePress<Where extends string = string>(
     setHeld(null);
     setOutcome(null);
     setRunning((others) => [...others, where]);
-    forgetAnswers();
+    clearCachedAnswers();
     try {
-      const given = await operation().finally(forgetAnswers);
+      const given = await operation().finally(clearCachedAnswers);
       if (typeof given === 'string') setOutcome(given);
       await latest.current.reload?.();
       return true;

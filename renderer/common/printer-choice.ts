@@ -1,6 +1,6 @@
 import type { Ask, AskRequest } from './ask-panel';
 import { listPrinters } from './documents';
-import { typesByNow } from './gone-on';
+import { hasStartedTyping } from './interactions/user-activity';
 
 interface PrinterQuestion extends Omit<AskRequest, 'fields' | 'run'> {
   /** The message on a computer without a printer. It says what to do instead. */
@@ -18,7 +18,7 @@ export async function askForPrinter(ask: Ask, question: PrinterQuestion): Promis
   ask({
     ...request,
     // Finding the printers can take seconds, and the teacher may be typing elsewhere by then.
-    leavesFocus: typesByNow(),
+    leavesFocus: hasStartedTyping(),
     fields: [
       {
         id: 'which-printer',

@@ -1,8 +1,8 @@
 import type { Reply } from '#shared/ipc/contract';
-import type { Told } from './told';
+import type { StatusSetters } from './status-message';
 
 /** The props of every tab in a child's profile. */
-export interface OpenProfile extends Told {
+export interface OpenProfile extends StatusSetters {
   profile: Reply<'student:get'>;
   yearId: string | undefined;
   /** The grading period for the child's grades. */

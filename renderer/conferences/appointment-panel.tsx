@@ -10,11 +10,11 @@ import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
 import { EntryForm } from '../common/entry-form';
 import { TextField, wordOptions } from '../common/fields';
-import { useJustChosen } from '../common/just-chosen';
 import { KeptText } from '../common/kept-text';
 import { limitsOf } from '../common/limits';
 import { useAnswer } from '../common/load';
 import { Notice } from '../common/notice';
+import { useOptimisticChoice } from '../common/optimistic-choice';
 import { errorMessage, type Press, usePress } from '../common/press';
 import { NameAndBan } from '../family';
 import { CloseOut } from './close-out';
@@ -76,7 +76,7 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
   const { press, busy, answerFor } = actions;
   // Each choice is shown at once, before it is saved: the teacher can press several chips in a row, such as both parents and
   // "by phone".
-  const { justChosen, show } = useJustChosen<Arrangement>();
+  const { justChosen, show } = useOptimisticChoice<Arrangement>();
   const arrangement: Arrangement = {
     ...appointment,
     coming: recipients.map(({ adultId }) => adultId),

@@ -5,10 +5,10 @@ import { invokeMain } from '../common/client';
 import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { DateField, TextField } from '../common/fields';
+import { stillNeeds } from '../common/form-refusal';
 import { limitsOf } from '../common/limits';
 import { NumberField } from '../common/number-fields';
 import { usePress } from '../common/press';
-import { stillNeeds } from '../common/refusal';
 
 interface NewRoundProps {
   year: SchoolYear;

@@ -13,7 +13,7 @@ import { EmptyState } from '../common/empty-state';
 import { focusNear } from '../common/focus';
 import { useToday } from '../common/minute';
 import { useMoving } from '../common/moving';
-import { Answer, Notice } from '../common/notice';
+import { Notice, StatusLine } from '../common/notice';
 import { usePress } from '../common/press';
 import { AppointmentPanel } from './appointment-panel';
 import { DayPapers } from './day-papers';
@@ -205,7 +205,7 @@ export function Schedule(props: ScheduleProps) {
             onOpen={(appointmentId) => toggle(appointmentId, NO_SLOT)}
           />
           {/* Below the names, so that a message does not move them: the teacher is about to press the next one. */}
-          <Answer sentence={told} />
+          <StatusLine sentence={told} />
         </div>
         <div className="stack" ref={days}>
           {withoutSlot && <section className="card">{withoutSlot}</section>}

@@ -5,14 +5,14 @@ import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
 import type { SchoolYear } from '#shared/year/replies';
 import { ClassPicker, ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
-import { ComesBack } from '../common/comes-back';
 import { ChoiceField } from '../common/fields';
 import { focusById } from '../common/focus';
-import { useLoad, useSteady } from '../common/load';
-import { Answer, Notice } from '../common/notice';
+import { KeepUnsaved } from '../common/keep-unsaved';
+import { useKeepPreviousData, useLoad } from '../common/load';
+import { Notice, StatusLine } from '../common/notice';
 import { usePeriod } from '../common/periods';
+import { useStatusMessage } from '../common/status-message';
 import { TabPanels, Tabs } from '../common/tabs';
-import { useTold } from '../common/told';
 import { NewRound } from './new-round';
 import { PrepSheets } from './prep-sheets';
 import { RoundTimes } from './round-times';
@@ -47,7 +47,7 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
   const [place, setPlace] = useState<Place>({ startsNew: false });
   const { chosenRound, startsNew } = place;
   const [tab, setTab] = useState<Tab>('schedule');
-  const { told, tell, sayDone } = useTold();
+  const { told, tell, sayDone } = useStatusMessage();
 
   const allRounds = rounds.data?.rounds ?? [];
   const allPeriods = periods.data?.periods ?? [];
@@ -87,7 +87,7 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
       </header>
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
-        {!(round && tab === 'schedule') && <Answer sentence={told} />}
+        {!(round && tab === 'schedule') && <StatusLine sentence={told} />}
         <div className="tab-row">
           <Tabs
             label="Conferences"
@@ -109,7 +109,7 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
             </button>
           )}
         </div>
-        <ComesBack at={round?.id ?? ''}>
+        <KeepUnsaved at={round?.id ?? ''}>
           {round && (
             <OpenRound
               {...{ round, yearId, sectionId, periodId, tab, told, tell, sayDone }}
@@ -117,7 +117,7 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
               reloadRounds={rounds.reload}
             />
           )}
-        </ComesBack>
+        </KeepUnsaved>
         {rounds.data && !round && (
           <NewRound
             year={year}
@@ -160,7 +160,7 @@ function OpenRound({ tab, onTab, told, reloadRounds, ...inRound }: OpenRoundProp
     flushSync(() => onTab('times'));
     focusById('round-times-day');
   };
-  const students = useSteady(notBooked)?.students;
+  const students = useKeepPreviousData(notBooked)?.students;
 
   const view = { ...inRound, reload };
   const shown = {

@@ -1,8 +1,8 @@
 import type { Round } from '#shared/conferences/replies';
-import type { Told } from '../common/told';
+import type { StatusSetters } from '../common/status-message';
 
 /** What every tab gets from the screen around it. */
-export interface InRound extends Told {
+export interface InRound extends StatusSetters {
   round: Round;
   yearId: string;
   sectionId: string | undefined;

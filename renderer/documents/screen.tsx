@@ -11,9 +11,9 @@ import {
   type YearAndClass,
 } from '../common/classes';
 import { ChoiceField } from '../common/fields';
-import { useKept, useLoad } from '../common/load';
+import { useLastGoodData, useLoad } from '../common/load';
 import { useToday } from '../common/minute';
-import { Answer, Notice, useSaid } from '../common/notice';
+import { Notice, StatusLine, useMessageFor } from '../common/notice';
 import { ClassSet } from './class-set';
 import { MadeDocuments } from './made-documents';
 import { ReportComments } from './report-comments';
@@ -29,8 +29,8 @@ export function Documents() {
 
 function DocumentsOfYear({ yearId, where }: { yearId: string; where: YearAndClass }) {
   const sectionId = where.chosen?.id;
-  const [outcome, setOutcome] = useSaid(sectionId);
-  const [result, setResult] = useSaid<BatchResult>(sectionId);
+  const [outcome, setOutcome] = useMessageFor(sectionId);
+  const [result, setResult] = useMessageFor<BatchResult>(sectionId);
   const periods = useLoad(IPC.yearPeriods, { yearId });
   const roster = useLoad(IPC.documentsBatchRoster, sectionId ? { sectionId } : null);
 
@@ -38,7 +38,7 @@ function DocumentsOfYear({ yearId, where }: { yearId: string; where: YearAndClas
   const today = useToday();
   const [periodId, choosePeriod] = useChosenToday('period of documents', '');
   const period = all.find(({ id }) => id === periodId) ?? periodOn(all, today);
-  const students = useKept(roster)?.students ?? [];
+  const students = useLastGoodData(roster)?.students ?? [];
   const context = { yearId, sectionId, periodId: period?.id };
   const error = where.error ?? periods.error ?? roster.error;
 
@@ -59,7 +59,7 @@ function DocumentsOfYear({ yearId, where }: { yearId: string; where: YearAndClas
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
         {!where.chosen && <NoClassNotice />}
-        <Answer sentence={outcome} />
+        <StatusLine sentence={outcome} />
         <div className="beside">
           <ClassSet
             {...context}

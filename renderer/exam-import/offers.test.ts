@@ -7,7 +7,7 @@ import { readResults } from '../../sample/exam-results';
 import { withClassDecision } from './answers';
 import { examHandles, nameOffers, pickerNames } from './offers';
 import { previewGroups } from './preview-groups';
-import { retireOpeners } from './retire-openers';
+import { retireButtonLabels } from './retire-labels';
 
 test('no two controls read alike, and a name is offered only where it means one child', () => {
   const { db, sectionId, studentIds } = testGradebook();
@@ -97,7 +97,7 @@ test('the button of each remembered match names it alone', () => {
       { examClassId: 'c-3', name: 'Art', term: null, live: [match('4', 'Ana')], ...rest },
     ],
   };
-  expect([...retireOpeners(list).values()]).toEqual([
+  expect([...retireButtonLabels(list).values()]).toEqual([
     '“Ana” in Math · Fall is not Ana Alvarez…',
     'A student whose name the next results file will show is not Ana Alvarez…',
     '“Ana” in Art is not Ana Alvarez (1 of 2)…',

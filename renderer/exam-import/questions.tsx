@@ -7,7 +7,7 @@ import { IPC } from '#shared/ipc/channels';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { focusById } from '../common/focus';
-import { useKept, useLoad, useSteady } from '../common/load';
+import { useKeepPreviousData, useLastGoodData, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { withUseFile } from './answers';
@@ -31,8 +31,8 @@ export function Questions({ opened, onBroughtIn, onLeave }: QuestionsProps) {
   const { token, fileName, preview } = opened;
   const [answers, setAnswers] = useState(NO_DECISIONS);
   const newest = usePreview(token, answers);
-  const { plan } = useKept(newest) ?? preview;
-  const failure = useSteady({ ...newest, data: newest.error ?? undefined });
+  const { plan } = useLastGoodData(newest) ?? preview;
+  const failure = useKeepPreviousData({ ...newest, data: newest.error ?? undefined });
   const { press, answerFor, busy } = usePress<'bring-in'>();
   const page = useStartAtFirstQuestion();
 

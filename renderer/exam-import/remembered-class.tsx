@@ -9,7 +9,7 @@ import {
   tiedTo,
 } from '#shared/exam-import/sentences';
 import { RefusalHint } from '../common/buttons';
-import { Answer } from '../common/notice';
+import { StatusLine } from '../common/notice';
 import { RecordRow } from '../common/record-row';
 import { RetireForm } from './retire-form';
 
@@ -44,7 +44,7 @@ export function RememberedClassMatches(props: RememberedClassProps) {
           />
         ))}
       </ul>
-      {notice && <Answer sentence={notice} />}
+      {notice && <StatusLine sentence={notice} />}
       {retired.length > 0 && (
         <>
           <h4>Retired — kept so the record can be read</h4>

@@ -13,7 +13,7 @@ import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { type Opening, useExamImport } from './door';
 import { RememberedClassMatches } from './remembered-class';
-import { retireOpeners } from './retire-openers';
+import { retireButtonLabels } from './retire-labels';
 
 /** Lists which child each student of the results files is, as the teacher has said. She can retire a wrong match here. */
 export function RememberedMatches({ onOpened }: Opening) {
@@ -23,7 +23,7 @@ export function RememberedMatches({ onOpened }: Opening) {
   const { open, ...button } = useExamImport(onOpened);
 
   const list = newer ?? data;
-  const openers = list ? retireOpeners(list) : new Map<string, string>();
+  const openers = list ? retireButtonLabels(list) : new Map<string, string>();
   return (
     <section className="card stack">
       <div>

@@ -13,9 +13,9 @@ import {
 } from '../common/classes';
 import { DocumentExit } from '../common/document-exit';
 import { type ListColumn, ListTable } from '../common/list-table';
-import { useKept, useLoad } from '../common/load';
+import { useLastGoodData, useLoad } from '../common/load';
 import { useMinute } from '../common/minute';
-import { Answer, Notice, useSaid } from '../common/notice';
+import { Notice, StatusLine, useMessageFor } from '../common/notice';
 import { CountField } from '../common/number-fields';
 import { ProfileInPlace } from '../roster';
 import { Tone } from './contact-entry';
@@ -47,9 +47,9 @@ function ContactOfYear({ yearId, where, onOpenProfile }: ContactOfYearProps) {
   const { today: asOf } = useMinute();
   const [staleWeeks, setStaleWeeks] = useState(DEFAULT_STALE_WEEKS);
   const [open, setOpen] = useState<string | null>(null);
-  const [delivered, setDelivered] = useSaid(sectionId);
+  const [delivered, setDelivered] = useMessageFor(sectionId);
   const staleness = useLoad(IPC.familyStaleness, sectionId ? { sectionId, yearId, asOf, staleWeeks } : null);
-  const rows = useKept(staleness)?.rows;
+  const rows = useLastGoodData(staleness)?.rows;
   const roster = sectionId ? { sectionId, yearId } : null;
   const copy = useOfficeCopy(roster, asOf, setDelivered);
   const error = where.error ?? staleness.error;
@@ -71,7 +71,7 @@ function ContactOfYear({ yearId, where, onOpenProfile }: ContactOfYearProps) {
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
         {!where.chosen && <NoClassNotice />}
-        <Answer sentence={delivered} />
+        <StatusLine sentence={delivered} />
         <EmergencySheetFreshness {...copy} />
         <div className="paper-row">
           <ReasonLineToolbar>

@@ -9,12 +9,12 @@ import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { EmptyState } from '../common/empty-state';
 import { ChoiceField, wordOptions } from '../common/fields';
+import { useKeepUnsavedRows } from '../common/keep-unsaved-rows';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { useOpenRows } from '../common/open-rows';
 import { usePress } from '../common/press';
 import type { OpenProfile } from '../common/profile';
-import { useStayingRows } from '../common/staying-rows';
 import { DropTarget, fileDropped } from './dropping';
 import { FileRow } from './file-row';
 import { FilingForm } from './filing-form';
@@ -100,7 +100,7 @@ export function FilesTab({ profile, tell, sayDone }: OpenProfile) {
   const shown = files.filter(
     (file) => (!tag || file.tags.includes(tag)) && (!source || file.source === source),
   );
-  const { rows, list } = useStayingRows(shown);
+  const { rows, list } = useKeepUnsavedRows(shown);
   const button = (key: string, onClick: () => void) => ({
     busy: busy(key),
     answer: answerFor(key),

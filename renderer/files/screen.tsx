@@ -7,8 +7,8 @@ import { AttachFile } from '../common/attach-file';
 import { ScreenWithoutYear, useYearAndClass, type YearAndClass } from '../common/classes';
 import { CheckField, ChoiceField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
-import { useLoad, useSteady } from '../common/load';
-import { Answer, Notice } from '../common/notice';
+import { useKeepPreviousData, useLoad } from '../common/load';
+import { Notice, StatusLine } from '../common/notice';
 import { usePress } from '../common/press';
 import { FoundFiles } from './found-files';
 import { SOURCES } from './profile-tab';
@@ -40,7 +40,7 @@ function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where:
   const limit = readsAll || filter.text.trim() ? {} : { limit: READ_FIRST };
   const found = useLoad(IPC.filesSearch, { ...Object.fromEntries(set), orphansOnly, ...limit });
   const removed = useLoad(IPC.filesRemoved, showRemoved ? undefined : null);
-  const before = useSteady(found);
+  const before = useKeepPreviousData(found);
   // While a search is running, the files of the one before stay on the screen, but not its message "No files match."
   const files = found.data ?? (before?.count ? before : undefined);
   const gone = removed.data?.attachments;
@@ -63,7 +63,7 @@ function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where:
       </header>
       <div className="stack">
         {loadError && <Notice kind="error">{loadError}</Notice>}
-        <Answer sentence={outcome} />
+        <StatusLine sentence={outcome} />
         <div className="toolbar">
           <TextField
             id="search"

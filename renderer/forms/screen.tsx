@@ -2,12 +2,12 @@ import './forms.css';
 import { Activity, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { NoClassNotice, type SchoolClass, ScreenWithoutYear, useYearAndClass } from '../common/classes';
-import { ComesBack } from '../common/comes-back';
 import { useFrame } from '../common/frame';
-import { useKept, useLoad } from '../common/load';
+import { KeepUnsaved } from '../common/keep-unsaved';
+import { useLastGoodData, useLoad } from '../common/load';
 import { useMinute } from '../common/minute';
-import { Answer, Notice } from '../common/notice';
-import { useTold } from '../common/told';
+import { Notice, StatusLine } from '../common/notice';
+import { useStatusMessage } from '../common/status-message';
 import { FormList } from './form-list';
 import { OpenForm } from './open-form';
 
@@ -22,9 +22,9 @@ function FormsOfYear({ yearId, classes }: { yearId: string; classes: SchoolClass
   const { today } = useMinute();
   const { countAgain } = useFrame();
   const [openId, setOpenId] = useState<string | null>(null);
-  const { told, tell, sayDone } = useTold();
+  const { told, tell, sayDone } = useStatusMessage();
   const list = useLoad(IPC.formsList, { yearId, asOf: today });
-  const forms = useKept(list)?.forms;
+  const forms = useLastGoodData(list)?.forms;
   const opened = forms?.find(({ id }) => id === openId);
 
   const go = (formId: string | null) => {
@@ -38,7 +38,7 @@ function FormsOfYear({ yearId, classes }: { yearId: string; classes: SchoolClass
   const said = (
     <>
       {list.error && <Notice kind="error">{list.error}</Notice>}
-      <Answer sentence={told} />
+      <StatusLine sentence={told} />
     </>
   );
 
@@ -57,7 +57,7 @@ function FormsOfYear({ yearId, classes }: { yearId: string; classes: SchoolClass
           )}
         </div>
       </Activity>
-      <ComesBack at={opened?.id ?? ''}>
+      <KeepUnsaved at={opened?.id ?? ''}>
         {opened && (
           <OpenForm
             form={opened}
@@ -69,7 +69,7 @@ function FormsOfYear({ yearId, classes }: { yearId: string; classes: SchoolClass
             {said}
           </OpenForm>
         )}
-      </ComesBack>
+      </KeepUnsaved>
     </>
   );
 }

@@ -4,9 +4,9 @@ import { IPC } from '#shared/ipc/channels';
 import { joinWithAnd } from '#shared/text/sentence';
 import { type MarkedRegister, registersStillThere, unsavedRegisters } from '../attendance';
 import { invokeMain } from '../common/client';
-import { FocusInside } from '../common/focus-inside';
+import { FocusTrap } from '../common/focus-trap';
 import { type ScreenKey, useFrame } from '../common/frame';
-import { goOnIn, lastHalfTyped } from '../common/half-typed';
+import { lastHalfTyped, revealAndFocus } from '../common/half-typed';
 import { LeaveCheck } from '../common/leave-check';
 
 /** Asks before the window closes on unsaved work. Typed text is kept on every screen, but not after the program ends. */
@@ -51,7 +51,7 @@ export function BeforeClosing() {
   // Also above the privacy cover, which would hide the question. It names no child.
   return createPortal(
     <div className="scrim before-closing">
-      <FocusInside className="panel" role="dialog" aria-modal="true" aria-label="Before Orvane closes">
+      <FocusTrap className="panel" role="dialog" aria-modal="true" aria-label="Before Orvane closes">
         <LeaveCheck
           {...left}
           leaveLabel="Close Orvane"
@@ -61,11 +61,11 @@ export function BeforeClosing() {
             if (left.screen) goTo(left.screen);
             const { field } = left;
             // In the next frame, the field's screen is there.
-            if (field) requestAnimationFrame(() => goOnIn(field));
+            if (field) requestAnimationFrame(() => revealAndFocus(field));
           }}
           onLeave={close}
         />
-      </FocusInside>
+      </FocusTrap>
     </div>,
     document.body,
   );
@@ -82,7 +82,7 @@ function whatWouldGo(registers: readonly MarkedRegister[]) {
       screen: 'attendance' as ScreenKey,
     };
   if (!field) return null;
-  const screen = field.closest<HTMLElement>('.frame > .comes-back')?.dataset.at as ScreenKey | undefined;
+  const screen = field.closest<HTMLElement>('.frame > .keep-unsaved')?.dataset.at as ScreenKey | undefined;
   if (field.dataset.halfTyped === 'sending')
     return {
       title: 'Close while something is being saved?',

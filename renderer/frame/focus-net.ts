@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { focusHeading, goOnFrom, isOnItsWayBack } from '../common/focus';
+import { focusHeading, isFocusReturning, startTabbingFrom } from '../common/focus';
 
 /**
  * Keeps the focus from falling back to the page, where the next Tab would start from the top. Code that removes the focused
@@ -17,7 +17,7 @@ export function useFocusNet(): void {
       for (let at: HTMLElement | null = control; at; at = at.parentElement) path.push(at);
     };
     const hasFallen = () =>
-      document.activeElement === document.body && path[0]?.isConnected === false && !isOnItsWayBack();
+      document.activeElement === document.body && path[0]?.isConnected === false && !isFocusReturning();
     const goOnNearby = () => {
       if (!hasFallen()) return;
       const left = path.find((each) => each.isConnected);
@@ -25,7 +25,7 @@ export function useFocusNet(): void {
       const place =
         left?.closest<HTMLElement>('.record, tr') ??
         left?.closest('.card')?.querySelector<HTMLElement>('h2, h3');
-      if (place) goOnFrom(place);
+      if (place) startTabbingFrom(place);
       else focusHeading();
     };
     const watch = new MutationObserver(() => {

@@ -11,10 +11,10 @@ import {
 import { IPC } from '#shared/ipc/channels';
 import type { AppStatusReply } from '#shared/shell/replies';
 import { invokeMain } from '../common/client';
-import { ComesBack } from '../common/comes-back';
 import { focusById, focusHeading } from '../common/focus';
 import type { LoggerStart } from '../common/frame';
 import { ASKED_AGAIN, type ChecklistItem, type Frame, FrameContext, type ScreenKey } from '../common/frame';
+import { KeepUnsaved } from '../common/keep-unsaved';
 import { applyTheme } from '../common/theme';
 import { PANELS, SCREENS } from '../screens';
 import { notSetUpCount, readSetupFacts, requiredLeft, setupChecklistItems } from '../shell';
@@ -135,7 +135,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
           onHide={onHide}
         />
         {/* A new school year drops what was half typed on other screens. */}
-        <ComesBack era={yearsBefore} at={screen}>
+        <KeepUnsaved era={yearsBefore} at={screen}>
           {/* Hides the first screen until `setup` is known. Otherwise the roster would flash up before the checklist. */}
           <main className={setup ? 'content' : 'content waiting'}>
             <div className={`page in-${screen}`}>
@@ -143,7 +143,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
               <CurrentScreen screen={screen} />
             </div>
           </main>
-        </ComesBack>
+        </KeepUnsaved>
       </div>
       {panels.drawn}
       <BeforeClosing />

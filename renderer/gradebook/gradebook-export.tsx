@@ -2,7 +2,7 @@ import { IPC } from '#shared/ipc/channels';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
-import { useSaid } from '../common/notice';
+import { useMessageFor } from '../common/notice';
 import { usePress } from '../common/press';
 
 interface GradebookExportProps {
@@ -12,7 +12,7 @@ interface GradebookExportProps {
 }
 
 export function GradebookExport({ sectionId, subjectId, gradingPeriodId }: GradebookExportProps) {
-  const [message, setMessage] = useSaid(`${sectionId} ${subjectId} ${gradingPeriodId}`);
+  const [message, setMessage] = useMessageFor(`${sectionId} ${subjectId} ${gradingPeriodId}`);
   const { press, answerFor, say, busy } = usePress<'csv'>();
 
   const saveCsv = () =>

@@ -1,6 +1,6 @@
 import { IPC } from '#shared/ipc/channels';
 import { EmptyState } from '../common/empty-state';
-import { useLoad, useSteady } from '../common/load';
+import { useKeepPreviousData, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 
 /** In school days. Work that has been missing for so long is marked as critical. */
@@ -9,7 +9,7 @@ const LONG_MISSING = 5;
 /** Every missing score of the class, across its subjects. */
 export function MissingWork({ sectionId, yearId }: { sectionId: string; yearId: string }) {
   const work = useLoad(IPC.gradeMissingWork, { sectionId, yearId });
-  const rows = useSteady(work)?.rows;
+  const rows = useKeepPreviousData(work)?.rows;
   return (
     <section className="card">
       <h2>Who owes what</h2>

@@ -4,8 +4,8 @@ import { IPC } from '#shared/ipc/channels';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { CHOOSE, ChoiceField } from '../common/fields';
-import { useLoad, useSteady } from '../common/load';
-import { useSaid } from '../common/notice';
+import { useKeepPreviousData, useLoad } from '../common/load';
+import { useMessageFor } from '../common/notice';
 import { usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
 
@@ -20,8 +20,8 @@ interface RemovedAssignmentsProps {
  */
 export function RemovedAssignments({ subjectId, gradingPeriodId, periods }: RemovedAssignmentsProps) {
   const loaded = useLoad(IPC.gradeRemovedAssignments, { subjectId, gradingPeriodId });
-  const removed = useSteady(loaded)?.assignments ?? [];
-  const [message, setMessage] = useSaid(`${subjectId} ${gradingPeriodId}`);
+  const removed = useKeepPreviousData(loaded)?.assignments ?? [];
+  const [message, setMessage] = useMessageFor(`${subjectId} ${gradingPeriodId}`);
   const [chosen, setChosen] = useState<Record<string, string>>({});
   const { press, answerFor, busy } = usePress(loaded.reload);
   const otherPeriods = periods.filter(({ id }) => id !== gradingPeriodId);

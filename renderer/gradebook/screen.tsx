@@ -6,10 +6,10 @@ import { NO_CLASS_YET_FOR_GRADES } from '#shared/year/classes';
 import type { GradingPeriod, SchoolYear, Section } from '#shared/year/replies';
 import { NoClassNotice, NoYearNotice, useClass } from '../common/classes';
 import { invokeMain } from '../common/client';
-import { ComesBack } from '../common/comes-back';
 import { ChoiceField } from '../common/fields';
 import { staysInSight } from '../common/focus';
-import { useKnownAnswer } from '../common/load';
+import { KeepUnsaved } from '../common/keep-unsaved';
+import { useCachedAnswer } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePeriod } from '../common/periods';
 import { Segments, Tabs } from '../common/tabs';
@@ -32,7 +32,7 @@ type View = (typeof VIEWS)[number]['key'];
 /** The gradebook of the year in progress: a class, a grading period, a subject, and a view of it. */
 export function GradebookScreen() {
   useUnclaimedKeys();
-  const { data, error } = useKnownAnswer('year, classes and periods', async () => {
+  const { data, error } = useCachedAnswer('year, classes and periods', async () => {
     const { active } = await invokeMain(IPC.yearList);
     if (!active) return null;
     const inYear = { yearId: active.id };
@@ -82,7 +82,7 @@ function Gradebook({ year, classes, sectionId, chooseClass, periods }: Gradebook
   return (
     <>
       {results && <ExamImport opened={results} onFinished={() => setResults(null)} />}
-      <ComesBack at={results ? '' : 'gradebook'}>
+      <KeepUnsaved at={results ? '' : 'gradebook'}>
         {!results && (
           <>
             <div className="one-window" ref={view === 'setup' ? staysInSight : undefined}>
@@ -118,7 +118,7 @@ function Gradebook({ year, classes, sectionId, chooseClass, periods }: Gradebook
                 {!known && <div className="awaited" />}
                 <Segments label="Gradebook views" tabs={VIEWS} chosen={view} onChoose={chooseView} />
               </div>
-              <ComesBack at={hasScores ? view : ''}>
+              <KeepUnsaved at={hasScores ? view : ''}>
                 {hasScores && (
                   <GradeGrid
                     sectionId={sectionId}
@@ -130,7 +130,7 @@ function Gradebook({ year, classes, sectionId, chooseClass, periods }: Gradebook
                     awaitsSubject={loading}
                   />
                 )}
-              </ComesBack>
+              </KeepUnsaved>
             </div>
             {view === 'scores' && gradingPeriodId && known && (
               <>
@@ -150,17 +150,17 @@ function Gradebook({ year, classes, sectionId, chooseClass, periods }: Gradebook
               </>
             )}
             {view === 'missing' && <MissingWork sectionId={sectionId} yearId={year.id} />}
-            <ComesBack at={view === 'setup' ? view : ''}>
+            <KeepUnsaved at={view === 'setup' ? view : ''}>
               {view === 'setup' && (
                 <>
                   {subjectId && <SubjectSetup subjectId={subjectId} />}
                   <RememberedMatches onOpened={setResults} />
                 </>
               )}
-            </ComesBack>
+            </KeepUnsaved>
           </>
         )}
-      </ComesBack>
+      </KeepUnsaved>
     </>
   );
 }
@@ -170,7 +170,7 @@ function Gradebook({ year, classes, sectionId, chooseClass, periods }: Gradebook
  * every class starts with its first subject, and keeps the chosen one when its list is read again.
  */
 function useSubjects(sectionId: string) {
-  const { data, error, loading } = useKnownAnswer(`subjects of ${sectionId}`, () =>
+  const { data, error, loading } = useCachedAnswer(`subjects of ${sectionId}`, () =>
     invokeMain(IPC.subjectList, { sectionId }),
   );
   const [shown, setShown] = useState({ from: data, subjectId: data?.subjects[0]?.id });

@@ -8,10 +8,10 @@ import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField } from '../common/fields';
 import { focusById } from '../common/focus';
-import { useJustChosen } from '../common/just-chosen';
-import { useLoad, useSteady } from '../common/load';
+import { useKeepPreviousData, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { useOpenRows } from '../common/open-rows';
+import { useOptimisticChoice } from '../common/optimistic-choice';
 import { usePress } from '../common/press';
 import { Waiting } from '../common/waiting';
 import { CategoryFields, NEW_CATEGORY, readCategory, type TypedCategory } from './category-fields';
@@ -25,7 +25,7 @@ const MODES: { value: GradingMode; label: string }[] = [
 export function SubjectSetup({ subjectId }: { subjectId: string }) {
   const loaded = useLoad(IPC.gradeConfig, { subjectId });
   const { error, reload } = loaded;
-  const data = useSteady(loaded);
+  const data = useKeepPreviousData(loaded);
   const correcting = useOpenRows<GradeCategory>();
   const adding = useDraft('new-category', NEW_CATEGORY);
 
@@ -80,7 +80,7 @@ function Rules({
   onChanged: () => Promise<void>;
 }) {
   const { press, answerFor } = usePress<'rule'>();
-  const { justChosen, show } = useJustChosen<Rule>();
+  const { justChosen, show } = useOptimisticChoice<Rule>();
   const shown = { ...config, ...justChosen };
   const change = (rule: Rule) => {
     const changed = press('rule', async () => {

@@ -10,8 +10,8 @@ import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
-import { useLoad, useSteady } from '../common/load';
-import { Answer, Notice, useSaid } from '../common/notice';
+import { useKeepPreviousData, useLoad } from '../common/load';
+import { Notice, StatusLine, useMessageFor } from '../common/notice';
 import { usePress } from '../common/press';
 import { ProjectorOverlay } from '../common/projector-overlay';
 import { StepButtons } from '../common/step-buttons';
@@ -34,13 +34,13 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, behind, 
 
   const loadedJobs = useLoad(IPC.jobsList, { sectionId });
   const loadedWeek = useLoad(IPC.jobsWeek, { sectionId, week });
-  const jobs = useSteady(loadedJobs)?.jobs;
-  const assignments = useSteady(loadedWeek)?.assignments;
+  const jobs = useKeepPreviousData(loadedJobs)?.jobs;
+  const assignments = useKeepPreviousData(loadedWeek)?.assignments;
   const error = loadedJobs.error ?? loadedWeek.error;
 
   const actions = usePress(() => Promise.all([loadedJobs.reload(), loadedWeek.reload()]));
   const { press, answerFor, busy } = actions;
-  const [notice, setNotice] = useSaid(`${sectionId} ${week}`);
+  const [notice, setNotice] = useMessageFor(`${sectionId} ${week}`);
   const [onTheWall, setOnTheWall] = useState<{ weekName: string; held: JobAssignment[] } | null>(null);
   const { draft, field, emptied } = useDraft('new', { job: '' }, sectionId);
 
@@ -81,7 +81,7 @@ export function ClassJobs({ yearId, yearStart, sectionId, date, roster, behind, 
   return (
     <>
       {error && <Notice kind="error">{error}</Notice>}
-      <Answer sentence={notice} />
+      <StatusLine sentence={notice} />
       {!(jobs && assignments) && <div className="awaited" />}
       <section className="card stack">
         <ReasonLineToolbar>

@@ -4,15 +4,15 @@ import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
-import { useDraft, whereTyped } from '../common/draft';
+import { omitEmpty, useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { DateField, TextField } from '../common/fields';
+import { useKeepUnsavedRows } from '../common/keep-unsaved-rows';
 import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { type Press, useOwnPress, usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
-import { useStayingRows } from '../common/staying-rows';
 import { StudentChoice } from '../common/student-choice';
 import type { ClassInView } from './view';
 
@@ -24,7 +24,7 @@ export function ColdCallFree({
   onSpared,
 }: ClassInView & { onSpared: () => Promise<void> }) {
   const { data, error, reload } = useLoad(IPC.coldCallList, { sectionId });
-  const { rows, list } = useStayingRows(data?.windows ?? []);
+  const { rows, list } = useKeepUnsavedRows(data?.windows ?? []);
   const actions = usePress(() => Promise.all([reload(), onSpared()]));
   const { press, answerFor, busy } = actions;
   const nobody = { studentId: '', from: todayIso(), until: '', note: '' };
@@ -36,7 +36,7 @@ export function ColdCallFree({
   const add = () =>
     press('add', () => {
       const dates = { from, until: until || null };
-      return invokeMain(IPC.coldCallAdd, { studentId, sectionId, ...dates, ...whereTyped({ note }) });
+      return invokeMain(IPC.coldCallAdd, { studentId, sectionId, ...dates, ...omitEmpty({ note }) });
     });
 
   return (

@@ -7,7 +7,7 @@ import { invokeMain } from '../common/client';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { Projected } from '../common/projector-overlay';
-import { fitting } from '../common/room';
+import { fitting } from '../common/room-plan';
 import type { ClassInView } from './view';
 
 export type PickerSession = Reply<'picker:start'>['session'];

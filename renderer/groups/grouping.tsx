@@ -7,12 +7,12 @@ import { useAskPanel } from '../common/ask-panel';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
+import type { FormRefusal } from '../common/form-refusal';
 import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
-import { Answer, Notice } from '../common/notice';
+import { Notice, StatusLine } from '../common/notice';
 import { usePress } from '../common/press';
 import { ProjectorOverlay } from '../common/projector-overlay';
-import type { FormRefusal } from '../common/refusal';
 import { stillTogether, useArrangement } from './arrangement';
 import { GroupBoard } from './group-board';
 import type { ClassInView } from './view';
@@ -117,7 +117,7 @@ export function Grouping({ yearId, sectionId, date, roster, nameOf, request, ref
           onDelivered={setNotice}
         />
       </ReasonLineToolbar>
-      <Answer sentence={notice} />
+      <StatusLine sentence={notice} />
       {together.length > 0 && (
         <Notice kind="warn">
           <b>Could not keep everyone apart.</b>{' '}

@@ -2,11 +2,11 @@ import type { ConstraintKind } from '#shared/groups/kinds';
 import { IPC } from '#shared/ipc/channels';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
-import { useDraft, whereTyped } from '../common/draft';
+import { omitEmpty, useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, ChoiceField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
-import { useLoad, useSteady } from '../common/load';
+import { useKeepPreviousData, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
@@ -23,7 +23,7 @@ const EMPTY = { first: '', kind: '' as ConstraintKind | '', second: '', note: ''
 export function Pairs({ sectionId, roster, nameOf }: ClassInView) {
   const loaded = useLoad(IPC.groupsConstraints, { sectionId });
   const { data, error, reload } = loaded;
-  const constraints = useSteady(loaded)?.constraints;
+  const constraints = useKeepPreviousData(loaded)?.constraints;
   const { press, answerFor, busy } = usePress(reload);
   const { draft, field, emptied } = useDraft('pair', EMPTY, sectionId);
   const { kind, note } = draft;
@@ -45,7 +45,7 @@ export function Pairs({ sectionId, roster, nameOf }: ClassInView) {
     press('add', async () => {
       if (!kind) return;
       const rule = { sectionId, studentA: first, studentB: second, kind };
-      await invokeMain(IPC.groupsAddConstraint, { ...rule, ...whereTyped({ note }) });
+      await invokeMain(IPC.groupsAddConstraint, { ...rule, ...omitEmpty({ note }) });
     });
 
   const pairs = (constraints ?? []).map((pair) => ({

@@ -3,7 +3,7 @@ import { IPC } from '#shared/ipc/channels';
 import { counted } from '#shared/text/sentence';
 import { invokeMain } from '../common/client';
 import { EmptyState } from '../common/empty-state';
-import { useKept, useLoad } from '../common/load';
+import { useLastGoodData, useLoad } from '../common/load';
 import { useMinute } from '../common/minute';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
@@ -17,7 +17,7 @@ export function PickerTab({ yearId, sectionId, date, roster, nameOf }: ClassInVi
   );
   const { today, time } = useMinute();
   const pullouts = useLoad(IPC.pulloutOutNow, date === today ? { yearId, date, time } : null);
-  const out = useKept(pullouts)?.out;
+  const out = useLastGoodData(pullouts)?.out;
   const inTheHat = roster.filter(
     ({ id, present, coldCallFree }) =>
       present && !coldCallFree && !out?.some(({ studentId }) => studentId === id),

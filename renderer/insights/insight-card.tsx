@@ -4,10 +4,10 @@ import type { InsightCard } from '#shared/insights/cards';
 import { matterOf } from '#shared/insights/digest';
 import { IPC } from '#shared/ipc/channels';
 import { ReasonedButton } from '../common/buttons';
-import { DayBegun, dayBegun } from '../common/day-begun';
 import { EntryForm } from '../common/entry-form';
 import { CheckField, LongTextField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
+import { NoteDateHint, noteDate } from '../common/note-date';
 import { usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
 import { Arithmetic } from './arithmetic';
@@ -186,9 +186,9 @@ function InsightCardView(props: InsightCardViewProps) {
                 rows={2}
                 {...field('note')}
                 {...limitsOf(IPC.noteAdd, 'body')}
-                onChange={(note) => change({ note, begunOn: dayBegun(note, draft.begunOn) })}
+                onChange={(note) => change({ note, begunOn: noteDate(note, draft.begunOn) })}
               />
-              <DayBegun begunOn={draft.begunOn} />
+              <NoteDateHint begunOn={draft.begunOn} />
               <CheckField
                 label="Private — never printed, never exported"
                 checked={draft.isPrivate}

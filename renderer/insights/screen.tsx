@@ -10,16 +10,16 @@ import {
   type YearAndClass,
 } from '../common/classes';
 import { invokeMain } from '../common/client';
-import { notedWhenBegun } from '../common/day-begun';
 import { Disclosure } from '../common/disclosure';
 import { EmptyState } from '../common/empty-state';
 import { DateField } from '../common/fields';
 import { useFrame } from '../common/frame';
-import { useAnswer, useKept, useLoad } from '../common/load';
+import { useAnswer, useLastGoodData, useLoad } from '../common/load';
 import { useDay, useToday } from '../common/minute';
-import { Answer, Notice } from '../common/notice';
+import { notedOnIfEarlier } from '../common/note-date';
+import { Notice, StatusLine } from '../common/notice';
+import { useStatusMessage } from '../common/status-message';
 import { TabPanels, Tabs } from '../common/tabs';
-import { useTold } from '../common/told';
 import { ProfileInPlace } from '../roster';
 import { type InsightCardActions, InsightCards, isHalfTyped, useCardForms } from './insight-card';
 import { todoStatesOf } from './todo-states';
@@ -60,11 +60,11 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
   const { countAgain } = useFrame();
 
   const sectionId = where.chosen?.id;
-  const { told, sayDone } = useTold(`${sectionId} ${asOf} ${tab}`);
+  const { told, sayDone } = useStatusMessage(`${sectionId} ${asOf} ${tab}`);
   const asked = sectionId ? { sectionId, yearId, asOf } : null;
   const loads = { digest: useLoad(IPC.insightsDigest, asked), weekly: useLoad(IPC.insightsWeekly, asked) };
-  const digest = useKept(loads.digest);
-  const weekly = useKept(loads.weekly);
+  const digest = useLastGoodData(loads.digest);
+  const weekly = useLastGoodData(loads.weekly);
   const keys = digest?.cards.map(({ key }) => key);
   const todos = useAnswer(keys ? JSON.stringify(keys) : null, () => todoStatesOf(keys ?? []));
   const error = where.error ?? loads.digest.error ?? loads.weekly.error ?? todos.error;
@@ -75,7 +75,7 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
     onOpenProfile,
     onLogNote: async (studentId, { note: body, isPrivate, begunOn }) => {
       const kind = isPrivate ? 'private' : 'observation';
-      await invokeMain(IPC.noteAdd, { studentId, yearId, body, kind, ...notedWhenBegun(begunOn) });
+      await invokeMain(IPC.noteAdd, { studentId, yearId, body, kind, ...notedOnIfEarlier(begunOn) });
       sayDone('Note saved to the student’s profile.');
     },
     onDismiss: async (occurrenceKey, reason) => {
@@ -103,7 +103,7 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
 
   const namesOf = (list: readonly { id: string; name: string }[] = []) =>
     new Map(list.map(({ id, name }) => [id, name]));
-  const known = { subjects: namesOf(digest?.subjects), todos: useKept(todos), actions };
+  const known = { subjects: namesOf(digest?.subjects), todos: useLastGoodData(todos), actions };
   // Whether a tab is inert because it still shows the cards of the class or day chosen before. While something is half typed
   // in it, the tab stays usable: the teacher would lose the focus.
   const behind = (which: keyof typeof loads) => !loads[which].data && !isHalfTyped(forms[which]);
@@ -159,7 +159,7 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
           a guess, and nothing leaves this machine.
         </p>
         {error && <Notice kind="error">{error}</Notice>}
-        <Answer sentence={told} />
+        <StatusLine sentence={told} />
         <Tabs label="Insights" tabs={TABS} chosen={tab} onChoose={setTab} />
         {where.chosen ? <TabPanels tabs={TABS} chosen={tab} shown={shown} /> : <NoClassNotice />}
       </div>

@@ -5,7 +5,7 @@ import { invokeMain } from '../common/client';
 import { Disclosure } from '../common/disclosure';
 import { useKeptText } from '../common/kept-text';
 import { limitsOf } from '../common/limits';
-import { Answer } from '../common/notice';
+import { StatusLine } from '../common/notice';
 import { usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
 
@@ -57,7 +57,7 @@ export function Stations({ stations, reload }: StationsProps) {
           </RecordRow>
         ))}
       </ul>
-      <Answer kind="done" sentence={outcome} />
+      <StatusLine kind="done" sentence={outcome} />
     </Disclosure>
   );
 }

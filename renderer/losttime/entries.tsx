@@ -2,8 +2,8 @@ import { useState } from 'react';
 import type { LostTimeCategory, LostTimeEntry } from '#shared/losttime/replies';
 import { formatMinutes, UNCATEGORISED } from '#shared/losttime/totals';
 import { EmptyState } from '../common/empty-state';
+import { useKeepUnsavedRows } from '../common/keep-unsaved-rows';
 import { RecordRow } from '../common/record-row';
-import { useStayingRows } from '../common/staying-rows';
 import { CorrectEntry, VoidEntry } from './entry-forms';
 
 interface LostTimeEntriesProps {
@@ -22,7 +22,7 @@ interface LostTimeEntriesProps {
 
 export function LostTimeEntries(props: LostTimeEntriesProps) {
   const { entries, behind, categories, range, isWholeYear, onWiden, reload } = props;
-  const { rows, list } = useStayingRows(entries ?? []);
+  const { rows, list } = useKeepUnsavedRows(entries ?? []);
   return (
     <section className="card" hidden={!entries} inert={behind}>
       {entries?.length === 0 && (

@@ -7,9 +7,9 @@ import { type Grain, monthStart } from '#shared/losttime/totals';
 import { weekStart } from '#shared/week';
 import { type SchoolClass, ScreenWithoutYear, useYearAndClass } from '../common/classes';
 import { ChoiceField, DateField } from '../common/fields';
-import { useKept, useLoad } from '../common/load';
+import { useLastGoodData, useLoad } from '../common/load';
 import { useMinute } from '../common/minute';
-import { Answer, Notice, useSaid } from '../common/notice';
+import { Notice, StatusLine, useMessageFor } from '../common/notice';
 import { usePress } from '../common/press';
 import { TabPanels, Tabs } from '../common/tabs';
 import { LostTimeCategories } from './categories';
@@ -40,7 +40,7 @@ function LostTimeOfYear({ year, classes }: { year: Year; classes: readonly Schoo
   const [typed, setTyped] = useState({ from: year.start_date, to: year.end_date });
   const [grain, setGrain] = useState<Grain>('week');
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>('log');
-  const [message, setMessage] = useSaid(`${sectionId} ${tab}`);
+  const [message, setMessage] = useMessageFor(`${sectionId} ${tab}`);
 
   // Without a first date, the range begins with the school year. Without a last one, it ends today.
   const from = typed.from || year.start_date;
@@ -63,8 +63,8 @@ function LostTimeOfYear({ year, classes }: { year: Year; classes: readonly Schoo
   const showYear = () => show(year.start_date, year.end_date, 'month');
 
   const logging = usePress(reload);
-  const totals = useKept(summary)?.summary;
-  const vocabulary = useKept(categories)?.categories ?? [];
+  const totals = useLastGoodData(summary)?.summary;
+  const vocabulary = useLastGoodData(categories)?.categories ?? [];
   const shown = {
     log: (
       <LogTime
@@ -87,7 +87,7 @@ function LostTimeOfYear({ year, classes }: { year: Year; classes: readonly Schoo
     entries: (
       <>
         <LostTimeEntries
-          entries={useKept(entries)?.entries}
+          entries={useLastGoodData(entries)?.entries}
           behind={!entries.data}
           categories={vocabulary}
           range={typed}
@@ -95,7 +95,7 @@ function LostTimeOfYear({ year, classes }: { year: Year; classes: readonly Schoo
           onWiden={showYear}
           reload={reload}
         />
-        <LostTimeVoided entries={useKept(voided)?.entries ?? []} />
+        <LostTimeVoided entries={useLastGoodData(voided)?.entries ?? []} />
       </>
     ),
     categories: <LostTimeCategories categories={vocabulary} reload={reload} />,
@@ -136,7 +136,7 @@ function LostTimeOfYear({ year, classes }: { year: Year; classes: readonly Schoo
         </p>
         {fault && <Notice kind="warn">{fault}</Notice>}
         {error && <Notice kind="error">{error}</Notice>}
-        <Answer sentence={message} />
+        <StatusLine sentence={message} />
         <div className="tab-row">
           <Tabs label="Lost time" tabs={TABS} chosen={tab} onChoose={setTab} />
           <div className="toolbar">

@@ -2,11 +2,11 @@ import { IPC } from '#shared/ipc/channels';
 import { SERVICE_KINDS, type ServiceKind } from '#shared/pullout/kinds';
 import { WEEKDAY_SHORT } from '#shared/week';
 import { invokeMain } from '../common/client';
-import { useDraft, whereTyped } from '../common/draft';
+import { useDateRolloverHint } from '../common/date-rollover';
+import { omitEmpty, useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, CheckField, ChoiceField, TextField, wordOptions } from '../common/fields';
 import { limitsOf } from '../common/limits';
-import { useMovedOn } from '../common/moved-on';
 import { FromUntil } from '../common/time-fields';
 import { chosenChild, type Editing } from './view';
 
@@ -34,7 +34,7 @@ export function AddPullOut({ yearId, date, roster, actions: { press, answerFor, 
     end: '10:30',
   });
   const { who, kind, provider, location, start, end, weekdays } = draft;
-  const movedOn = useMovedOn(field('who').id, date);
+  const movedOn = useDateRolloverHint(field('who').id, date);
   const studentId = chosenChild(roster, draft.studentId);
   const name = draft.name.trim();
 
@@ -56,7 +56,7 @@ export function AddPullOut({ yearId, date, roster, actions: { press, answerFor, 
     const terms = {
       ...{ yearId, kind, start, end, weekdays, effectiveFrom: date },
       ...(kind === 'other' && { label: 'Other service' }),
-      ...whereTyped({ provider, location }),
+      ...omitEmpty({ provider, location }),
     };
     return press('add', () =>
       who === 'group'

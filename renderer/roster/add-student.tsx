@@ -4,9 +4,9 @@ import { invokeMain } from '../common/client';
 import type { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
+import type { FormRefusal } from '../common/form-refusal';
 import { limitsOf } from '../common/limits';
 import { usePress } from '../common/press';
-import type { FormRefusal } from '../common/refusal';
 
 /**
  * The empty form. The ids of its fields are made from these keys: `add-first`, to which other screens lead, and `add-last`.

@@ -2,14 +2,14 @@ import { useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { displayNames, goesBy } from '#shared/roster/names';
 import type { HealthSeverity, RosterRow } from '#shared/roster/replies';
+import { Avatar } from '../common/avatar';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { ClassPicker, NoClassNotice, NoYearNotice, type YearAndClass } from '../common/classes';
 import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { FIELD } from '../common/focus';
 import { useFrame } from '../common/frame';
-import { Initial } from '../common/initial';
-import { useLoad, useSteady } from '../common/load';
+import { useKeepPreviousData, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { useNeighbourTakesFocus } from '../common/record-row';
 import { AddStudent, NOBODY } from './add-student';
@@ -31,7 +31,7 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
   const { year, classes, chosen } = where;
   const roll = useLoad(IPC.rosterList, chosen ? { sectionId: chosen.id } : null);
   const former = useLoad(IPC.studentFormerList, year ? { yearId: year.id } : null);
-  const students = useSteady(roll)?.students;
+  const students = useKeepPreviousData(roll)?.students;
   const names = displayNames(students ?? []);
   const [merging, setMerging] = useState<Merging>(null);
   const adding = useDraft('add', NOBODY);
@@ -191,7 +191,7 @@ function Person({ student, name, verb, picked, onPress }: PersonProps) {
         aria-describedby={health || birthday ? `tags-${id}` : undefined}
         onClick={onPress}
       >
-        <Initial name={goesBy(student)} />
+        <Avatar name={goesBy(student)} />
         <b>{name}</b>
       </button>
       <span className="tags" id={`tags-${id}`}>

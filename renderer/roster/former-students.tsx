@@ -11,11 +11,11 @@ import { invokeMain } from '../common/client';
 import { Disclosure } from '../common/disclosure';
 import { EntryForm } from '../common/entry-form';
 import { ChoiceField, TextField } from '../common/fields';
+import type { FormRefusal } from '../common/form-refusal';
 import { limitsOf } from '../common/limits';
 import { useOpenRows } from '../common/open-rows';
 import { usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
-import type { FormRefusal } from '../common/refusal';
 
 interface FormerStudentsProps {
   students: FormerStudent[];

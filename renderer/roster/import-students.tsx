@@ -8,7 +8,7 @@ import {
 } from '#shared/roster/csv-import';
 import { todayIso } from '#shared/time';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
-import { heldWhile } from '../common/checked-form';
+import { lockedWhile } from '../common/checked-form';
 import { invokeMain } from '../common/client';
 import { ChoiceField, LongTextField, TextField } from '../common/fields';
 import { focusById, useBorrowedFocus } from '../common/focus';
@@ -76,7 +76,7 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
   };
 
   return (
-    <section className="stack" aria-label="Import students" {...heldWhile(busy())}>
+    <section className="stack" aria-label="Import students" {...lockedWhile(busy())}>
       <button type="button" className="link" onClick={onCancel}>
         ← Cancel
       </button>

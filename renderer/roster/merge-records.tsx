@@ -6,7 +6,7 @@ import { namesShareNothing } from '#shared/roster/merge-warnings';
 import type { Student } from '#shared/roster/replies';
 import { dateAndTime } from '#shared/text/dates';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
-import { heldWhile } from '../common/checked-form';
+import { lockedWhile } from '../common/checked-form';
 import { invokeMain } from '../common/client';
 import { PickOne } from '../common/fields';
 import { useBorrowedFocus } from '../common/focus';
@@ -112,7 +112,7 @@ export function MergeRecords({ survivorId, mergedId, onDone, onCancel }: MergeRe
       aria-label="Merge two records"
       data-half-typed={Object.keys(overrides).length > 0 || undefined}
       // A merge cannot be stopped. So “Cancel” does nothing while it is running.
-      {...heldWhile(busy('merge'))}
+      {...lockedWhile(busy('merge'))}
     >
       <button type="button" className="link" id="merge-back" onClick={onCancel}>
         ← Cancel

@@ -1,6 +1,6 @@
 import type { SchoolYear } from '#shared/year/replies';
 import { FIELD } from '../common/focus';
-import type { FormRefusal } from '../common/refusal';
+import type { FormRefusal } from '../common/form-refusal';
 
 interface RosterState {
   year: SchoolYear | null | undefined;

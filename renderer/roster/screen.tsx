@@ -1,7 +1,7 @@
 import './roster.css';
 import { Activity, useState } from 'react';
 import { useYearAndClass } from '../common/classes';
-import { ComesBack } from '../common/comes-back';
+import { KeepUnsaved } from '../common/keep-unsaved';
 import { ClassList } from './class-list';
 import { useCurrentPeriod } from './current-period';
 import { ImportStudents } from './import-students';
@@ -34,7 +34,7 @@ export function Roster() {
           onImport={() => setChange({ what: 'import' })}
         />
       </Activity>
-      <ComesBack at={profile.opened ?? ''}>
+      <KeepUnsaved at={profile.opened ?? ''}>
         {profile.opened && (
           <StudentProfile
             studentId={profile.opened}
@@ -43,7 +43,7 @@ export function Roster() {
             onBack={profile.close}
           />
         )}
-      </ComesBack>
+      </KeepUnsaved>
       {change?.what === 'merge' && (
         <MergeRecords
           survivorId={change.survivorId}

@@ -3,7 +3,7 @@ import type { DayTemplateRow } from '#shared/schedule/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { CheckedForm, SendButton } from '../common/checked-form';
 import { invokeMain } from '../common/client';
-import { useDraft, whereTyped } from '../common/draft';
+import { omitEmpty, useDraft } from '../common/draft';
 import { ChoiceField, DateField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
 import { useFirstDate } from './events';
@@ -27,7 +27,7 @@ export function OneOffDayPanel({ yearId, templates, firstDate, actions }: OneOff
 
   const changeDay = () =>
     press('change day', async () => {
-      await invokeMain(IPC.scheduleSetException, { yearId, date, templateId, ...whereTyped({ note }) });
+      await invokeMain(IPC.scheduleSetException, { yearId, date, templateId, ...omitEmpty({ note }) });
       return `${date} runs a different template now.`;
     });
   const putBack = () =>

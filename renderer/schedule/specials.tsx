@@ -4,7 +4,7 @@ import type { CycleDayRow } from '#shared/schedule/replies';
 import { ReasonedButton } from '../common/buttons';
 import { CheckedForm, SendButton } from '../common/checked-form';
 import { invokeMain } from '../common/client';
-import { useDraft, whereTyped } from '../common/draft';
+import { omitEmpty, useDraft } from '../common/draft';
 import { ChoiceField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
 import { useNeighbourTakesFocus } from '../common/record-row';
@@ -25,7 +25,7 @@ export function CycleDaySpecials({ day, classes, actions }: Setup & { day: Cycle
       const name = draft.name.trim();
       await invokeMain(IPC.scheduleAddSpecial, {
         ...{ cycleDayId, name, startTime: draft.start, endTime: draft.end },
-        ...whereTyped({ sectionId: draft.sectionId }),
+        ...omitEmpty({ sectionId: draft.sectionId }),
       });
       return `${name} added to ${on}.`;
     });

@@ -2,12 +2,12 @@ import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { DayTemplateRow } from '#shared/schedule/replies';
 import { invokeMain } from '../common/client';
-import { ComesBack } from '../common/comes-back';
 import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { EntryForm } from '../common/entry-form';
 import { CheckField, ChoiceField, TextField } from '../common/fields';
-import { leadingOn } from '../common/focus';
+import { focusLater } from '../common/focus';
+import { KeepUnsaved } from '../common/keep-unsaved';
 import { limitsOf } from '../common/limits';
 import { Blocks, NEW_BLOCK, useBlockDraft } from './blocks';
 import { OpenTemplate } from './open-template';
@@ -29,7 +29,7 @@ export function TemplatePanel({ templates, ...setup }: Setup & { templates: read
   const open = templates.find(({ id }) => id === openId);
 
   const make = async (where: string, name: string, isDefault: boolean) => {
-    const leadOn = leadingOn();
+    const leadOn = focusLater();
     let newId = '';
     const isMade = await press(where, async () => {
       const { template } = await invokeMain(IPC.scheduleCreateTemplate, { yearId, name, isDefault });
@@ -105,11 +105,11 @@ export function TemplatePanel({ templates, ...setup }: Setup & { templates: read
             onChange={setOpenId}
           />
         )}
-        <ComesBack at={open?.id ?? ''}>{open && <OpenTemplate {...setup} template={open} />}</ComesBack>
+        <KeepUnsaved at={open?.id ?? ''}>{open && <OpenTemplate {...setup} template={open} />}</KeepUnsaved>
       </div>
-      <ComesBack at={open ? 'blocks' : ''}>
+      <KeepUnsaved at={open ? 'blocks' : ''}>
         {open && <Blocks {...setup} template={open} adding={newBlock} />}
-      </ComesBack>
+      </KeepUnsaved>
     </section>
   );
 }

@@ -5,8 +5,8 @@ import type { YearCycle } from '#shared/schedule/replies';
 import { ReasonedButton } from '../common/buttons';
 import type { SchoolClass } from '../common/classes';
 import { focusById } from '../common/focus';
-import { type Loaded, useLoad, useSteady } from '../common/load';
-import { Answer, Notice } from '../common/notice';
+import { type Loaded, useKeepPreviousData, useLoad } from '../common/load';
+import { Notice, StatusLine } from '../common/notice';
 import { usePress } from '../common/press';
 import { CycleDays } from './cycle-days';
 import { CycleSetup } from './cycle-setup';
@@ -36,7 +36,7 @@ export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }
   const actions = usePress(async () => {
     await Promise.all([eventLoad.reload(), onChanged()]);
   });
-  const events = useSteady(eventLoad)?.events ?? [];
+  const events = useKeepPreviousData(eventLoad)?.events ?? [];
   const cycle = loaded.cycle.data?.cycle;
   const templates = loaded.templates.data?.templates ?? [];
   const error = loaded.cycle.error ?? loaded.templates.error ?? eventLoad.error;
@@ -92,7 +92,7 @@ export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }
           >
             Done with setup
           </ReasonedButton>
-          <Answer sentence={actions.outcome} />
+          <StatusLine sentence={actions.outcome} />
         </div>
       )}
     </section>

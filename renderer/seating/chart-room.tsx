@@ -1,7 +1,7 @@
 import type { KeyboardEvent, ReactNode } from 'react';
 import type { SeatAssignment } from '#shared/seating/replies';
 import { useMoving } from '../common/moving';
-import { Room, RoomFixtures, seatAreas } from '../common/room';
+import { Room, RoomFixtures, seatAreas } from '../common/room-plan';
 import { type Move, seatByArrow } from './moves';
 import { idOfSeat, SeatOnChart } from './seat-on-chart';
 import type { RoomProps } from './view';

@@ -1,7 +1,7 @@
 import type { SeatAssignment } from '#shared/seating/replies';
 import type { Cell } from '#shared/seating/room';
 import { cellByArrow } from '../common/moving';
-import { shareOf } from '../common/room';
+import { shareOf } from '../common/room-plan';
 
 /** A change that the teacher makes to a chart by hand. */
 export type Move =

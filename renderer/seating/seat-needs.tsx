@@ -5,11 +5,11 @@ import type { NeedKind } from '#shared/seating/kinds';
 import type { SeatingSuggestion } from '#shared/support/replies';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
-import { useDraft, whereTyped } from '../common/draft';
+import { omitEmpty, useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, ChoiceField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
-import { useLoad, useSteady } from '../common/load';
+import { useKeepPreviousData, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
@@ -32,7 +32,7 @@ const keyOf = ({ accommodationId, kind }: SeatingSuggestion) => `${accommodation
 export function SeatNeeds({ sectionId, date, roster, nameOf }: ClassInRoom) {
   const loaded = useLoad(IPC.seatingNeeds, { sectionId });
   const { data, error, reload } = loaded;
-  const known = useSteady(loaded)?.needs;
+  const known = useKeepPreviousData(loaded)?.needs;
   const needs = known ?? [];
   const { press, answerFor, busy } = usePress(reload);
   const { draft, field, emptied } = useDraft('sn', EMPTY, sectionId);
@@ -52,7 +52,7 @@ export function SeatNeeds({ sectionId, date, roster, nameOf }: ClassInRoom) {
 
   const set = (where: string, need: Omit<Payload<'seating:set-need'>, 'sectionId'>) =>
     press(where, () => invokeMain(IPC.seatingSetNeed, { sectionId, ...need }));
-  const add = () => (kind ? set('add', { studentId: student, kind, ...whereTyped({ note }) }) : undefined);
+  const add = () => (kind ? set('add', { studentId: student, kind, ...omitEmpty({ note }) }) : undefined);
   const refusal = () => {
     if (!student) return { sentence: 'Choose the child this is about.', focus: field('student').id };
     if (!kind)

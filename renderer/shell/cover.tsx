@@ -1,6 +1,6 @@
 import './shell.css';
 import { useLayoutEffect } from 'react';
-import { FocusInside } from '../common/focus-inside';
+import { FocusTrap } from '../common/focus-trap';
 import { holdKeys } from './cover-keys';
 
 /** Hides what is on screen from a passing glance. It does not lock anything, and says so. */
@@ -10,7 +10,7 @@ export function ConcealCover({ covers, onReveal }: { covers: 'class-data' | 'set
     return () => holdKeys(false);
   }, []);
   return (
-    <FocusInside
+    <FocusTrap
       takesFocus
       className="cover"
       role="dialog"
@@ -28,6 +28,6 @@ export function ConcealCover({ covers, onReveal }: { covers: 'class-data' | 'set
       <button type="button" className="btn main" onClick={onReveal}>
         Show my screen
       </button>
-    </FocusInside>
+    </FocusTrap>
   );
 }

@@ -13,9 +13,9 @@ import { RestoreWizard } from '../backup';
 import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
+import type { FormRefusal } from '../common/form-refusal';
 import { limitsOf } from '../common/limits';
 import { usePress } from '../common/press';
-import type { FormRefusal } from '../common/refusal';
 import { CardStep } from './card-step';
 
 interface FirstRunProps {

@@ -7,7 +7,7 @@ import {
   describeDelivery,
   wasDelivered,
 } from '../common/documents';
-import type { FormRefusal } from '../common/refusal';
+import type { FormRefusal } from '../common/form-refusal';
 
 export interface PassphraseFields {
   current: string;

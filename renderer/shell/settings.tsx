@@ -6,9 +6,9 @@ import type { Option } from '../common/choice-list';
 import { invokeMain } from '../common/client';
 import { CheckField, ChoiceField, TextField } from '../common/fields';
 import { useFrame } from '../common/frame';
-import { useJustChosen } from '../common/just-chosen';
 import { type Loaded, useLoad } from '../common/load';
-import { Answer, Notice } from '../common/notice';
+import { Notice, StatusLine } from '../common/notice';
+import { useOptimisticChoice } from '../common/optimistic-choice';
 import { type Press, usePress } from '../common/press';
 import { applyTheme } from '../common/theme';
 import { useWhenLeft } from '../common/when-left';
@@ -51,7 +51,7 @@ export function Settings() {
       <div className="stack">
         {read.error && <Notice kind="error">{read.error}</Notice>}
         {read.data?.keyReadable && <Notice kind="warn">{KEY_STORE_OPEN}</Notice>}
-        <Answer kind="warn" sentence={notice} />
+        <StatusLine kind="warn" sentence={notice} />
         <div className="settings">
           <section className="card">
             <h2>You and your school</h2>
@@ -137,7 +137,7 @@ type Write = (key: Key, value: string | number | boolean) => void;
  * is refused, the old one shows again.
  */
 function useSettings(read: Loaded<SettingsReply>, { press }: Press<Key>, onWrite: () => void) {
-  const { justChosen, show } = useJustChosen<Record<Key, string | number | boolean>>();
+  const { justChosen, show } = useOptimisticChoice<Record<Key, string | number | boolean>>();
 
   const write: Write = (key, value) => {
     onWrite();

@@ -2,7 +2,7 @@ import { IPC } from '#shared/ipc/channels';
 import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { asAttributes } from '../common/field-check';
-import { useKeptText, wordsBehind } from '../common/kept-text';
+import { appendText, useKeptText } from '../common/kept-text';
 import { limitsOf } from '../common/limits';
 import type { Folder } from './folder';
 
@@ -26,7 +26,7 @@ export function DayPlan({ yearId, sectionId, date, press: { press, say, answerFo
       ((words) =>
         save(async () => {
           const { plan } = await invokeMain(IPC.subPlan, planOf);
-          return wordsBehind(plan?.body ?? '', words);
+          return appendText(plan?.body ?? '', words);
         })),
     isLong: true,
     keep: async (body, fault) => (fault ? say(place, fault) : save(() => body)),

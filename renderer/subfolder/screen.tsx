@@ -9,9 +9,9 @@ import {
   type YearAndClass,
 } from '../common/classes';
 import { DateField } from '../common/fields';
-import { useKept, useLoad } from '../common/load';
+import { useLastGoodData, useLoad } from '../common/load';
 import { useToday } from '../common/minute';
-import { Answer, Notice } from '../common/notice';
+import { Notice, StatusLine } from '../common/notice';
 import { usePress } from '../common/press';
 import { DayPlan } from './day-plan';
 import { Freshness } from './freshness';
@@ -44,11 +44,11 @@ function FolderOfYear({ yearId, where }: { yearId: string; where: YearAndClass }
 
   const press = usePress(async () => void (await Promise.all(all.map((each) => each.reload()))), sectionId);
   const folder = { yearId, sectionId, date, press };
-  const printed = { packet: useKept(packet)?.freshness, kit: useKept(kit)?.freshness };
+  const printed = { packet: useLastGoodData(packet)?.freshness, kit: useLastGoodData(kit)?.freshness };
   const written = {
-    preferences: useKept(preferences)?.preferences,
-    procedures: useKept(procedures)?.procedures,
-    plan: useKept(plan),
+    preferences: useLastGoodData(preferences)?.preferences,
+    procedures: useLastGoodData(procedures)?.procedures,
+    plan: useLastGoodData(plan),
   };
   const isHere = [...Object.values(printed), ...Object.values(written)].every((each) => each !== undefined);
   return (
@@ -67,7 +67,7 @@ function FolderOfYear({ yearId, where }: { yearId: string; where: YearAndClass }
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
         {!where.chosen && <NoClassNotice />}
-        <Answer sentence={press.outcome} />
+        <StatusLine sentence={press.outcome} />
         {ofClass && (
           <div className="freshness" inert={!packet.data || !kit.data}>
             <Freshness {...printed} today={today} />

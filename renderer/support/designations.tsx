@@ -3,14 +3,14 @@ import { DESIGNATION_KINDS, type DesignationKind, RTI_TIERS } from '#shared/supp
 import type { SupportDesignation } from '#shared/support/replies';
 import { describeDesignation } from '#shared/support/rules';
 import { invokeMain } from '../common/client';
-import { useDraft, whereTyped } from '../common/draft';
+import { omitEmpty, useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, ChoiceField, DateField, TextField, wordOptions } from '../common/fields';
+import type { FormRefusal } from '../common/form-refusal';
 import { limitsOf } from '../common/limits';
 import { useOpenRows } from '../common/open-rows';
 import { useOwnPress } from '../common/press';
 import { RecordRow } from '../common/record-row';
-import type { FormRefusal } from '../common/refusal';
 import type { SupportPlan } from './plan';
 
 const KIND_LABELS: Record<DesignationKind, string> = {
@@ -201,7 +201,7 @@ function AddDesignation({ studentId, yearId, actions: { press, answerFor, busy }
         yearId,
         kind,
         ...(rtiTier && { rtiTier }),
-        ...whereTyped(typed),
+        ...omitEmpty(typed),
       }),
     );
   };

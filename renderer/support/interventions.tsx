@@ -4,11 +4,11 @@ import type { Intervention } from '#shared/support/replies';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { CheckedForm, SendButton } from '../common/checked-form';
 import { invokeMain } from '../common/client';
-import { DayBegun, dayBegun, notedWhenBegun } from '../common/day-begun';
-import { useDraft, whereTyped } from '../common/draft';
+import { omitEmpty, useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
+import { NoteDateHint, noteDate, notedOnIfEarlier } from '../common/note-date';
 import type { SupportPlan } from './plan';
 
 const DECISION_LABELS: Record<RtiDecision, string> = {
@@ -32,7 +32,7 @@ export function Interventions({ interventions, ...plan }: SupportPlan & { interv
         studentId,
         yearId,
         name: name.trim(),
-        ...whereTyped({ target }),
+        ...omitEmpty({ target }),
       }),
     );
   };
@@ -87,7 +87,7 @@ function Timeline({ intervention, actions }: SupportPlan & { intervention: Inter
   const { id, value } = field('text');
   const addNote = () =>
     press(noting, () =>
-      invokeMain(IPC.supportAddProgressNote, { interventionId, body, ...notedWhenBegun(draft.begunOn) }),
+      invokeMain(IPC.supportAddProgressNote, { interventionId, body, ...notedOnIfEarlier(draft.begunOn) }),
     );
   const decide = (decision: RtiDecision) =>
     press(`${decision} ${interventionId}`, () =>
@@ -129,7 +129,7 @@ function Timeline({ intervention, actions }: SupportPlan & { intervention: Inter
             placeholder="Progress note"
             value={value}
             onChange={({ target: { value: text } }) =>
-              change((now) => ({ text, begunOn: dayBegun(text, now.begunOn) }))
+              change((now) => ({ text, begunOn: noteDate(text, now.begunOn) }))
             }
           />
           <SendButton className="btn" waitsForPress afterPress={answerFor(noting)}>
@@ -148,7 +148,7 @@ function Timeline({ intervention, actions }: SupportPlan & { intervention: Inter
             ))}
           </div>
         </ReasonLineToolbar>
-        <DayBegun begunOn={draft.begunOn} />
+        <NoteDateHint begunOn={draft.begunOn} />
       </CheckedForm>
     </li>
   );

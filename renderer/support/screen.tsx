@@ -14,7 +14,7 @@ import {
 import { DocumentExit } from '../common/document-exit';
 import { type ListColumn, ListTable } from '../common/list-table';
 import { useLoad } from '../common/load';
-import { Answer, Notice, useSaid } from '../common/notice';
+import { Notice, StatusLine, useMessageFor } from '../common/notice';
 import { ProfileInPlace } from '../roster';
 
 /** Lists every child with a support plan, the soonest review first. */
@@ -39,7 +39,7 @@ interface CaseloadOfYearProps {
 function CaseloadOfYear({ year, where, onOpenProfile }: CaseloadOfYearProps) {
   const { chosen } = where;
   const { data, error } = useLoad(IPC.supportCaseload, { yearId: year.id });
-  const [delivered, setDelivered] = useSaid(chosen?.id);
+  const [delivered, setDelivered] = useMessageFor(chosen?.id);
 
   return (
     <>
@@ -49,7 +49,7 @@ function CaseloadOfYear({ year, where, onOpenProfile }: CaseloadOfYearProps) {
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
         {!where.chosen && <NoClassNotice />}
-        <Answer sentence={delivered} />
+        <StatusLine sentence={delivered} />
         <div className="paper-row">
           <ReasonLineToolbar>
             <ClassPicker from={where} evenEmpty />

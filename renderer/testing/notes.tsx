@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
-import { ComesBack } from '../common/comes-back';
 import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
+import { KeepUnsaved } from '../common/keep-unsaved';
 import { usePress } from '../common/press';
 
 /** The smallest profile: a choice of two children, and a form for a note. */
@@ -17,9 +17,9 @@ export function Notes() {
           {name}
         </button>
       ))}
-      <ComesBack at={child}>
+      <KeepUnsaved at={child}>
         <Note studentId={child} />
-      </ComesBack>
+      </KeepUnsaved>
     </>
   );
 }

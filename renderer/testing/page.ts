@@ -46,7 +46,7 @@ export const openPage = (path: string, answers?: Answers, options?: Options) =>
 /** Opens one screen alone: `openScreen('roster/screen', 'Roster', { 'year:list': () => … })`. */
 export const openScreen = (path: string, component: string, answers?: Answers, options?: Options) =>
   open(
-    `import { startPage } from './common/page'; import { ${component} } from './${path}'; startPage(<div className="page in-${path.split('/')[0]}"><${component} /></div>);`,
+    `import { mountPage } from './common/mount-page'; import { ${component} } from './${path}'; mountPage(<div className="page in-${path.split('/')[0]}"><${component} /></div>);`,
     answers,
     options,
   );

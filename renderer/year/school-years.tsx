@@ -7,7 +7,7 @@ import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { Consequence } from '../common/consequence';
 import { EntryForm } from '../common/entry-form';
-import { FIELD, leadingOn } from '../common/focus';
+import { FIELD, focusLater } from '../common/focus';
 import { useOpenRows } from '../common/open-rows';
 import { type Press, useOwnPress } from '../common/press';
 import { RecordRow } from '../common/record-row';
@@ -138,7 +138,7 @@ export function AddYear({ active, actions }: { active: SchoolYear | null; action
   const { press, answerFor, busy } = actions;
   const [year, setYear] = useState(EMPTY_SPAN);
   const add = () => {
-    const leadOn = leadingOn();
+    const leadOn = focusLater();
     return press('add year', async () => {
       await invokeMain(IPC.yearCreate, year);
       setYear(EMPTY_SPAN);

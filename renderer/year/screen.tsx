@@ -3,7 +3,7 @@ import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 import { useFrame } from '../common/frame';
 import { useAnswer } from '../common/load';
-import { Answer, Notice } from '../common/notice';
+import { Notice, StatusLine } from '../common/notice';
 import { usePress } from '../common/press';
 import { AddClass, Classes, RemovedClasses } from './classes';
 import { GradingPeriods } from './grading-periods';
@@ -25,7 +25,7 @@ export function YearSetup() {
       </header>
       <div className="stack">
         {error && <Notice kind="error">{error}</Notice>}
-        <Answer sentence={actions.outcome} />
+        <StatusLine sentence={actions.outcome} />
         {data && (
           <div className="beside">
             <div className="stack">

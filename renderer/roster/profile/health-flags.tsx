@@ -7,10 +7,10 @@ import { invokeMain } from '../../common/client';
 import { EmptyState } from '../../common/empty-state';
 import { EntryForm } from '../../common/entry-form';
 import { CHOOSE, ChoiceField, TextField } from '../../common/fields';
+import { stillNeeds } from '../../common/form-refusal';
 import { limitsOf } from '../../common/limits';
 import { usePress } from '../../common/press';
 import type { OpenProfile } from '../../common/profile';
-import { stillNeeds } from '../../common/refusal';
 
 const HEALTH_KIND_LABELS: Record<HealthFlagType, string> = {
   allergy: 'Allergy',

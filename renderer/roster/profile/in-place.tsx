@@ -1,5 +1,5 @@
 import { Activity, type ReactNode } from 'react';
-import { ComesBack } from '../../common/comes-back';
+import { KeepUnsaved } from '../../common/keep-unsaved';
 import { useCurrentPeriod } from '../current-period';
 import { useOpened } from '../opened';
 import { StudentProfile } from './student-profile';
@@ -26,13 +26,13 @@ export function ProfileInPlace({ children: screen, ...profile }: ProfileInPlaceP
     <>
       {/* While the screen is hidden, it keeps what was typed into it. */}
       <Activity mode={studentId ? 'hidden' : 'visible'}>{screen(open)}</Activity>
-      <ComesBack at={studentId ?? ''}>
+      <KeepUnsaved at={studentId ?? ''}>
         {studentId && (
           <div className="in-roster">
             <StudentProfile {...profile} studentId={studentId} periodId={periodId} onBack={close} />
           </div>
         )}
-      </ComesBack>
+      </KeepUnsaved>
     </>
   );
 }

@@ -2,11 +2,11 @@ import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { NoteKind, StudentNote } from '#shared/roster/replies';
 import { invokeMain } from '../../common/client';
-import { DayBegun, dayBegun, notedWhenBegun } from '../../common/day-begun';
 import { useDraft } from '../../common/draft';
 import { EntryForm } from '../../common/entry-form';
 import { LongTextField, PickOne } from '../../common/fields';
 import { limitsOf } from '../../common/limits';
+import { NoteDateHint, noteDate, notedOnIfEarlier } from '../../common/note-date';
 import { useOpenRows } from '../../common/open-rows';
 import { usePress } from '../../common/press';
 import type { OpenProfile } from '../../common/profile';
@@ -67,7 +67,7 @@ function AddNote({ profile, yearId, onChanged }: OpenProfile) {
     return press('add', async () => {
       const { note: body, kind, begunOn } = draft;
       const about = { studentId: profile.student.id, yearId };
-      await invokeMain(IPC.noteAdd, { ...about, body, kind, ...notedWhenBegun(begunOn) });
+      await invokeMain(IPC.noteAdd, { ...about, body, kind, ...notedOnIfEarlier(begunOn) });
       await onChanged();
     });
   };
@@ -93,10 +93,10 @@ function AddNote({ profile, yearId, onChanged }: OpenProfile) {
           label="New note"
           {...limitsOf(IPC.noteAdd, 'body')}
           {...field('note')}
-          onChange={(note) => change((now) => ({ note, begunOn: dayBegun(note, now.begunOn) }))}
+          onChange={(note) => change((now) => ({ note, begunOn: noteDate(note, now.begunOn) }))}
         />
       </div>
-      <DayBegun begunOn={draft.begunOn} />
+      <NoteDateHint begunOn={draft.begunOn} />
       <PickOne label="Kind of note" unseen options={KINDS} {...field('kind')} />
     </EntryForm>
   );

@@ -8,7 +8,7 @@ const TREMBLE = 8;
  * Drags a thing with the pointer, and marks the place under it. The browser's own drag and drop is not used: it asks the
  * page whether a place accepts the thing, and loses the drop if the teacher lets go before the answer.
  */
-export function carry(press: Press<HTMLElement>, onCarried: (isCarried: boolean) => void): void {
+export function startDrag(press: Press<HTMLElement>, onCarried: (isCarried: boolean) => void): void {
   const { currentTarget: thing, target, pointerId, clientX, clientY } = press;
   if (press.button !== 0 || !press.isPrimary) return;
   // A touch is captured by the element where it starts. Without this, the place under the finger would get no events.

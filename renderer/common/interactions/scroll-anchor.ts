@@ -12,7 +12,7 @@ const isInSight = (node: Node) =>
  * above the form grows, and would push the form away just as she presses again. So the page scrolls along as far as it can,
  * unless that would hide a new error message.
  */
-export function holdHerForm(): void {
+export function anchorScrollToForm(): void {
   let held: Element | null = null;
   let page: HTMLElement | null = null;
   let place = 0;

@@ -11,7 +11,7 @@ import { type Press, useOwnPress } from '../common/press';
 /** The id of the field for the date from which a change counts. */
 export const EFFECTIVE = 'rotation-changes-on';
 
-interface TakeOutProps {
+interface RemoveCycleDayProps {
   /** The id of the cycle day. */
   id: string;
   preview: CycleDayRemovalPreview;
@@ -21,7 +21,7 @@ interface TakeOutProps {
 }
 
 /** Removes a day from the rotation. Before that, the teacher decides what happens to its pull-outs. */
-export function TakeOut({ id, preview, asOf, actions, onClose }: TakeOutProps) {
+export function RemoveCycleDay({ id, preview, asOf, actions, onClose }: RemoveCycleDayProps) {
   const { press, answerFor, busy } = useOwnPress(actions);
   const { draft, field, change } = useDraft(`take-out-${id}`, { moveTo: '', endOn: '' });
   const { label, uses, otherDays, refusal, keeps, changes } = preview;

@@ -2,14 +2,14 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { daysBetween } from '#shared/time';
 import { weekdayName } from '#shared/week';
 import type { Control } from './field-check';
-import { lastHalfTyped, notTyped } from './half-typed';
+import { lastHalfTyped, markUntouched } from './half-typed';
 import { useToday } from './minute';
 
 /**
  * A date that the teacher did not choose changes at midnight. If the form holds unsaved text at that moment, this returns a
  * hint with both days, until she sends the form or chooses a date. `id` is the id of any field in the form.
  */
-export function useMovedOn(id: string, date: string) {
+export function useDateRolloverHint(id: string, date: string) {
   const today = useToday();
   const last = useRef({ today, date });
   const [begunOn, setBegunOn] = useState<string | null>(null);
@@ -24,7 +24,7 @@ export function useMovedOn(id: string, date: string) {
     if (!movedOn && begunOn === null) return;
 
     const field = document.getElementById(id) as Control | null;
-    if (movedOn && field?.value === date) notTyped(field);
+    if (movedOn && field?.value === date) markUntouched(field);
     const form = field?.closest('form, .form');
     const holdsWords = form && lastHalfTyped(form);
     const sheChose = changed && !movedOn;

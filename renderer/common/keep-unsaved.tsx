@@ -1,7 +1,7 @@
 import { Activity, type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
-import { lastLeft } from './half-typed';
+import { lastUnsaved } from './half-typed';
 
-interface ComesBackProps {
+interface KeepUnsavedProps {
   /** The key of the place that is shown, such as a screen or a child. */
   at: string;
   /**
@@ -26,7 +26,7 @@ interface Place {
  * Shows one place at a time. If the teacher leaves unsaved text in a place, that place is kept. When she comes back, all is
  * as she left it, and the same field has the focus. Every other place is rendered anew.
  */
-export function ComesBack({ at, era = 0, children }: ComesBackProps) {
+export function KeepUnsaved({ at, era = 0, children }: KeepUnsavedProps) {
   // In the order in which the places were left. The place on screen is the last one.
   const places = useRef(new Map<string, Place>()).current;
   const box = useRef<HTMLDivElement>(null);
@@ -38,13 +38,13 @@ export function ComesBack({ at, era = 0, children }: ComesBackProps) {
   if (left !== undefined && left !== at) {
     // A place with a password field is never kept.
     const mayStay = !box.current?.querySelector('[type="password"]');
-    const goOnAt = mayStay && box.current && lastLeft(box.current);
+    const goOnAt = mayStay && box.current && lastUnsaved(box.current);
     const { shown, visit = 0 } = places.get(left) ?? {};
     if (goOnAt) places.set(left, { shown, visit, goOnAt, box: box.current });
     else places.delete(left);
     // Drops the kept places without unsaved text: what was still being saved when the teacher left may be saved by now.
     for (const [key, { box: hidden, visit = 0 }] of places) {
-      if (!hidden || lastLeft(hidden)) continue;
+      if (!hidden || lastUnsaved(hidden)) continue;
       if (key === at) places.set(key, { shown: null, visit: visit + 1 });
       else places.delete(key);
     }
@@ -78,7 +78,7 @@ export function ComesBack({ at, era = 0, children }: ComesBackProps) {
   // first one.
   return [...places].reverse().map(([key, { shown, visit = 0 }]) => (
     <Activity key={`${key} ${visit}`} mode={key === at ? 'visible' : 'hidden'}>
-      <div className="comes-back" data-at={key} ref={key === at ? box : undefined}>
+      <div className="keep-unsaved" data-at={key} ref={key === at ? box : undefined}>
         {shown}
       </div>
     </Activity>

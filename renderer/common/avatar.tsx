@@ -2,6 +2,6 @@
  * The first letter of a name, in place of a photo. CSS draws the letter, so that it is not part of the text: the name is
  * there already.
  */
-export function Initial({ name }: { name: string }) {
-  return <span className="initial" data-letter={[...name][0]?.toUpperCase()} />;
+export function Avatar({ name }: { name: string }) {
+  return <span className="avatar" data-letter={[...name][0]?.toUpperCase()} />;
 }

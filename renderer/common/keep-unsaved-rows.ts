@@ -1,20 +1,20 @@
 import { type RefCallback, useCallback, useInsertionEffect, useLayoutEffect, useRef } from 'react';
-import { rowsOf } from './gone-rows';
 import { lastHalfTyped } from './half-typed';
+import { rowsWithoutPlaceholders } from './interactions/row-placeholder';
 
 /**
  * For a list that shows other rows when the teacher chooses another class, date or filter above it. A row with unsaved text
  * stays in the list, hidden, and is shown again with its text. Each row has to be one child of the `list` element, which has
  * to be there even if it is empty.
  */
-export function useStayingRows<Row extends { id: string }>(
+export function useKeepUnsavedRows<Row extends { id: string }>(
   shown: readonly Row[],
 ): { rows: readonly Row[]; list: RefCallback<HTMLElement> } {
   const place = useRef<HTMLElement>(null);
   const drawn = useRef<readonly Row[]>([]);
   const ids = new Set(shown.map(({ id }) => id));
   const left = drawn.current.filter(({ id }, at) => {
-    const row = !ids.has(id) && rowsOf(place.current)[at];
+    const row = !ids.has(id) && rowsWithoutPlaceholders(place.current)[at];
     return row && lastHalfTyped(row);
   });
   const rows = [...shown, ...left];
@@ -27,7 +27,7 @@ export function useStayingRows<Row extends { id: string }>(
     if (here) place.current = here;
   }, []);
   useLayoutEffect(() => {
-    for (const [at, row] of rowsOf(place.current).entries())
+    for (const [at, row] of rowsWithoutPlaceholders(place.current).entries())
       row.toggleAttribute('hidden', at >= shown.length);
   });
   return { rows, list };

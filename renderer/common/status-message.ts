@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { useSaid } from './notice';
+import { useMessageFor } from './notice';
 
 /** How many things the teacher has typed, chosen and pressed, and how often she has pressed on a sentence itself. */
 const count = { things: 0, sentences: 0 };
@@ -35,16 +35,16 @@ function listen(look: () => void) {
   return () => listeners.delete(look);
 }
 
-export interface Told {
+export interface StatusSetters {
   /** Says what was done. It goes with the next thing that she types, chooses or presses, or it would seem to be said of that. */
   sayDone: (sentence: string) => void;
   /** Says what stays until something else is said or she presses on it: a refusal, a warning, what became of a paper. */
   tell: (sentence: string | null) => void;
 }
 
-/** What a screen says at its foot (`Answer`), about one `place` such as a class, or about all of it. */
-export function useTold(place?: string): Told & { told: string | null } {
-  const [last, say] = useSaid<{ sentence: string; goesWith: keyof typeof count; at: number }>(place);
+/** What a screen says at its foot (`StatusLine`), about one `place` such as a class, or about all of it. */
+export function useStatusMessage(place?: string): StatusSetters & { told: string | null } {
+  const [last, say] = useMessageFor<{ sentence: string; goesWith: keyof typeof count; at: number }>(place);
   const isOver = useSyncExternalStore(listen, () => last !== null && last.at !== count[last.goesWith]);
   const saying = (goesWith: keyof typeof count) => (sentence: string | null) =>
     say(sentence === null ? null : { sentence, goesWith, at: count[goesWith] });

@@ -10,11 +10,11 @@ let pressed: readonly EventTarget[] = [];
 let mouseY = 0;
 
 /** The rows of a list, without the room of those that have gone. */
-export const rowsOf = (list: Element | null) =>
+export const rowsWithoutPlaceholders = (list: Element | null) =>
   [...(list?.children ?? [])].filter((each) => !each.matches('.row-gone'));
 
 /** Asked while the row is still there. */
-export function roomOf(row: HTMLElement): HTMLElement | undefined {
+export function leavePlaceholder(row: HTMLElement): HTMLElement | undefined {
   // Several lists that are one to her, one below the other, stand in `data-one-list`.
   const list = row.closest('table, [data-one-list]') ?? row.parentElement;
   // What she chooses above a list can open over it, and leave the mouse there.

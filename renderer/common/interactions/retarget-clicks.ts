@@ -7,7 +7,7 @@ const CONTROL = 'button, a, summary, label, input';
  * Gives each click to the control on which the press began. Something that closes or opens above can move that control away
  * before the mouse button is released, and the browser would then click nothing.
  */
-export function pressWhatItBeganOn(): void {
+export function retargetClicks(): void {
   let began: HTMLElement | null = null;
   let from = { x: 0, y: 0 };
   const hear = (name: 'mousedown' | 'click', listener: (event: MouseEvent) => void) =>

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import type { SchoolClass } from '../common/classes';
 
 /** What the screen gives each of its tabs. */
-export interface Desk {
+export interface TabProps {
   yearId: string;
   classes: SchoolClass[];
   /** Says at the foot of the window what a press came to. The sentence goes with the next thing that the teacher does. */
@@ -15,6 +15,6 @@ export interface Desk {
   head: HTMLElement | null;
 }
 
-export function useFailedRead({ onFailedRead }: Desk, error: string | null): void {
+export function useFailedRead({ onFailedRead }: TabProps, error: string | null): void {
   useEffect(() => onFailedRead(error), [onFailedRead, error]);
 }

@@ -1,10 +1,10 @@
 import { type ComponentProps, useCallback, useEffect, useLayoutEffect, useRef } from 'react';
-import { asDrawnNow, beginIn, focusNear, givingBack } from './focus';
+import { findAgain, focusAtEnd, focusNear, restoreFocusOnUnmount } from './focus';
 
 const CAN_HAVE_FOCUS =
   'button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), a[href], summary, [tabindex="0"]:not([data-edge])';
 
-interface FocusInsideProps extends Omit<ComponentProps<'section'>, 'ref'> {
+interface FocusTrapProps extends Omit<ComponentProps<'section'>, 'ref'> {
   /** Focuses the first control, unless something inside has the focus already. */
   takesFocus?: boolean;
 }
@@ -22,14 +22,14 @@ const cameFrom = new WeakMap<Element, Element | null>();
 function wayBack(from: Element | null | undefined): Element | null {
   if (!from) return null;
   const around = from.isConnected ? null : from.closest('[aria-modal="true"]');
-  return around ? wayBack(cameFrom.get(around)) : asDrawnNow(from);
+  return around ? wayBack(cameFrom.get(around)) : findAgain(from);
 }
 
 /**
  * A box over the window that keeps Tab inside. When the box closes, the focus returns to where it was. If the focus is
  * outside the open box, the next Tab moves it inside.
  */
-export function FocusInside({ takesFocus = false, children, ...attributes }: FocusInsideProps) {
+export function FocusTrap({ takesFocus = false, children, ...attributes }: FocusTrapProps) {
   const box = useRef<HTMLElement>(null);
   const before = useRef<Element | null>(null);
   before.current ??= document.activeElement;
@@ -39,7 +39,7 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
     if (end === -1) controls.reverse();
     // A hidden control does not take the focus, so this tries the next one.
     controls.find((control) => {
-      if (control.tabIndex >= 0) beginIn(control);
+      if (control.tabIndex >= 0) focusAtEnd(control);
       return document.activeElement === control;
     });
   }, []);
@@ -71,7 +71,10 @@ export function FocusInside({ takesFocus = false, children, ...attributes }: Foc
   // `preventScroll` keeps the page behind the box where it is. For a button at the edge of the window, the browser would
   // scroll by half a window.
   useLayoutEffect(
-    () => givingBack(() => wayBack(before.current), focusNear(before.current), { preventScroll: true }),
+    () =>
+      restoreFocusOnUnmount(() => wayBack(before.current), focusNear(before.current), {
+        preventScroll: true,
+      }),
     [],
   );
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { seatAreas } from './room';
+import { seatAreas } from './room-plan';
 
 it('draws seats that share a square side by side', () => {
   const seats = [1, 1, 2, 6].map((col) => ({ col, row: 0 }));

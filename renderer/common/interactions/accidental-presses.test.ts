@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
-import { closeBrowser, openPage } from '../testing/page';
+import { closeBrowser, openPage } from '../../testing/page';
 
 afterAll(closeBrowser);
 

@@ -3,7 +3,7 @@ import { examClassHeading, notThisChild, notThisChildIn } from '#shared/exam-imp
 import { countOf, numbered } from './offers';
 
 /** Returns a label for the button of each match. No two are the same, even if two matches look alike. */
-export function retireOpeners({ classes }: RememberedList): ReadonlyMap<string, string> {
+export function retireButtonLabels({ classes }: RememberedList): ReadonlyMap<string, string> {
   const matches = classes.flatMap(({ name, term, live }) =>
     live.map(({ linkId, fileName, studentName }) => ({
       linkId,

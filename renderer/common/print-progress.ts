@@ -3,7 +3,7 @@ import type { PaperBegun } from '#shared/ipc/contract';
 import { mainEvents, onMainEvent } from './client';
 
 /** Returns which of these documents a long print run is making now. Null while none is under way. */
-export function usePaperBegun(underWay: boolean, templateIds: readonly string[]): PaperBegun | null {
+export function usePrintProgress(underWay: boolean, templateIds: readonly string[]): PaperBegun | null {
   const [paper, setPaper] = useState<PaperBegun | null>(null);
   useLayoutEffect(() => {
     if (!underWay) return;
