@@ -69,7 +69,7 @@ const SHOWN_AND_SEEN = `
             AND seen.window_from <= shown.window_from AND shown.window_to <= seen.window_to
             -- Each class has missing work of its own.
             AND (seen.detector <> 'missing-work' OR seen.section_id = shown.section_id)
-            -- Its key still names a record that was merged into this one: that card knew less.
+            -- After a merge, the key of an old card can still name the merged record. Such a card does not count.
             AND instr(seen.occurrence_key, shown.student_id) > 0)`;
 
 const isNoMoreUrgentThan = (severity: string) =>
@@ -82,8 +82,8 @@ interface SeenBefore {
   firstSeenOn: string;
   lastSeenOn: string;
   /**
-   * When a "missing" was last typed for work due within the dates of the card `key`. What the teacher did about `seenKey`
-   * before that was not about the card as it is now. Empty for other detectors, and if both keys are the same.
+   * When a "missing" was last typed for work due within the dates of the card `key`. An earlier answer to `seenKey` was not
+   * about the card as it is now. Empty for other detectors, and if both keys are the same.
    */
   changedAt: string;
 }
@@ -98,7 +98,7 @@ export const seenBefore = (db: Db, keys: readonly string[]): SeenBefore[] =>
   sql<SeenBefore>(
     db,
     `SELECT shown.occurrence_key AS "key", seen.occurrence_key AS seenKey,
-            -- A look back at a date before the last evidence met it first: it was news on the day of that look.
+            -- First seen while looking back at an earlier date: then the day of that look counts.
             iif(seen.first_seen_on < seen.window_to, substr(seen.created_at, 1, 10), seen.first_seen_on)
               AS firstSeenOn,
             seen.last_seen_on AS lastSeenOn,
