@@ -72,7 +72,10 @@ async function onSample<T>(years: number, work: () => Promise<T>): Promise<T> {
   }
 }
 
-/** Returns the shortest time of each screen in many rounds, in milliseconds: so long it takes if nothing disturbs it. */
+/**
+ * Returns the shortest time of each screen in many rounds, in milliseconds. The longer times come from other work on the
+ * computer.
+ */
 async function timeReads(reads: Reads): Promise<Map<string, number>> {
   const times = new Map<string, number>();
   for (let round = 0; round < ROUNDS; round += 1)

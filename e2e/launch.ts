@@ -48,7 +48,7 @@ platform.app.setSessionDataFolder = (folder) => {
   setSessionDataFolder(folder);
 };
 
-// The test connects after this message. Before the first page has loaded, that can make the window lose its page.
+// Tells the test when it can connect. If it connected before the first page has loaded, the window could lose that page.
 const { openWindow } = platform;
 platform.openWindow = (options) => {
   const window = openWindow(options);

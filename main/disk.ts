@@ -154,7 +154,7 @@ const LARGE_BYTES = 32 * 1024 ** 2;
 
 /**
  * Opens a large file before it is deleted, and returns a function that closes it. Deleting an open file only removes its
- * name. The disk frees its space, which can take a second, when the file is closed, and nobody waits for that.
+ * name. The space is freed when the file is closed, which can take a second and happens in the background.
  */
 function holdOpen(path: string): (() => void) | undefined {
   try {

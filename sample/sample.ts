@@ -29,7 +29,9 @@ export interface Sample extends Pick<Calendar, 'holidays'> {
   ask: Ask;
   /** Runs `work` with the clock at this date and time, which its records then have as their time stamp. */
   at<T>(date: string, time: string, work: () => T): T;
-  /** Each feature has its own. So if one of them draws more numbers, the others still get the same ones. */
+  /**
+   * Each feature has random numbers of its own. So if one of them draws more numbers, the others still get the same ones.
+   */
   random: Random;
   year: SchoolYear;
   periods: GradingPeriod[];

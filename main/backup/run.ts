@@ -66,8 +66,8 @@ function begin(): void {
 }
 
 /**
- * Returns a function that turns false when the teacher destroys a file. The backup then begins again, because no new archive
- * may contain that file.
+ * Returns a function that returns false once the teacher has destroyed a file. The backup then begins again, because no new
+ * archive may contain that file.
  */
 function sameFiles(): () => boolean {
   const { blobs } = state;

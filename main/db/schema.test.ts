@@ -49,7 +49,7 @@ describe('the schema', () => {
         return [table, keys.map((key) => key.table).filter((parent) => parent !== table)];
       }),
     );
-    // Removes the tables that need none of the remaining ones, until no table is left.
+    // Again and again removes the tables that refer to no other remaining table, until none is left.
     while (parents.size > 0) {
       const ready = [...parents].filter(([, needs]) => !needs.some((table) => parents.has(table)));
       expect(ready, `a circle among ${[...parents.keys()]}`).not.toEqual([]);

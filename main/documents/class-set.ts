@@ -24,7 +24,7 @@ function requireCabinet(): BlobStore {
 
 type Request = Payload<'documents:batch'>;
 
-/** One document for every child of a class. */
+/** Makes one document for each child of a class. */
 export async function makeClassSet(request: Request): Promise<BatchResult> {
   const db = requireDb();
   const { sectionId, yearId } = request;

@@ -25,7 +25,7 @@ import { performImport } from './perform';
 import { listRemembered, retireMatch } from './remembered';
 
 let book: TestGradebook;
-/** Every question of the files below, answered. */
+/** The answers to all questions about the files below. */
 let answers: ImportDecisions;
 
 beforeEach(() => {

@@ -186,7 +186,7 @@ test('a damaged file is read or refused, and never more than that', () => {
     } else if (round % 3 === 1) {
       kinds.add(refusalOf(whole.with(place, Math.floor(random.next() * 256))));
     } else {
-      // A value of another kind in the place of one.
+      // Replaces one value of the file, mostly by one of another type.
       const text = JSON.stringify(good());
       const values = [...text.matchAll(/(?<=:)("[^"]*"|\d+|null|true)/g)];
       const { index = 0, 0: value = '' } = values[place % values.length] ?? {};

@@ -17,7 +17,7 @@ const MOST_CLASSES = 50;
 
 export interface ResultsRefusal {
   kind: 'too-large' | 'not-results' | 'other-kind' | 'newer-version' | 'malformed';
-  /** What the teacher reads. */
+  /** The message for the teacher. */
   sentence: string;
 }
 

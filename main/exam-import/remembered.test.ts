@@ -8,7 +8,10 @@ import { listRemembered, retireMatch } from './remembered';
 
 let book: TestGradebook;
 
-/** Ana and Benny came in with Math, he in Art too. Her match is from before names were kept, Art from another year. */
+/**
+ * Imports Ana and Benny with the class Math, and Benny also with Art. Then makes two things look older: Ana's match, from
+ * before names were stored, and the class Art, from an earlier year.
+ */
 beforeEach(() => {
   book = testGradebook();
   const { db, studentIds, sectionId, subjectId } = book;

@@ -41,7 +41,7 @@ export async function deriveKek(passphrase: string, salt: Uint8Array): Promise<U
   if (salt.length !== SALT_BYTES) throw new Error('slot B: salt must be 16 bytes');
   return hashRaw(encodePassphrase(passphrase), {
     algorithm: 2, // Argon2id; the package's enums cannot be used in separately compiled modules
-    version: 1, // 0x13
+    version: 1, // Version 0x13 of Argon2
     memoryCost: ARGON2_MEMORY_KIB,
     timeCost: ARGON2_TIME_COST,
     parallelism: ARGON2_PARALLELISM,

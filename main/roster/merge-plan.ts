@@ -11,7 +11,7 @@ interface PlannedDrop {
 }
 
 interface MergePlan {
-  /** The rows to delete. Of two rows that collide, that is the merged record's, or the survivor's if it says less. */
+  /** The rows to delete. If two rows collide, this is the row of the merged record, unless the survivor's row says less. */
   drops: PlannedDrop[];
   /** The collisions that the teacher has to settle before the merge. */
   review: MergeReviewItem[];

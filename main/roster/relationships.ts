@@ -1,7 +1,9 @@
 import { type Db, sql } from '../db/sql';
 import { type CollisionPolicy, STUDENT_RELATIONSHIPS, type StudentRelationship } from './relationship-list';
 
-/** Checks outside the registry that keep a trigger from stopping a merge. The registry refers to them in `handledBy`. */
+/**
+ * Names the checks in other modules that keep a trigger from stopping a merge. The registry refers to them in `handledBy`.
+ */
 export const EXTERNAL_GUARDS: Record<string, string> = {
   'append-only-freeze':
     'assertAppendOnlyFrozen: the trigger lets through exactly the columns that a merge has to write.',

@@ -11,7 +11,7 @@ export function usualDay(db: Db, yearId: string): void {
     insertRow(db, 'schedule_block', { id: label, template_id: 'usual', label, start_time, end_time });
 }
 
-/** Days A, B and C, each with its label for an id. A is Tuesday 2026-09-01. */
+/** Adds a rotation of the days A, B and C, which have these letters as their ids. It begins with A on Tuesday 2026-09-01. */
 export function rotation(db: Db, yearId: string): void {
   const cycle_id = insertRow(db, 'schedule_cycle', {
     year_id: yearId,

@@ -35,8 +35,8 @@ export function ownSwitches(): Switches {
     // a page. So no host name resolves.
     .add('host-resolver-rules', 'MAP * ~NOTFOUND')
     .add('password-store', 'basic')
-    // The first flag: a browser that is controlled by a program, as here, needs the position of everything in a script, and
-    // would read every script a second time for that. The second flag: a screen is as fast at first as after long use.
+    // The first flag keeps the browser from reading every script twice: if a program controls it, as here, it needs the
+    // position of everything in a script. With the second flag, a screen is as fast at first as after long use.
     .add('js-flags', '--no-enable-lazy-source-positions --no-lazy-feedback-allocation')
     // The name of the windows in the desktop's own lists.
     .add('class', 'Orvane')

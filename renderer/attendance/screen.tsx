@@ -48,8 +48,8 @@ function AttendanceOfYear({ yearId, where }: { yearId: string; where: YearAndCla
   return (
     <>
       {/*
-       * Takes the focus of a click into a register that is about to be replaced. Otherwise the next register would take the
-       * focus, and the next letter would mark its first child.
+       * Gets the focus if the teacher clicks a register that is about to be replaced. Otherwise the next register would take
+       * the focus, and the next letter would mark its first child.
        */}
       <div className="one-window" tabIndex={-1}>
         <header className="screen-head">

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react';
 
 /**
- * Scrolls to the first free time still to come once a family is picked up, unless such a time is in view already. These
- * times have the attribute `data-to-come`. The returned ref belongs to the element around them.
+ * When the teacher picks up a family's name, scrolls to the first free time that is still to come, unless such a time is in
+ * view already. These times have the attribute `data-to-come`. The returned ref belongs to the element around them.
  */
 export function useFreeTimeInView(isPickedUp: boolean) {
   const days = useRef<HTMLDivElement>(null);

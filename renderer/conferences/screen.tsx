@@ -27,12 +27,12 @@ const TABS = [
 type Tab = (typeof TABS)[number]['key'];
 
 interface Place {
-  /** Without one it is the first. */
+  /** If absent, the first round is shown. */
   chosenRound?: string;
   startsNew: boolean;
 }
 
-/** The weeks of parent conferences: when the teacher is there, who comes, and what to talk about. */
+/** The screen for parent conferences: when the teacher has time, who comes, and what to talk about. */
 export function Conferences() {
   const where = useYearAndClass();
   if (!where.year) return <ScreenWithoutYear name="Conferences" from={where} />;
@@ -43,7 +43,7 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
   const yearId = year.id;
   const rounds = useLoad(IPC.conferenceRounds, { yearId });
   const periods = useLoad(IPC.yearPeriods, { yearId });
-  /** A new round stands in the place of the chosen one, and "Never mind" leads back to that. */
+  /** While `startsNew` is true, the form for a new round is shown. "Never mind" goes back to `chosenRound`. */
   const [place, setPlace] = useState<Place>({ startsNew: false });
   const { chosenRound, startsNew } = place;
   const [tab, setTab] = useState<Tab>('schedule');
@@ -124,7 +124,7 @@ function ConferencesOfYear({ year, where }: { year: SchoolYear; where: YearAndCl
             onLeave={startsNew ? () => setPlace({ chosenRound, startsNew: false }) : undefined}
             onCreated={async ({ id }) => {
               await rounds.reload();
-              // Unless she has turned to another one meanwhile.
+              // Shows the new round, unless the teacher has chosen another one meanwhile.
               setPlace((now) => (now === place ? { chosenRound: id, startsNew: false } : now));
             }}
           />
@@ -141,12 +141,16 @@ interface OpenRoundProps extends Omit<InRound, 'reload'> {
   reloadRounds: () => Promise<void>;
 }
 
-/** What it loads stays with it: a look at another round must not take away what is half written in this one. */
+/**
+ * Loads the data of its round itself. So a hidden round keeps its data, and with it any unsaved text, while another one is
+ * shown.
+ */
 function OpenRound({ tab, onTab, told, reloadRounds, ...inRound }: OpenRoundProps) {
   const { round, sectionId } = inRound;
   const roundId = round.id;
   const grid = useLoad(IPC.conferenceGrid, { roundId });
-  // Of the days of the round the nearest to today: who joined since it began is there, too.
+  // Today or, if that is before or after the round, its first or last day. So children who joined since the round began are
+  // listed too.
   const asOf = [round.fromDate, todayIso(), round.toDate].sort()[1] ?? round.fromDate;
   const notBooked = useLoad(IPC.conferenceUnscheduled, sectionId ? { roundId, sectionId, asOf } : null);
   const lists = [grid, notBooked];
@@ -156,7 +160,7 @@ function OpenRound({ tab, onTab, told, reloadRounds, ...inRound }: OpenRoundProp
   const error = lists.find((list) => list.error)?.error;
 
   const addTimes = () => {
-    // A field that is not to be seen yet takes no focus.
+    // Renders the other tab at once, because a hidden field cannot get the focus.
     flushSync(() => onTab('times'));
     focusById('round-times-day');
   };

@@ -39,13 +39,13 @@ const DESTINATIONS = [
 
 interface ClassSetProps extends Context {
   students: readonly BatchStudent[];
-  /** Told at the start of each run, and what came of it. */
+  /** Gets a message when a run starts, and the result with its message when the run ends. Null removes what is shown. */
   onMade: (result: BatchResult | null, sentence: string | null) => void;
 }
 
 const classSets: LongRun<[BatchResult, string]> = { underWay: null };
 
-/** One document for every child of the class. */
+/** The form that makes one document for each child of a class. */
 export function ClassSet({ yearId, sectionId, periodId, students, onMade }: ClassSetProps) {
   const [document, setDocument] = useState<BatchDocument | ''>('report-card');
   const [output, setOutput] = useState<Run['output']>('per-student');
@@ -94,7 +94,7 @@ export function ClassSet({ yearId, sectionId, periodId, students, onMade }: Clas
           noPrinter:
             'No printer is set up on this computer, so nothing can be printed. Choose “To a folder, one file per student” above to keep the documents as files.',
           confirm: 'Print them',
-          // The panel does not stay for as long as the printing takes.
+          // Does not wait for the run. Otherwise the panel would stay open until everything is printed.
           print: async (deviceName) => void press('make', () => run({ deviceName })),
         });
       if (delivery === 'save' && !isOnePdf) {

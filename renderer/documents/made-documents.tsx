@@ -1,7 +1,7 @@
 import { ListTable } from '../common/list-table';
 import type { ShownRow } from './sentences';
 
-/** Which of them arrived. */
+/** Lists the documents of the last run, and whether each one arrived. */
 export const MadeDocuments = ({ rows }: { rows: readonly ShownRow[] }) =>
   rows.length > 0 && (
     <section className="card">

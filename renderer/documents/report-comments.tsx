@@ -12,7 +12,7 @@ import type { Context } from './view';
 
 const KIND = 'report-card';
 
-/** What the teacher writes on the report cards, one child after another. */
+/** The teacher's comments for the report cards, one child at a time. */
 export function ReportComments({
   yearId,
   periodId: gradingPeriodId,
@@ -20,10 +20,14 @@ export function ReportComments({
   behind,
 }: Context & {
   students: readonly BatchStudent[];
-  /** Another class is chosen, whose children are not here yet: they would take over in the middle of a sentence. */
+  /**
+   * True while another class loads and `students` are still those of the class before. Nothing can be typed then: the field
+   * would change to another child in the middle of a sentence.
+   */
   behind: boolean;
 }) {
-  // The child chosen last comes first. Each class finds its own child in this list when the teacher comes back to it.
+  // The ids of all children chosen today, the latest first. So when the teacher comes back to a class, its last child is
+  // chosen.
   const [chosen, setChosen] = useChosenToday<readonly string[]>('children of report comments', []);
   const last = chosen.find((id) => students.some(({ studentId }) => studentId === id));
   const child = students.find(({ studentId }) => studentId === last) ?? students[0];

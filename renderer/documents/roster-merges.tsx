@@ -11,7 +11,7 @@ const ROSTER_MERGES = [
   { templateId: 'roster-merge-birthday', what: 'the birthday list' },
 ];
 
-/** The names of the class, to cut out and to hang up. */
+/** Saves or prints papers with the names of a whole class, such as name tags. */
 export const RosterMerges = ({
   yearId,
   sectionId,

@@ -20,7 +20,7 @@ import { ReportComments } from './report-comments';
 import { RosterMerges } from './roster-merges';
 import { shownRows } from './sentences';
 
-/** Papers for a whole class, and what is written on them. */
+/** The screen for papers of a whole class, and for the comments on its report cards. */
 export function Documents() {
   const where = useYearAndClass();
   if (!where.year) return <ScreenWithoutYear name="Documents" from={where} />;

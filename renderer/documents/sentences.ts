@@ -1,7 +1,7 @@
 import type { BatchDocumentRow, BatchResult } from '#shared/documents/batch';
 import { endSentence } from '#shared/text/sentence';
 
-/** What became of a run, in words that claim no more than what happened. */
+/** Describes the result of a run. Counts only the documents that really arrived or were filed. */
 export function batchResultSentence(result: BatchResult, wasPrinted = false): string {
   const { documents, delivered, failureReason, savedTo } = result;
   const count = documents.length;
@@ -36,10 +36,10 @@ export interface ShownRow {
   arrived: string;
 }
 
-/** The table below the sentence; empty when nothing was made at all. */
+/** Returns the rows of the table that lists the documents, or none if nothing was made. */
 export function shownRows({ documents, combined, savedTo }: BatchResult): ShownRow[] {
   if (documents.every(({ bytes }) => bytes === 0)) return [];
-  // One PDF has one name, and what each copy would have been called is nowhere to be found.
+  // In one PDF for the whole class, the copies have no file names of their own.
   const shared = savedTo?.split(/[\\/]/).at(-1) ?? '—';
   return documents.map((row) => ({
     id: row.studentId,

@@ -9,8 +9,8 @@ import { usePress } from '../common/press';
 import { StudentSearch } from '../common/student-search';
 
 /**
- * Explains that an attached document changes nothing on printed pages. Only a custody note does: they say that one is on
- * file.
+ * Explains that an attached document changes nothing on printed pages. These say that a custody note is on file only if the
+ * teacher has added one.
  */
 const custodyFilingSentence = (hasFlag: boolean) =>
   hasFlag

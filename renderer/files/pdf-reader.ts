@@ -57,7 +57,7 @@ async function draw(request: Exclude<Request, { open: string }>): Promise<Answer
   };
   if (photo) {
     sizeFor(photo);
-    // Draws without the graphics card. That also draws the teacher's window, which would have to wait.
+    // Draws without the graphics card. That card also draws the teacher's window, which would have to wait.
     const pen = canvas.getContext('2d', { willReadFrequently: true }) as CanvasRenderingContext2D;
     pen.imageSmoothingQuality = 'high';
     pen.drawImage(photo, 0, 0, canvas.width, canvas.height);

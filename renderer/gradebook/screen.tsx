@@ -29,7 +29,7 @@ const VIEWS = [
 
 type View = (typeof VIEWS)[number]['key'];
 
-/** The gradebook of the year in progress: a class, a grading period, a subject, and a view of it. */
+/** The gradebook of the active school year. Shows one class, grading period and subject in one of the `VIEWS`. */
 export function GradebookScreen() {
   useUnclaimedKeys();
   const { data, error } = useCachedAnswer('year, classes and periods', async () => {
@@ -166,8 +166,8 @@ function Gradebook({ year, classes, sectionId, chooseClass, periods }: Gradebook
 }
 
 /**
- * The subjects of the class. Those of the class before stay until the new ones are here, so that the grid lives on;
- * every class starts with its first subject, and keeps the chosen one when its list is read again.
+ * Returns the subjects of a class. While they load, the subjects of the class before stay, so that the grid is not removed.
+ * A class starts with its first subject. If its list loads again, the chosen subject stays.
  */
 function useSubjects(sectionId: string) {
   const { data, error, loading } = useCachedAnswer(`subjects of ${sectionId}`, () =>
@@ -187,12 +187,15 @@ function useSubjects(sectionId: string) {
     chooseSubject: (subjectId: string) => setShown({ ...shown, subjectId }),
     error,
     loading,
-    /** Whether there is an answer, be it that there are none. */
+    /** True once the list of subjects has loaded, even if it is empty, or has failed to load. */
     known: failed || shown.from !== undefined,
   };
 }
 
-/** The results file that is open. Main forgets it when the teacher leaves the gradebook, even while she chooses it. */
+/**
+ * Holds the open results file. Main closes the file when the teacher leaves the gradebook, even if she leaves while it is
+ * being opened.
+ */
 function useOpenedResults() {
   const [results, setResults] = useState<OpenedResults | null>(null);
   const open = useRef(results);

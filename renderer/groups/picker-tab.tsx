@@ -23,7 +23,7 @@ export function PickerTab({ yearId, sectionId, date, roster, nameOf }: ClassInVi
       present && !coldCallFree && !out?.some(({ studentId }) => studentId === id),
   ).length;
 
-  // The click starts the session, and not an effect: that could run twice and store two sessions.
+  // The click itself starts the session. An effect could run twice, and would then store two sessions.
   const start = () => {
     const opening = invokeMain(IPC.pickerStart, { yearId, sectionId, date }).then(({ session }) => session);
     setOpen({ opening, session: null });

@@ -14,6 +14,6 @@ export function useOpened() {
     addEventListener(ASKED_AGAIN, close);
     return () => removeEventListener(ASKED_AGAIN, close);
   }, []);
-  // This may be called by a late answer, after the teacher has opened another profile. That stays open.
+  // A late answer can call this after the teacher has opened another profile. That profile stays open.
   return { opened, open, close: () => open((now) => (now === opened ? null : now)) };
 }

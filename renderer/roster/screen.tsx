@@ -19,7 +19,7 @@ export function Roster() {
   const { periodId, error } = useCurrentPeriod(yearId);
   const profile = useOpened();
   const [change, setChange] = useState<Change | null>(null);
-  // This may be called by a late answer, after the teacher has opened something else. That stays open.
+  // A late answer can call this after the teacher has opened something else, which then stays open.
   const close = () => setChange((now) => (now === change ? null : now));
 
   return (

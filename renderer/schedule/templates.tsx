@@ -43,7 +43,7 @@ export function TemplatePanel({ templates, ...setup }: Setup & { templates: read
   };
 
   return (
-    // Both classes are grids. With another display type, the browser would close a dropdown list that is open in this
+    // Both CSS classes are grids. With another display type, the browser would close a dropdown list that is open in this
     // section.
     <section className={open ? 'beside' : 'stack'} aria-label="Day templates">
       <div className="card">

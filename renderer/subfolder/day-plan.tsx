@@ -7,7 +7,7 @@ import { limitsOf } from '../common/limits';
 import type { Folder } from './folder';
 
 interface DayPlanProps extends Folder {
-  /** The plan of this class and day, or undefined until it is known. */
+  /** The saved plan for this class and day, or undefined while it loads. */
   stored: string | undefined;
 }
 

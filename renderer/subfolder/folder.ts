@@ -1,6 +1,6 @@
 import type { Press } from '../common/press';
 
-/** Which folder the parts of the screen are about. */
+/** The class and day whose folder is shown, and the `press` that most parts of the screen share. */
 export interface Folder {
   yearId: string;
   /** Undefined while the year has no class. */

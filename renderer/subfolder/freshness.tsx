@@ -7,7 +7,7 @@ interface FreshnessProps {
   today: string;
 }
 
-/** Whether what lies in the folder and on the shelf still says what the records say, and for which day. */
+/** Tells whether the printed packet and emergency kit are out of date, and for which day the packet was printed. */
 export function Freshness({ packet, kit, today }: FreshnessProps) {
   if (!packet || !kit) return null;
   const { asOf, reason } = packet;

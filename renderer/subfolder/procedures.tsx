@@ -22,7 +22,7 @@ export function Procedures({
   behind,
 }: Folder & {
   procedures: Procedure[] | undefined;
-  /** They are still those of another class, and would come out of its packet. */
+  /** True while `procedures` are still those of the class before. Removing one then would change that class's packet. */
   behind: boolean;
 }) {
   const { draft, field, change, emptied } = useDraft('procedure', FIRST, sectionId);
@@ -36,13 +36,14 @@ export function Procedures({
   const remove = (procedure: Procedure) =>
     press(procedure.id, async () => {
       await invokeMain(IPC.subRemoveProcedure, { id: procedure.id });
-      // Its words are still there to be corrected, or put back after a slip.
+      // Puts the removed procedure into the form, if that is empty. There the teacher can correct it, or add it again if she
+      // removed it by mistake.
       change((now) => (now.title.trim() || now.body.trim() ? {} : procedure));
       return `“${procedure.title}” is out of the packet.`;
     });
 
   return (
-    // One that was taken out stands nowhere but in the form.
+    // The form counts as unsaved if it has text: a removed procedure is stored nowhere else.
     <section className="card" data-half-typed={Boolean(title.trim() || body.trim()) || undefined}>
       <h2>How the room runs</h2>
       {procedures?.length === 0 && (

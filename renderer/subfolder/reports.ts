@@ -2,7 +2,7 @@ import { SUB_PACKET_PAGES } from '#shared/subfolder/kinds';
 import type { KitResult, PacketResult } from '#shared/subfolder/replies';
 import { counted, joinWithAnd } from '#shared/text/sentence';
 
-/** What a run came to, in a sentence that claims no more than the program knows. A run that failed is thrown. */
+/** These functions describe the result of a run, and claim no more than the program knows. If the run failed, they throw. */
 
 type PacketDestination = 'save' | 'print' | 'preview';
 

@@ -19,7 +19,10 @@ import { Packet } from './packet';
 import { Procedures } from './procedures';
 import { RoomDetails } from './room-details';
 
-/** What lies ready for somebody who takes over a class at ten minutes' notice, and whether it still holds. */
+/**
+ * Prepares what a substitute needs to take over a class at ten minutes' notice, and tells whether the printed copies are
+ * still right.
+ */
 export function SubFolder() {
   const where = useYearAndClass();
   if (!where.year) return <ScreenWithoutYear name="Sub folder" from={where} />;

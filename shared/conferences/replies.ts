@@ -73,7 +73,7 @@ export interface UnscheduledStudent {
   id: string;
   goesBy: string;
   lastName: string;
-  /** Both names, with a number if another child has the same ones. */
+  /** `goesBy` and `lastName`, with a number if another child has the same names. */
   name: string;
 }
 

@@ -3,7 +3,7 @@ import type { HoldingPlace, ImportSummary } from './sentences';
 
 export interface ImportPreview {
   plan: ImportPlan;
-  /** So many scores were written as a trial, read back and found correct. Then the trial was undone. */
+  /** The number of scores that were written as a trial, read back and found correct. The trial was then undone. */
   verified: number;
 }
 

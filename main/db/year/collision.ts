@@ -3,9 +3,9 @@ import { isStoredDate } from '#shared/year-rules';
 import { type Db, sql } from '../sql';
 
 /**
- * Explains to the teacher why the upgrade failed that allows only one school year in progress: there are two that have
- * classes. Returns undefined if the failure has another cause. This is so if the column `voided_at` exists, because the same
- * upgrade adds it.
+ * One upgrade allows only one school year in progress. If it failed because two such years have classes, this explains that
+ * to the teacher. Returns undefined if the failure has another cause. That is certain if the column `voided_at` exists,
+ * because the same upgrade adds it.
  */
 export function describeActiveYearCollision(db: Db): string | undefined {
   const columns = sql<{ name: string }>(db, `SELECT name FROM pragma_table_info('school_year')`).all();
