@@ -6,7 +6,7 @@ import { EmptyState } from '../common/empty-state';
 import { RecordRow } from '../common/record-row';
 import type { TabProps } from './tab-props';
 
-/** What went down to the office this year, from every collection. */
+/** Lists the envelopes with money that went to the school office this year, from all collections. */
 export function Envelopes({
   deposits,
   onDelivered,

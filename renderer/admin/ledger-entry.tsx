@@ -11,10 +11,10 @@ import { limitsOf } from '../common/limits';
 import { MoneyField } from '../common/number-fields';
 import type { Press } from '../common/press';
 
-/** Charges come from the collection itself. */
+/** The kinds of entry that the teacher can add. Charges are missing: the program makes them for the whole collection. */
 const KINDS = ['payment', 'adjustment', 'waiver', 'refund'] as const satisfies MoneyKind[];
 
-/** The rest stays for the next line. */
+/** Cleared after each entry. The other fields keep their values for the next one. */
 const CLEARED = { amount: '', reason: '', checkNumber: '' };
 
 export const useEntryDraft = (studentId: string, collectionId: string) =>
@@ -38,14 +38,14 @@ interface EntryFieldsProps {
   actions: Press;
 }
 
-/** What happened to a child's money. */
+/** The form for a new entry in a child's ledger, such as a payment. */
 export function EntryFields({ collectionId, studentId, entries, draft: form, actions }: EntryFieldsProps) {
   const { draft, field, emptied } = form;
   const { kind, amount, date, method, checkNumber, reason, refundsPaymentId } = draft;
   const amountCents = dollarsToCents(amount);
   const isCheck = kind === 'payment' && method === 'check';
   const payments = entries.filter((entry) => entry.kind === 'payment' && !entry.voidedAt);
-  // What was chosen may have been voided since.
+  // The payment that the teacher chose may have been voided since.
   const refunded = payments.some(({ id }) => id === refundsPaymentId) ? refundsPaymentId : '';
 
   const refusal = !kind

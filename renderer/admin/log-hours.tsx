@@ -11,14 +11,14 @@ import { limitsOf } from '../common/limits';
 import type { Press } from '../common/press';
 import type { TabProps } from './tab-props';
 
-/** What a part of this tab needs to change something. */
+/** The props of each part of the “PD hours” tab that changes data. */
 export interface Changes {
   actions: Press;
   onDone: TabProps['onDone'];
   reload: () => Promise<unknown>;
 }
 
-/** Day, category and provider stay: a conference has more than one session. */
+/** Cleared after each entry. Date, category and provider stay for the next one: a conference has more than one session. */
 const CLEARED = { hours: '', topic: '' };
 
 export function LogHours({
@@ -33,7 +33,7 @@ export function LogHours({
     provider: '',
   });
   const { date, hours, provider, topic } = draft;
-  // The first one until she chooses, which may also be none.
+  // The first category, until the teacher chooses another or none.
   const category = draft.category ?? categories[0]?.name ?? '';
   const hoursHundredths = parseHours(hours);
   const { max: most = 0 } = limitsOf(IPC.pdAddEntry, 'hoursHundredths');

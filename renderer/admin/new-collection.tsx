@@ -39,7 +39,8 @@ export function NewCollection({ yearId, classes, onDone, onClose, onStarted }: N
   ]);
   const start = () =>
     press('start', async () => {
-      // It is for whoever is in class on the day, and nothing takes a collection back.
+      // A collection charges the children who are in class on the due date. One that charges nobody is refused here, because
+      // a collection cannot be removed.
       const rosters = await Promise.all(
         sectionIds.map((sectionId) => invokeMain(IPC.groupsRoster, { sectionId, date: dueDate })),
       );

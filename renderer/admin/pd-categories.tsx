@@ -10,7 +10,7 @@ import { limitsOf } from '../common/limits';
 import { usePress } from '../common/press';
 
 interface PdCategoriesProps {
-  /** Of those that have hours. */
+  /** Only the categories that have hours. */
   totals: CategoryTotal[];
   reload: () => Promise<unknown>;
 }

@@ -11,9 +11,8 @@ import { PdEntries } from './pd-entries';
 import { PdWindows } from './pd-windows';
 import { type TabProps, useFailedRead } from './tab-props';
 
-/** Her own record, which a license or the district asks for. It belongs to no school year. */
+/** The teacher's own hours of professional development, for a license or the district. They belong to no school year. */
 export function PdTab(desk: TabProps) {
-  // In this order: the first one makes the categories that she begins with.
   const loaded = useAnswer('hours', async () => ({
     ...(await invokeMain(IPC.pdCategories, {})),
     ...(await invokeMain(IPC.pdEntries, {})),

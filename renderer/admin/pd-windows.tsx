@@ -13,7 +13,7 @@ import { usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
 import type { Changes } from './log-hours';
 
-/** What a license or the district asks for, and by when. */
+/** The periods in which a license or the district requires a number of hours. */
 export function PdWindows({ windows, ...changes }: Changes & { windows: PdWindow[] }) {
   const { actions, onDone } = changes;
   return (
@@ -54,7 +54,7 @@ export function PdWindows({ windows, ...changes }: Changes & { windows: PdWindow
   );
 }
 
-/** The dates stay: the next body often asks for the same years. */
+/** Cleared after each window. The dates stay for the next one: another authority often asks for the same years. */
 const CLEARED = { label: '', target: '' };
 
 function AddWindow({ onDone, reload }: Changes) {

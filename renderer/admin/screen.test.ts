@@ -38,10 +38,10 @@ async function openAdmin(tab?: string) {
       chosen = files;
     },
     rows: () => page.locator('.record-line').filter({ visible: true }).allInnerTexts(),
-    /** Everybody can use what is on the page now, in both palettes. */
+    /** Checks the accessibility of the page as it is now, in both palettes. */
     async suitsEverybody() {
       const faults = await accessibilityFaults(page);
-      // An open ledger is closed by the button that is named after it.
+      // While a ledger is open, its button shows “Close”, but its accessible name is still “Ledger for …”. That is no fault.
       expect(faults.filter((fault) => !fault.includes('Ledger for'))).toEqual([]);
     },
   };
@@ -52,7 +52,7 @@ test('the list: typed in, done, brought back and picked up from everywhere', asy
   await button('Admin — 1 overdue').waitFor();
   await button('Add').click();
   await sees('Give the item a name and this will add it.');
-  // The focus has gone to the field.
+  // The refusal has moved the focus to the field.
   await page.keyboard.type('Water the plants');
   await field('Repeats').selectOption('weekly');
   await field('New item').press('Enter');
@@ -226,7 +226,7 @@ test('the collections are where she saw them, however far the page has moved alo
   await sees('$1.00 of cash and cheques is waiting');
   await expect.poll(scrolled).toBeGreaterThan(before + 30);
   expect(await field('Collection').boundingBox()).toEqual(place);
-  // Pressing there moves nothing either.
+  // A click on “Collection” does not scroll the page, either.
   const after = await scrolled();
   await page.mouse.click((place?.x ?? 0) + 20, (place?.y ?? 0) + 10);
   await page.locator('#collection:focus').waitFor();
@@ -249,7 +249,7 @@ test('an amount that is half typed waits with its own collection', async () => {
   await amount.fill('12.50');
   await collection.selectOption('Books');
   await expect.poll(() => amount.inputValue()).toBe('');
-  // Ana is not in this one, and the list is read again after each payment.
+  // Ana is not in this collection, and the list of its children is loaded again after the payment.
   await collection.selectOption('Clay');
   await press('Ledger for Mia');
   await field('What happened').selectOption('payment');
@@ -257,7 +257,7 @@ test('an amount that is half typed waits with its own collection', async () => {
   await amount.fill('1');
   await amount.press('Enter');
   await sees('$1.00 of cash and cheques is waiting');
-  // Also while she looks at another screen.
+  // The amount is also kept while the teacher looks at another screen.
   await press('Groups');
   await press(/^Admin/);
   await collection.selectOption('Zoo');

@@ -16,7 +16,7 @@ const TABS = [
   { key: 'pd', label: 'PD hours' },
 ] as const;
 
-/** The teacher's own desk. */
+/** The teacher's own to-dos, the money that she collects, and her hours of professional development. */
 export function Admin() {
   const where = useYearAndClass();
   const [chosen, setChosen] = useState<(typeof TABS)[number]['key']>('todo');

@@ -16,7 +16,10 @@ interface PanelProps extends StudentStanding {
   onDone: TabProps['onDone'];
 }
 
-/** One child's money. What is typed into it stays through everything that happens to the others, with its own collection. */
+/**
+ * What one child has paid and still owes, with a ledger to open. What is typed into the ledger stays when the data of other
+ * children changes. Each collection has a draft of its own.
+ */
 export function StudentStandingPanel({ collectionId, onChanged, onDone, ...standing }: PanelProps) {
   const { studentId, name, balanceCents, paidCents, entries } = standing;
   const [isOpen, setOpen] = useState(false);

@@ -1,17 +1,20 @@
 import { useEffect } from 'react';
 import type { SchoolClass } from '../common/classes';
 
-/** What the screen gives each of its tabs. */
+/** The props of each tab of the admin screen. */
 export interface TabProps {
   yearId: string;
   classes: SchoolClass[];
-  /** Says at the foot of the window what a press came to. The sentence goes with the next thing that the teacher does. */
+  /** Shows the result of an action at the foot of the window, until the teacher does something else. */
   onDone: (sentence: string) => void;
-  /** The same for a sentence that has to be read, such as what became of a paper: it stays until she presses on it. */
+  /** Shows a message that has to be read, such as where a document was saved. It stays until the teacher presses on it. */
   onDelivered: (sentence: string) => void;
-  /** Says above the tabs why something could not be read, until it can. */
+  /** Shows above the tabs why data could not be loaded. Null removes the message. */
   onFailedRead: (sentence: string | null) => void;
-  /** The name and the tabs. What a tab draws into it stays in sight with them. */
+  /**
+   * The element around the tabs. On the money tab it stays visible while the page scrolls, so that tab renders its controls
+   * into it.
+   */
   head: HTMLElement | null;
 }
 

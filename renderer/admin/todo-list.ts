@@ -2,7 +2,7 @@ import type { Todo } from '#shared/admin/replies';
 import type { Reply } from '#shared/ipc/contract';
 import { byLocale } from '#shared/text/order';
 
-/** The views of the list. One child after the other is another way to show everything. */
+/** The views of the to-do list. `student` shows the same to-dos as `all`, grouped by child. */
 export const TODO_VIEWS = [
   { key: 'today', label: 'Today' },
   { key: 'week', label: 'This week' },
@@ -23,7 +23,7 @@ interface TodoGroup {
   todos: Todo[];
 }
 
-/** By name; what is about no child comes last. */
+/** Groups to-dos by child, sorted by name. Those about no child come last. */
 export function byStudent({ todos, students }: TodoList): TodoGroup[] {
   const groups = new Map<string | null, TodoGroup>();
   for (const todo of todos) {

@@ -12,7 +12,7 @@ interface TodoRowProps extends Pick<Reply<'todo:list'>, 'students' | 'asOf'> {
   todo: Todo;
   actions: Press;
   onDone: (sentence: string) => void;
-  /** For a sentence that has to be read. */
+  /** Shows a message that has to be read. It stays until the teacher presses on it. */
   onDelivered: (sentence: string) => void;
 }
 
@@ -20,7 +20,7 @@ export function TodoRow({ todo, students, asOf, actions, onDone, onDelivered }: 
   const { id: todoId, title, priority, doneAt, source } = todo;
   const child = nameOf(students, todo);
 
-  /** A button, named with its item for whoever cannot see the row. */
+  /** For screen readers, the name of each button includes the title of the to-do. */
   const button = (label: string, run: () => Promise<unknown>) => (
     <ReasonedButton
       className="btn in-row"

@@ -41,7 +41,7 @@ export const SEVERITIES = BEHAVIOR_SEVERITIES.map((value) => ({
   label: BEHAVIOR_SEVERITY_WORDS[value],
 }));
 
-/** Logs one incident or one recognition, as happening now. */
+/** The panel that logs an incident or a recognition, with the current time. */
 export function BehaviorCapture({
   yearId,
   student,
@@ -51,7 +51,7 @@ export function BehaviorCapture({
   onClose,
   onSaved,
 }: BehaviorCaptureProps) {
-  // The next entry is begun while this one is still being saved.
+  // Makes the ids of the fields unique: the teacher can begin the next entry while this one is still being saved.
   const id = useId();
   const searchId = `${id}-students`;
   const inYear = yearId ? { yearId } : null;
@@ -67,14 +67,14 @@ export function BehaviorCapture({
   const [involved, setInvolved] = useState<Involved[]>(
     student ? [{ student, note: '', contacted: false }] : [],
   );
-  /** Ended with Enter, and not found yet. */
+  /** Names that the teacher has ended with Enter, but whose child is not found yet. */
   const [names, setNames] = useState(named ? [named] : []);
   const [search, setSearch] = useState(begun);
   const categories = useLoad(IPC.behaviorCategories, inYear && { ...inYear, kind: draft.kind });
   const classes = useLoad(IPC.sectionList, inYear).data?.sections ?? [];
   const roster = useLoad(IPC.behaviorPeerRoster, inYear).data?.roster ?? [];
   const offered = categories.data?.categories ?? [];
-  // One of the other kind does not come along.
+  // Each kind has its own categories. So a category that was chosen for the other kind does not count.
   const categoryId = offered.find(({ id }) => id === draft.categoryId)?.id;
 
   const { once, running, isSent } = useOnce();
@@ -274,7 +274,7 @@ export function BehaviorCapture({
   );
 }
 
-/** Tells "Jonah" from "Jonah" and an arrow key: they are two children. */
+/** Identifies a typed name by its text and the arrow keys: "Jonah", and "Jonah" with one row down, are two children. */
 const keyOf = ({ text, rowsDown }: TypedName) => `${rowsDown} ${text}`;
 
 const withChild = (all: Involved[], student: Involved['student']) =>
@@ -282,7 +282,7 @@ const withChild = (all: Involved[], student: Involved['student']) =>
     ? all
     : [...all, { student, note: '', contacted: false }];
 
-/** Where a name in plain words stands. */
+/** Returns the id of the field in which another child's name was typed. */
 const fieldOf = (form: string, { field, ownerStudentId }: PlainNameReport) =>
   [form, DRAFT_NAMES[field], ownerStudentId].filter(Boolean).join('-');
 

@@ -3,12 +3,12 @@ import { ignoreEnter } from '../common/checked-form';
 
 interface CaptureProps {
   className?: string;
-  /** What Ctrl+B does here, in place of opening the next panel. */
+  /** Runs on Ctrl+B. If absent, the window handles that key, and may open another panel. */
   onLogBehavior?: (() => void) | undefined;
   children: ReactNode;
 }
 
-/** Around a panel for the middle of a lesson, worked without the mouse. */
+/** Wraps a panel that the teacher uses in the middle of a lesson, without the mouse. */
 export function Capture({ className = '', onLogBehavior, children }: CaptureProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of the panel inside it.

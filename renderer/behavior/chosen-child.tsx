@@ -6,7 +6,7 @@ import { limitsOf } from '../common/limits';
 import { MentionField } from './mention-field';
 import { peerNames } from './mentions';
 
-/** A child on the entry that is being written, and what is about this child alone. */
+/** A child on the entry that the teacher is writing, with the details that concern only this child. */
 export interface Involved {
   student: { id: string } & StudentName;
   note: string;
@@ -14,7 +14,7 @@ export interface Involved {
 }
 
 interface ChosenChildProps extends Involved {
-  /** Of the text about this child alone. */
+  /** The id of the text field. */
   id: string;
   roster: readonly PeerRosterEntry[];
   onChange: (changes: Partial<Involved>) => void;
@@ -41,7 +41,10 @@ export function ChosenChild({ id, student, note, contacted, roster, onChange, on
         checked={contacted}
         onChange={(ticked) => onChange({ contacted: ticked })}
       />
-      {/* Shown beside the name, but reached last: whoever types on after choosing a child must not take the child off again. */}
+      {/*
+       * Shown beside the name, but last in the tab order. After choosing a child, the teacher may press Tab and type on.
+       * That must not remove the child.
+       */}
       <button type="button" className="link" aria-label={`remove ${name}`} onClick={onRemove}>
         remove
       </button>

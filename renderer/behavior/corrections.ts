@@ -2,7 +2,7 @@ import type { BehaviorSeverity } from '#shared/behavior/kinds';
 import type { BehaviorEntry, InvolvedStudent } from '#shared/behavior/replies';
 import type { Payload } from '#shared/ipc/contract';
 
-/** What the correction form holds. An empty text stands for nothing chosen. */
+/** The fields of the correction form. An empty text means that nothing is chosen. */
 export interface Correction {
   date: string;
   time: string;
@@ -19,7 +19,7 @@ export interface Correction {
   why: string;
 }
 
-/** The part of one child in an entry, if the child is on it. */
+/** Returns what the entry says about this child alone. Undefined if the child is not on the entry. */
 export const ownPart = (entry: BehaviorEntry, studentId: string): InvolvedStudent | undefined =>
   entry.students.find((student) => student.studentId === studentId);
 
@@ -44,7 +44,7 @@ export function correctionOf(entry: BehaviorEntry, studentId: string): Correctio
 type StepOn<C extends keyof typeof HOLDS_TEXT> = { channel: C; payload: Payload<C> };
 export type Step = { [C in keyof typeof HOLDS_TEXT]: StepOn<C> }[keyof typeof HOLDS_TEXT];
 
-/** A step that carries a text can come back with names to convert. */
+/** Whether a step contains text. If another child's name is typed in it, main saves nothing yet, and reports the name. */
 export const HOLDS_TEXT = {
   'behavior:edit-fields': false,
   'behavior:set-flags': false,
@@ -54,7 +54,7 @@ export const HOLDS_TEXT = {
 
 const orNull = (text: string) => text || null;
 
-/** What differs from the entry, each part through its own channel, in the order in which it is sent. */
+/** Returns a request for each part of the entry that differs, in the order in which they are sent. */
 export function correctionSteps(entry: BehaviorEntry, studentId: string, to: Correction): Step[] {
   const from = correctionOf(entry, studentId);
   const entryId = entry.id;
@@ -96,12 +96,12 @@ export function correctionSteps(entry: BehaviorEntry, studentId: string, to: Cor
   if (isInvolved && to.note !== from.note)
     steps.push({ channel: 'behavior:edit-involvement', payload: { entryId, studentId, body: to.note } });
 
-  // The reason is kept beside the fields, also when only a text is corrected: with one of them as it was.
+  // Only `behavior:edit-fields` can store the reason. If no field has changed, the reason is sent with the time as it was.
   const isKept = !why || steps.length === 0 || Object.keys(fields).length > 0;
   return isKept ? steps : [...steps, ofFields({ occurredAt: entry.occurred_at })];
 }
 
-/** Why there is nothing to save yet. */
+/** Returns why the correction cannot be saved yet, or null. */
 export function correctionFault({ date, time, why }: Correction, steps: readonly Step[]): string | null {
   if (!date || !time) return 'An entry needs a date and a time for when it happened.';
   if (steps.length > 0) return null;

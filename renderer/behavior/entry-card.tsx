@@ -27,9 +27,9 @@ interface BehaviorEntryCardProps {
   onVoided: () => Promise<void>;
 }
 
-/** One incident or recognition, as it reads now, with the ways to correct, void and print it. */
+/** An incident or a recognition as it reads now, with buttons that correct, void and print it. */
 export function BehaviorEntryCard({ entry: listed, studentId, roster, onVoided }: BehaviorEntryCardProps) {
-  // A correction is read back into the card. A newer list holds everything anyway.
+  // After a correction, only this entry is loaded again. That version counts until the whole list is loaded again.
   const [corrected, setCorrected] = useState({ listed, entry: listed });
   const entry = corrected.listed === listed ? corrected.entry : listed;
   const [failed, setFailed] = useState<string | null>(null);
@@ -203,7 +203,7 @@ function EntryText({ entry, studentId, roster }: Shown) {
   );
 }
 
-/** The report names every child in full, so it is not for a family, and the teacher is asked first. */
+/** Asks before a report is saved or printed: it has the full name of every child involved, so it is not for a family. */
 function reportQuestion({ id: entryId, students }: BehaviorEntry, destination: Destination) {
   const saves = destination === 'save';
   const count = students.length;

@@ -31,7 +31,7 @@ interface BehaviorEntryEditorProps {
   /** The child whose profile is open. */
   studentId: string;
   roster: readonly PeerRosterEntry[];
-  /** Reads the entry again; what was stored already is then not sent twice. */
+  /** Loads the entry again, so that parts that are already stored are not sent twice. */
   onStored: () => Promise<void>;
   onClose: () => void;
 }
@@ -42,7 +42,10 @@ const send = ({ channel, payload }: Step, acceptUnresolved: boolean) =>
     acceptUnresolved && HOLDS_TEXT[channel] ? { ...payload, acceptUnresolved } : payload,
   );
 
-/** Corrects an entry. Each part that differs is added to what is on file, never written over it. */
+/**
+ * The form that corrects an entry. Earlier texts and fields stay on file. Only “Family contacted” and the follow-up date are
+ * overwritten.
+ */
 export function BehaviorEntryEditor({
   entry,
   studentId,
@@ -69,12 +72,13 @@ export function BehaviorEntryEditor({
         try {
           const reply = await send(step, acceptUnresolved);
           if (reply.needsConversion) {
-            // Asked last: an answer that came while the entry is read again would go unheard.
+            // Asks only after the entry is loaded again. Until then, `once` would ignore the teacher's answer.
             await onStored();
             setNamed({ reports: reply.reports ?? [], left });
             return false;
           }
-          // The reason went with the fields. After a refusal of the rest it would be kept twice.
+          // The reason is stored with the fields. If a later step is refused and sent again, the reason must not be stored
+          // twice.
           if (step.channel === 'behavior:edit-fields') change({ why: '' });
         } catch (failure) {
           setNamed((now) => now && { ...now, left });
@@ -86,7 +90,7 @@ export function BehaviorEntryEditor({
       onClose();
       return true;
     });
-  /** To the text that holds the name. */
+  /** Focuses the text in which the name was typed. */
   const goBack = () => {
     const [report] = named?.reports ?? [];
     setNamed(null);

@@ -5,7 +5,7 @@ import { occurredText, severityWord } from '#shared/behavior/words';
 import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 
-/** What an entry said before it was corrected. */
+/** All versions of an entry's texts, and the corrections of its other fields. */
 export type EntryHistory = Awaited<ReturnType<typeof historyOf>>;
 
 export async function historyOf({ id: entryId, year_id: yearId, kind }: BehaviorEntry, studentId: string) {
@@ -50,7 +50,7 @@ const changesOf = ({ before, after }: FieldRevision, names: Names): string[] =>
 
 interface HistoryProps {
   history: EntryHistory;
-  /** Something of the entry was corrected. */
+  /** Whether any part of the entry was corrected. */
   edited: boolean;
   roster: readonly PeerRosterEntry[];
   onClose: () => void;
@@ -90,7 +90,7 @@ interface VersionsProps {
   of: string;
   versions: readonly TextVersion[];
   roster: readonly PeerRosterEntry[];
-  /** What is said of a text that has one version. */
+  /** Shown if the text has only one version. */
   unedited?: string;
 }
 

@@ -17,13 +17,16 @@ interface MentionFieldProps {
   rows?: number;
   value: string;
   onChange: (value: string) => void;
-  /** Everybody who can be referred to. */
+  /** The children who can be mentioned. */
   roster: readonly PeerRosterEntry[];
-  /** Those who are not offered: the text is about them. */
+  /** The ids of children who are not offered, because the text is about them. */
   without?: readonly string[];
 }
 
-/** A text in which another child is a reference, picked after an at sign, and never a typed name. */
+/**
+ * A text field in which the teacher mentions another child: she types @ and chooses the child. The text then has a reference
+ * in place of the name.
+ */
 export function MentionField({
   value,
   onChange,
@@ -41,7 +44,7 @@ export function MentionField({
   const names = peerNames(roster);
   const printed = renderPeerReferences(value, { roster, style: 'initials' });
 
-  // The list can reach under the edge of a panel.
+  // Scrolls to the marked child, because the list can extend beyond the edge of a panel.
   const lit = found.length > 0 ? `${id}-peer-${marked}` : undefined;
   useEffect(() => {
     if (lit) document.getElementById(lit)?.scrollIntoView({ block: 'nearest' });
@@ -58,7 +61,7 @@ export function MentionField({
     if (!field || !query) return;
     field.focus();
     field.setSelectionRange(query.at, field.selectionEnd);
-    // Typed for her, so that Ctrl+Z takes it back and the caret stands behind it.
+    // Inserts the reference as if it was typed: Ctrl+Z removes it, and the cursor is behind it.
     document.execCommand('insertText', false, `${mentionToken(studentId)} `);
     setQuery(null);
   };
@@ -107,7 +110,7 @@ export function MentionField({
                 look();
               }}
               onKeyDown={onKeyDown}
-              // Not after Escape, or the list would be back as soon as the key is let go.
+              // Ignores Escape. Otherwise the list would open again as soon as the key is released.
               onKeyUp={(event) => event.key !== 'Escape' && look()}
               onClick={look}
               onBlur={() => setQuery(null)}
@@ -123,7 +126,7 @@ export function MentionField({
                     tabIndex={-1}
                     aria-selected={index === marked}
                     onMouseMove={() => index !== marked && setMarked(index)}
-                    // The focus stays where the text is typed.
+                    // Keeps the focus in the text field.
                     onMouseDown={(event) => event.preventDefault()}
                     onClick={() => pick(peer)}
                   >

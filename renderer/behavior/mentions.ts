@@ -7,10 +7,10 @@ import {
 import { isNamed } from '#shared/roster/name-comparison';
 import { displayNames } from '#shared/roster/names';
 
-/** What is typed after an at sign, to find a child by. */
+/** The part of a name that is typed after an @. */
 export interface MentionQuery {
   text: string;
-  /** Where the at sign stands. */
+  /** The index of the @ in the text. */
   at: number;
 }
 
@@ -24,7 +24,7 @@ export function mentionQuery(text: string, caret: number): MentionQuery | null {
   return /[\s{]/.test(typed) || typed.length > LONGEST ? null : { text: typed, at };
 }
 
-/** Those any of whose names holds what was typed, in the order of the roster. */
+/** Returns the first few children with a name that contains the typed text, in the order of the roster. */
 export function suggestedPeers(
   query: MentionQuery | null,
   roster: readonly PeerRosterEntry[],
@@ -37,7 +37,10 @@ export function suggestedPeers(
     .slice(0, AT_MOST);
 }
 
-/** Where the first one stands whose name begins so: "mia" is in Damian too. */
+/**
+ * Returns the index of the first child with a name that begins with the typed text: "mia" also finds Damian. If there is
+ * none, returns 0.
+ */
 export function likeliest(query: MentionQuery | null, found: readonly PeerRosterEntry[]): number {
   const isBegun = isNamed(query?.text ?? '', true);
   return Math.max(
@@ -46,12 +49,12 @@ export function likeliest(query: MentionQuery | null, found: readonly PeerRoster
   );
 }
 
-/** Full names, told apart as in every search for a child. */
+/** Returns full names by child id. Children with the same name are told apart as in every search for a child. */
 export function peerNames(roster: readonly PeerRosterEntry[]): ReadonlyMap<string, string> {
   return displayNames(roster.map((peer) => ({ id: peer.studentId, section: peer.section, ...nameOf(peer) })));
 }
 
-/** "M.D. is Maria De La Cruz", once for each child whom a text refers to. */
+/** Explains the initials of each child that a text mentions: "M.D. is Maria De La Cruz". */
 export function whoIsMeant(text: string, roster: readonly PeerRosterEntry[]): string[] {
   const names = peerNames(roster);
   const references = new Map(extractMentions(text).map(({ studentId, raw }) => [studentId, raw]));

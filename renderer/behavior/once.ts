@@ -1,8 +1,9 @@
 import { useRef, useState } from 'react';
 
 /**
- * Runs one thing at a time, whichever button or key asks for it. A button that is drawn as busy comes a moment too late
- * for a second press, and what was logged twice stays twice. An operation that gives true was the last one.
+ * Runs one operation at a time, and ignores other calls meanwhile, whichever button or key they come from. A busy button is
+ * disabled too late to stop a quick second press, and an entry that is logged twice stays on record twice. After an
+ * operation that resolves to true, no other one runs.
  */
 export function useOnce() {
   const taken = useRef(false);

@@ -13,14 +13,14 @@ export const PEER_FIELD_WORDS: Record<PlainNameReport['field'], string> = {
   involvement: 'an involvement note',
 };
 
-/** What each text is called in the drafts of the logger and of a correction. */
+/** The name of each text in the drafts of the behavior logger and the correction form. */
 export const DRAFT_NAMES = { narrative: 'narrative', action: 'actionTaken', involvement: 'note' } as const;
 
 interface PeerNamePromptProps {
   reports: readonly PlainNameReport[];
   roster: readonly PeerRosterEntry[];
   onConvert: () => void;
-  /** When it fails, its sentence stands here. */
+  /** If this rejects, the prompt shows the error message. */
   onSaveAnyway: () => Promise<unknown>;
 }
 
@@ -28,12 +28,15 @@ const matchedIn = (reports: readonly PlainNameReport[]) => [
   ...new Set(reports.flatMap(({ hits }) => hits.map(({ matched }) => matched))),
 ];
 
-/** A text still names a child in plain words. Nothing has been saved yet, and every word is still there. */
+/**
+ * Asks what to do about a text in which another child's name was typed. That text is not saved yet, and nothing of it is
+ * lost.
+ */
 export function PeerNamePrompt({ reports, roster, onConvert, onSaveAnyway }: PeerNamePromptProps) {
   const { press, answerFor, busy } = usePress<'anyway'>();
   const names = peerNames(roster);
   const firstAnswer = useId();
-  // By now she may be writing the next note or entry, which lies over it.
+  // Takes the focus, unless the teacher is already writing the next note or entry in a panel above this one.
   useEffect(() => {
     if (!document.activeElement?.closest('[aria-modal="true"]'))
       document.getElementById(firstAnswer)?.focus();

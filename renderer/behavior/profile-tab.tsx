@@ -28,7 +28,7 @@ const NO_FILTERS = {
   to: '',
 };
 
-/** What was written about one child this year. */
+/** The “Behavior” tab of a child's profile, with the entries of this school year. */
 export function BehaviorTab({ profile, yearId }: OpenProfile) {
   if (!yearId) return <p className="hint">Add a school year before logging behavior.</p>;
   return <Timeline student={profile.student} yearId={yearId} />;

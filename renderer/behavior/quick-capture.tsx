@@ -29,11 +29,11 @@ const KINDS: { value: NoteKind; label: string }[] = [
 
 /** A short note about a child, filed in the current year. */
 export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCaptureProps) {
-  // The next note is begun while this one is still being saved.
+  // Makes the ids of the fields unique: the teacher can begin the next note while this one is still being saved.
   const id = useId();
   const ids = { search: `${id}-student`, note: `${id}-note` };
   const [typed, setTyped] = useState<TypedName>({ text: '', rowsDown: 0 });
-  // Once she has ended the name, she writes; the child can be found later.
+  // Set as soon as the teacher has ended the name with Enter, so that she can write the note. The child can be found later.
   const [about, setAbout] = useState<{ name: string; student?: Student } | null>(null);
   const student = about?.student;
   const [{ body, begunOn }, setNote] = useState({ body: '', begunOn: '' });
@@ -41,7 +41,7 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
   const { once, running, isSent } = useOnce();
 
   const at = about ? ids.note : ids.search;
-  // In the same moment, since she may be typing on.
+  // A layout effect moves the focus at once, because the teacher may be typing on.
   useLayoutEffect(() => focusAtEnd(document.getElementById(at)), [at]);
   const choose = (found: Student, name: string) => setAbout({ student: found, name });
   const write = (text: string) => setNote((now) => ({ body: text, begunOn: noteDate(text, now.begunOn) }));
@@ -54,12 +54,12 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
       onClose();
       return true;
     });
-  // What was written so far goes along: it is about the same thing.
+  // If the teacher logs behavior instead, the child and the text go along: it is still about the same thing.
   const who = student ? { student } : about && !isSent ? { named: typed } : { search: typed.text };
   const logInstead = () => onLogBehavior({ ...who, ...(body.trim() && { narrative: body }) });
 
   return (
-    // What she has sent is a note by now, and would be written down twice.
+    // Once the note is sent, Ctrl+B must not take its text to the behavior logger: it would be on record twice.
     <Capture onLogBehavior={isSent ? undefined : logInstead}>
       <Panel
         label="Quick note"

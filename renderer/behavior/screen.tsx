@@ -8,7 +8,7 @@ import { Notice } from '../common/notice';
 import { Waiting } from '../common/waiting';
 import { BehaviorCapture } from './behavior-capture';
 
-/** What happens when and where, class by class. Counts only, never a list of children. */
+/** Shows when and where behavior entries happen, for each class. It only has counts, never a list of children. */
 export function BehaviorPatterns() {
   const where = useYearAndClass();
   const yearId = where.year?.id;

@@ -11,18 +11,23 @@ import { searchFor, type TypedName, whoIsLikely } from '../common/student-search
 const NOBODY = 'No student matches that.';
 
 interface WhoIsMeantProps {
-  /** The name that she ended with Enter before anybody was found. */
+  /** The name that the teacher ended with Enter before the search was answered. */
   typed: TypedName;
-  /** She sent it before she could see whom she gets, so of several she has to choose. */
+  /**
+   * Whether the teacher sent the form before she could see which child was found. If several fit, she then has to choose.
+   */
   isSent: boolean;
   onFound: (student: Student, name: string) => void;
-  /** The field in which she goes on once she has chosen. */
+  /** The id of the field that gets the focus once she has chosen. */
   goOnAt: string;
-  /** What else she can do about a name that is not clear. */
+  /** Shown while it is not clear who is meant. For example a button that removes the name. */
   children?: ReactNode;
 }
 
-/** Finds the child to a name while she writes on, or says why it cannot. */
+/**
+ * Finds the child for a typed name while the teacher writes on. If nobody is found, says so. If it is not clear who is
+ * meant, lets her choose.
+ */
 export function WhoIsMeant({ typed, isSent, onFound, goOnAt, children }: WhoIsMeantProps) {
   const { data } = useLoad(IPC.studentSearch, searchFor(typed.text));
   const fits = data?.students ?? [];
@@ -54,13 +59,13 @@ export function WhoIsMeant({ typed, isSent, onFound, goOnAt, children }: WhoIsMe
   );
 }
 
-/** For what is sent before anybody was found: only one child can be meant. */
+/** Finds the child for a form that was sent before the search was answered. Throws unless exactly one child can be meant. */
 export async function theOnlyOne(typed: TypedName): Promise<Student> {
   const { students } = await invokeMain(IPC.studentSearch, searchFor(typed.text));
   const { at, isClear } = whoIsLikely(typed, students);
   const meant = students[at];
   if (!meant) throw new Error(NOBODY);
-  // Still true once she has chosen.
+  // This message is still shown after the teacher has chosen a child, and has to be true then, too.
   if (!isClear) throw new Error('Not saved yet: several students match that name.');
   return meant;
 }

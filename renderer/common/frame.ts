@@ -29,7 +29,7 @@ export type ScreenKey =
   | 'backup'
   | 'settings';
 
-/** A line of the checklist. */
+/** An item of the setup checklist. */
 export interface ChecklistItem {
   id: string;
   title: string;
@@ -37,18 +37,21 @@ export interface ChecklistItem {
   done: boolean;
   required: boolean;
   screen: ScreenKey;
-  /** The field that has the focus on arrival. */
+  /** The id of the field that gets the focus on that screen. */
   focus?: string;
 }
 
-/** What the frame offers to the screen it shows. */
+/** What the frame of the window offers to the screen that it shows. */
 export interface Frame {
   status: AppStatusReply | null;
-  /** What there is to set up, or null before it was first read. */
+  /** The setup checklist. Null until it is loaded. */
   setup: ChecklistItem[] | null;
-  /** Shows another screen and, if asked, puts the focus in one of its fields. */
+  /** Shows another screen. If `fieldId` is given, focuses that field there. */
   goTo: (screen: ScreenKey, fieldId?: string) => void;
-  /** Counts a badge anew, after a screen changed what it counts. With that of Setting up goes the school year. */
+  /**
+   * Updates the number next to a screen's name in the sidebar. Call this after a change to what is counted. With `setup`,
+   * the frame also loads the current school year again.
+   */
   countAgain: (badge: 'setup' | 'forms' | 'admin') => void;
 }
 
@@ -61,7 +64,10 @@ export const FrameContext = createContext<Frame>({
 
 export const useFrame = () => useContext(FrameContext);
 
-/** The window hears it when she asks the sidebar for the screen that she is on: that one goes back to its beginning. */
+/**
+ * The window gets this event when the teacher presses the sidebar button of the screen that she is on. The screen then
+ * returns to its start.
+ */
 export const ASKED_AGAIN = 'asked-again';
 
 /** Panels that open over any screen. */
@@ -75,12 +81,12 @@ export interface Panels {
   behaviorLogger: ComponentType<LoggerStart & { yearId: string | null; onClose: () => void }>;
 }
 
-/** What the behavior logger begins with. */
+/** What the behavior logger holds when it opens. */
 export interface LoggerStart {
   student?: { id: string } & StudentName;
-  /** A name that she ended with Enter, and nobody is found yet. */
+  /** A name that the teacher has ended with Enter, but whose child is not found yet. */
   named?: TypedName;
-  /** A name that she has not ended. */
+  /** A name that the teacher has not finished typing. */
   search?: string;
   narrative?: string;
 }

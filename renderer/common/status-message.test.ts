@@ -15,7 +15,7 @@ async function openProgram(screen: string | RegExp) {
   const answer = opened.page.locator('.answer > *').filter({ visible: true });
   return {
     ...opened,
-    /** Of several alike, such as one in each row. */
+    /** Returns the first of several similar buttons, such as one in each row. */
     first: (name: RegExp) => opened.button(name).first(),
     told: () => answer.allInnerTexts(),
     pressOnIt: () => answer.click(),
@@ -25,7 +25,7 @@ type Opened = Awaited<ReturnType<typeof openProgram>>;
 
 interface Case {
   screen: string | RegExp;
-  /** How the sentence begins. */
+  /** The beginning of the message. */
   done: string;
   does: (on: Opened) => Promise<unknown>;
   next: (on: Opened) => Promise<unknown>;
@@ -97,7 +97,7 @@ test.each<Case>([
   const on = await openProgram(screen);
   await does(on);
   await expect.poll(on.told).toEqual([expect.stringContaining(done)]);
-  // These only lead her to it.
+  // These keys only move the focus or scroll, so the message stays.
   await on.keys('Tab', 'Shift+Tab', 'PageDown');
   expect(await on.told()).toHaveLength(1);
   await next(on);
@@ -117,14 +117,14 @@ test('what became of a paper stays, and a confirmation that comes late is seen',
   await expect.poll(told).toEqual(saved);
   await first(/outstanding$/).press('e');
   expect(await told()).toEqual(saved);
-  // It can lie over the button that she means.
+  // The message can cover the button that the teacher wants to press, so a press on it removes it.
   await on.pressOnIt();
   await expect.poll(told).toEqual([]);
 
   const marking = late(answers, 'forms:mark-all-returned');
   await press('Mark all returned');
   await expect.poll(marking.count).toBe(1);
-  // She is on the next child already.
+  // The teacher is already pressing the next button when the answer arrives.
   await first(/outstanding$/).hover();
   await page.mouse.down();
   marking.letGo();

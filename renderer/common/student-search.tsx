@@ -8,26 +8,32 @@ import { limitsOf } from './limits';
 import { useLoad } from './load';
 
 const AT_MOST = 8;
-/** Nobody has a name as long as a note that was pasted here, which is left whole. */
+/**
+ * The longest text that main searches for. If a longer one is pasted, such as a note, only its beginning is searched for: no
+ * name is that long. The field keeps all of it.
+ */
 const { longest: LONGEST } = limitsOf(IPC.studentSearch, 'query');
 
-/** What main is asked for a name that was typed. */
+/** Returns the request that searches for a typed name. */
 export const searchFor = (typed: string) => ({ query: typed.slice(0, LONGEST), limit: AT_MOST });
 
 /** A name that the teacher typed, and how many rows she went down from the first child of that name. */
 export interface TypedName {
   text: string;
-  /** Negative if she went up. The arrow keys count before the list of children is here, too. */
+  /** Negative if she went up. The arrow keys also count before the list of children has loaded. */
   rowsDown: number;
 }
 
-/** Finds whom she means among the children found: "mia" is in Damian too, but begins only Mia. */
+/**
+ * Finds the child that the teacher most likely means: the first one with a name that begins with the typed text. If she
+ * types "mia", that is Mia and not Damian, although both are found.
+ */
 export function whoIsLikely({ text, rowsDown }: TypedName, found: readonly FoundStudent[]) {
   const begun = found.filter(isNamed(text.slice(0, LONGEST), true));
   const likely = begun.length > 0 ? begun : found;
   const first = likely[0] ? found.indexOf(likely[0]) : -1;
   const at = Math.min(Math.max(first + rowsDown, 0), found.length - 1);
-  // There can be more of that name than were found.
+  // If the search returns its maximum, there may be more children with this name.
   const isOnlyOne = likely.length === 1 && found.length < AT_MOST;
   return { first, at, isClear: isOnlyOne && (rowsDown === 0 || found.length === 1) };
 }
@@ -37,27 +43,32 @@ interface StudentSearchProps {
   label?: string;
   hint?: string;
   placeholder?: string;
-  /** What is typed. Whoever keeps it finds the same children again. */
+  /**
+   * The typed text. If the caller keeps it after a choice and shows the search again, the search finds the same children.
+   */
   text: string;
   onType: (text: string) => void;
-  /** With the name that told this child apart from the others found. */
+  /** `name` differs from the names of the other children found. */
   onPick: (student: Student, name: string) => void;
   /**
-   * Enter is often faster than the answer. It ends the name all the same, and who is meant is found out meanwhile
-   * (`WhoIsMeant`). Without it the field waits for the answer.
+   * Called if the teacher presses Enter before the search is answered. She can go on, while `WhoIsMeant` finds the child. If
+   * absent, the field waits for the answer.
    */
   onName?: (typed: TypedName) => void;
-  /** How many letters it takes before anybody is looked for. */
+  /** The search starts once this many letters are typed. */
   letters?: number;
-  /** The child this is about, who is not offered. */
+  /** The id of a child who is not offered, because the form is about this child. */
   without?: string;
-  /** What is said when nobody is found. */
+  /** Shown if no child is found. */
   nobody?: string;
-  /** What picking does, where that is not plain: the words beside each name, and the whole for a screen reader. */
+  /**
+   * What a press on a name does, if that is not obvious. `words` are shown beside each name, and `spoken` returns the whole
+   * text for a screen reader.
+   */
   does?: { words: string; spoken: (name: string) => string };
 }
 
-/** Finds a child by a part of any name. The arrow keys go through those found, Enter picks one. */
+/** Finds a child by a part of any name. The arrow keys move through the children found, and Enter chooses one. */
 export function StudentSearch({
   id,
   label = 'Student',
@@ -74,24 +85,25 @@ export function StudentSearch({
 }: StudentSearchProps) {
   const query = text.trim().length < letters ? null : searchFor(text);
   const { data } = useLoad(IPC.studentSearch, query);
-  // Those found whom the name still fits stay until the next answer, also when that fails. The next answer begins with the
-  // same children, so the row that she goes to meanwhile stays the same.
+  // Until the next answer arrives, and also if it fails, the children found before are shown if their names still fit. The
+  // next answer begins with the same children, so the row that the teacher goes to meanwhile stays the same.
   const kept = useRef<FoundStudent[]>([]);
   if (query === null) kept.current = [];
   else if (data) kept.current = data.students;
   const fits = data ? () => true : isNamed(text.slice(0, LONGEST));
   const found = kept.current.filter((student) => student.id !== without && fits(student));
-  // Also apart from a namesake who is not offered.
+  // Uses `kept.current` and not `found`: a name also has to differ from that of the child who is not offered.
   const names = displayNames(kept.current);
   const nameOf = ({ id }: Student) => names.get(id) ?? '';
 
-  // The row that she went to stays marked until she types on.
+  // The row that the teacher went to stays marked until she types on.
   const [marked, setMarked] = useState<TypedName>({ text, rowsDown: 0 });
   const typed = marked.text === text ? marked : { text, rowsDown: 0 };
   const { first, at } = whoIsLikely(typed, found);
   const goDown = (rowsDown: number) => setMarked({ text, rowsDown });
 
-  // Enter means the child who was typed, not one who is still shown. Where that is not clear she chooses.
+  // Without `onName`, an early Enter waits here for the answer. It means the typed name, not a child who is still shown from
+  // before. If it is not clear who is meant, the teacher has to choose.
   const [entered, setEntered] = useState<TypedName | null>(null);
   useLayoutEffect(() => {
     if (entered === null || (entered.text === text && !data)) return;
@@ -102,9 +114,10 @@ export function StudentSearch({
   });
 
   const onKeyDown = (event: KeyboardEvent) => {
-    // Here Enter ends a word of a script that is typed in several strokes.
+    // While an input method composes a word, as for Chinese, Enter only ends that word.
     if (event.nativeEvent.isComposing) return;
-    // With Ctrl it sends the form: whoever has sent an entry begins the next one, and its child must not join this one.
+    // Ctrl+Enter sends the form and chooses no child: the typed name may belong to the next entry, if the teacher thinks
+    // that this one is sent already.
     if (event.ctrlKey || event.metaKey) return;
     if (!query || (data && found.length === 0)) return;
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
@@ -148,7 +161,7 @@ export function StudentSearch({
             aria-selected={index === at}
             aria-label={does?.spoken(nameOf(student))}
             onMouseMove={() => index !== at && goDown(index - first)}
-            // The focus stays where the name is typed.
+            // Keeps the focus in the search field.
             onMouseDown={(event) => event.preventDefault()}
             onClick={() => onPick(student, nameOf(student))}
           >
