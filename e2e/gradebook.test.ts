@@ -80,7 +80,8 @@ test('a score is there after the program was killed right behind the key', async
   const program = await startProgram({ from: home, home: lasting });
   const { keys } = await openGradebook(program);
   await keys('1 7 Enter');
-  // Main answers calls in order. So this only waits for a score that the page has sent already.
+  // Main answers calls in order. So this waits for a score that the page sent at once, but not for one that it would send
+  // later.
   await program.call('app:status');
   process.kill(program.pid, 'SIGKILL');
   await program.quit();

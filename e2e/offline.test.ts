@@ -85,7 +85,8 @@ test('a page cannot hand a letter to the mail program', async () => {
 });
 
 test('the network is closed before the first package is loaded', () => {
-  // Every package that the program uses loads native code as it starts, through `process.dlopen`.
+  // The packages of the main process load native code with `process.dlopen`. Its first call shows whether the network is
+  // closed before the first package is loaded.
   const look = `
     import { connect } from 'node:net';
     process.dlopen = () => {

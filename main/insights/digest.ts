@@ -90,8 +90,8 @@ export function weeklyReviewFor(db: Db, request: Payload<'insights:weekly'>): We
 }
 
 /**
- * Returns, for each card, the date on which its evidence was first seen, also if the card had another key then. `seenBefore`
- * returns the earliest date last, so that date stays in the `Map`.
+ * Returns the date on which each card's evidence was first seen, even if the card had another key then. `seenBefore` returns
+ * the earliest date last, and a `Map` keeps the last entry for a key.
  */
 const firstSeenOn = (db: Db, keys: string[]): Map<string, string> =>
   new Map(

@@ -10,8 +10,8 @@ import { InsightsError } from './error';
 
 /**
  * Stores the earliest and the latest digest date (`asOf`) on which each card appeared. So it does not matter in which order
- * the teacher looks at several dates. `first_seen_on` never moves back to a date before the end of the card's evidence: such
- * a date does not say when the card was news.
+ * the teacher looks at several dates. A date before the end of the card's evidence does not move `first_seen_on` back: it
+ * does not say when the card was news.
  */
 export function recordOccurrences(
   db: Db,

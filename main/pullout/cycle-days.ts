@@ -16,9 +16,9 @@ import { schedulesFor } from './schedules';
 export interface CycleDayRemovalPlan {
   /** Children who left their group before this date do not count as affected. */
   asOf: string;
-  /** The id of the cycle day that takes over the pull-outs of the removed day. Not together with `endOn`. */
+  /** The id of the cycle day to which the pull-outs of the removed day move. Use either this or `endOn`. */
   remapTo?: string;
-  /** The last day of the pull-outs of the removed day. Not together with `remapTo`. */
+  /** If the pull-outs of the removed day end instead, their last date. They end on all their other days, too. */
   endOn?: string;
 }
 

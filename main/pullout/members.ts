@@ -48,8 +48,8 @@ export function endMembership(db: Db, memberId: string, lastDay: string): void {
      FROM service_group_member AS place WHERE id = ?`,
   ).get(memberId);
   if (place) assertHasADay({ ...place, until });
-  // After two student records were merged, a child can have two places that overlap. So only a later end is refused here: an
-  // earlier one is always right.
+  // Refuses only an end that is later than before. An earlier one is always right, even if the child still has two places
+  // that overlap, as after two student records were merged.
   if (place?.next && place.until && until > place.until && until > place.next)
     throw new PulloutError(
       `That child is in this group again from ${place.next}. The last day has to be before that.`,

@@ -13,7 +13,7 @@ export const PEER_FIELD_WORDS: Record<PlainNameReport['field'], string> = {
   involvement: 'an involvement note',
 };
 
-/** The name of each text in the drafts of the behavior logger and the correction form. */
+/** Turns main's name for a text into the field's name in the drafts of the behavior logger and the correction form. */
 export const DRAFT_NAMES = { narrative: 'narrative', action: 'actionTaken', involvement: 'note' } as const;
 
 interface PeerNamePromptProps {

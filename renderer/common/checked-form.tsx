@@ -52,12 +52,14 @@ interface CheckedFormProps extends Omit<ComponentProps<'form'>, 'onSubmit' | 'on
   busy: boolean;
   /** The message that answers the last sending, such as an error. */
   afterPress?: string | null;
-  /** Sends the form. With `next`, this has to return the promise of `press`, which says whether the entry was saved. */
+  /**
+   * Sends the form. If `next` is given, this has to resolve to whether the entry was saved, as `press` of `usePress` does.
+   */
   onSend: () => unknown;
   /**
-   * For a form that stays open: `emptied()` of its draft says what to clear on sending, and `KEEPS_WORDS` clears nothing.
-   * The teacher can type on at once, and no answer changes what she types. If absent, the form waits for the answer: it
-   * keeps the focus, and accepts no changes.
+   * For a form that stays open after it is sent. Pass `emptied()` of its draft to clear the fields on sending, or
+   * `KEEPS_WORDS` to keep them. The teacher can type on at once, and no answer changes what she types. If absent, the form
+   * waits for the answer: it keeps the focus, and accepts no changes.
    */
   next?: Next;
 }

@@ -26,7 +26,7 @@ export function wasDelivered({ cancelled, delivery }: DocumentReply): boolean {
   return true;
 }
 
-/** Whether a document was delivered and is complete, as far as the program knows. Only then does a recovery card exist. */
+/** Whether a complete document was delivered, as far as the program knows. A recovery card counts as made only then. */
 export const arrivedWhole = (reply: DocumentReply): boolean =>
   wasDelivered(reply) && !reply.pagesNotMade && reply.renderReported !== false;
 

@@ -21,11 +21,13 @@ interface EntryFormProps {
   quiet?: boolean;
   busy: boolean;
   afterPress: string | null;
-  /** Sends the form. With `next`, this has to return the promise of `press`. */
+  /**
+   * Sends the form. If `next` is given, this has to resolve to whether the entry was saved, as `press` of `usePress` does.
+   */
   onSubmit: () => unknown;
   /**
-   * For a form that stays open for the next entry: `emptied()` of its draft, which says what to clear on sending. The
-   * teacher can type on at once.
+   * For a form that stays open for the next entry, in which the teacher can type on at once. Pass `emptied()` of its draft,
+   * which clears the fields on sending.
    */
   next?: Next;
   /**

@@ -162,7 +162,10 @@ export function useBorrowedFocus(id: string | undefined): void {
   );
 }
 
-/** For the `ref` of a head that stays at the top while the page scrolls with a form. The teacher may press there next. */
+/**
+ * For the `ref` of a head in which the teacher may press next. It stays at the top when the page scrolls by itself to hold a
+ * form under the mouse (`interactions/scroll-anchor`).
+ */
 export function staysInSight(head: HTMLElement | null) {
   const page = head?.closest<HTMLElement>('.content');
   if (!head || !page) return;
@@ -172,7 +175,7 @@ export function staysInSight(head: HTMLElement | null) {
   return () => {
     size.disconnect();
     delete head.dataset.stays;
-    // From now on the head scrolls with the page. The teacher may still press there next, so this scrolls to the top.
+    // From now on the head scrolls with the page. This scrolls to the top, so that the teacher can still press in the head.
     page.scrollTop = 0;
   };
 }

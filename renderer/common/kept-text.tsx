@@ -18,8 +18,8 @@ interface Keeping {
    */
   add?: ((words: string) => Promise<boolean>) | null;
   /**
-   * Saves a changed text, and resolves to true if that succeeded. With a `fault`, this only has to show that message.
-   * `putBack` drops what was typed.
+   * Saves a changed text, and resolves to true if that succeeded. `fault` says what is wrong with the text. If it is given,
+   * this only has to show it. `putBack` drops what was typed.
    */
   keep: (text: string, fault: string | undefined, putBack: () => void) => Promise<unknown>;
   /**
@@ -49,8 +49,8 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
   const early = useRef(new Set<string>()).current;
   const isEarly = early.has(place);
   /**
-   * The places whose early text is being added to the saved one, which makes `read` out of date. One is added after the
-   * other.
+   * The places whose early text is being added to the saved one. Until that is done, `read` is out of date. The texts are
+   * added one after the other.
    */
   const [adding, setAdding] = useState<readonly string[]>([]);
   const lastAdded = useRef<Promise<unknown>>(Promise.resolve());
@@ -70,8 +70,8 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
     );
   }, [place, stored, early]);
 
-  // Drops the typed text once it equals the saved one, or once the saved one has changed again since. Some texts are saved
-  // without the blank at their end. Then the typed text stays, because the teacher may be typing on after the blank.
+  // Drops the typed text once the saved text equals it, or once it was saved and something else has replaced it since. If
+  // the saved text only lacks the blank at the end, the typed one stays: the teacher may be typing on after the blank.
   useEffect(() => {
     setTyped((now) => {
       const text = now[place];

@@ -6,9 +6,9 @@ interface Sent<Choices> {
 }
 
 /**
- * Returns what the teacher has just chosen, to be shown in place of the stored values until those are loaded again, however
- * many choices are being saved. A refused choice is undone at once. With React's `useOptimistic` it would wait for the
- * others, and so would the end of every long table, which is rendered in a transition.
+ * Holds what the teacher has just chosen, to be shown in place of the stored values until all her choices are saved and
+ * loaded again. A refused choice is undone at once. React's `useOptimistic` would undo it only after all others are saved.
+ * Until then it would also hold up the end of every long table, which is rendered in a transition.
  */
 export function useOptimisticChoice<Choices extends object>() {
   const [sent, setSent] = useState<readonly Sent<Choices>[]>([]);

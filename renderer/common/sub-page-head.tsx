@@ -12,7 +12,7 @@ interface SubPageHeadProps {
 
 /**
  * The head of a page that was opened from a list and replaces it. The back button gets the focus at first. When the page
- * closes, the focus returns to the control that opened it, if that control has an id.
+ * closes, the focus returns to the control that opened it. If that control is rendered anew, it needs an id for this.
  */
 export function SubPageHead({ back, onBack, title, children }: SubPageHeadProps) {
   useBorrowedFocus('way-back');

@@ -24,8 +24,8 @@ interface Marks {
 }
 
 /**
- * Shows a mark at once and saves it in the background. The mark stays on top of any list that is read afterwards: that list
- * can be older than the mark, and the next press on the row would start from its old status.
+ * Shows a mark at once and saves it in the background. The mark also replaces the status in lists that are loaded later:
+ * such a list can be older than the mark, and the next press on the row would start from the old status.
  */
 export function useMarks(
   formId: string,

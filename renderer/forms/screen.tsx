@@ -44,7 +44,7 @@ function FormsOfYear({ yearId, classes }: { yearId: string; classes: SchoolClass
 
   return (
     <>
-      {/* The list is only hidden, so that it keeps its place, and what was typed into a new form. */}
+      {/* Only hides the list. So the focus can return to its “Open” button, and a half-typed new form is still there. */}
       <Activity mode={opened ? 'hidden' : 'visible'}>
         <header className="screen-head">
           <h1>Forms</h1>

@@ -360,7 +360,7 @@ export function openGrid(main: Main) {
     return last ? state.history.with(-1, { ...last, answer }) : [];
   }
 
-  /** The changes after an assignment dialog has done its work. Removes older messages about Undo, which no longer apply. */
+  /** The state after a dialog has saved its change. Older messages no longer apply, and the next Undo shows `answer`. */
   const afterChange = (answer: string) => ({
     dialog: null,
     answer: null,

@@ -11,9 +11,9 @@ let shown: { grid: Grid; focusTable: () => void } | null | undefined;
  */
 let ahead: Stroke[] = [];
 /**
- * Whether it is unclear which cell the next keys are meant for. This is so after the teacher has done something else while
- * scores were loading, such as a click into the old scores, or on another tab although keys for the previous one were
- * waiting. Then her keys enter no score until the scores are loaded and she clicks again.
+ * Whether it is unclear which cell the next keys are meant for, because the teacher did something else while scores were
+ * loading. For example, she clicked into the old scores, or opened another tab while keys for the previous one were waiting.
+ * Then her keys enter no score until the scores are loaded and she clicks again.
  */
 let isAstray = false;
 
@@ -97,7 +97,7 @@ export function useHeardKeys(grid: Grid, focusTable: () => void): void {
   // A plain effect runs after the dialog has focused its first field.
   useEffect(() => {
     if (!hasScores || !dialog || ahead.length === 0) return;
-    // Waits until rendering has ended. Before that, a field does not take in one letter after the other.
+    // Waits until React has finished this render. Only then does it update the field after each letter.
     queueMicrotask(() => {
       ahead = typeIntoDialog(ahead);
     });

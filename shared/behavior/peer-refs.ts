@@ -111,7 +111,7 @@ export function scanForPlainNames(
     }));
 }
 
-/** These words are in every report. With or without accents, they are also names of children: Mỹ, Thế, Sơn, Saw, Will. */
+/** Common words. Some are also names of children, with or without accents: Will, Saw, Mỹ, Thế, Sơn. See `isOnlyAWord`. */
 const COMMON_WORDS =
   `a about after all also am an and any are as at back be because been before but by came can could
   day did do even for from get go got had has have he her him his how i if in into is it its just let like long man may

@@ -94,8 +94,8 @@ export function daysLeft<Range extends PickupRange>(range: Range, other: NewPick
 
 /**
  * Returns for each adult whether they may collect the child on a date, and when that changes next. `ranges` have to be
- * sorted by their first day. `bans` take precedence over them, and may come from another entry that could be the same
- * person.
+ * sorted by their first day. `bans` take precedence over them. If two entries could be the same person, a ban on one is in
+ * `bans` for both.
  */
 export function effectiveOn(
   ranges: readonly PickupRange[],

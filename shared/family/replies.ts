@@ -195,7 +195,7 @@ export interface FamilyReplies {
   'family:preview-remove-phone': { consequence: Consequence };
   'family:remove-phone': Done;
   'family:pickup': PickupView;
-  /** Describes the first day of the new range. */
+  /** Who may collect the child on the first day of the new range. */
   'family:set-pickup': PickupView;
   'family:notes': { notes: FamilyNote[]; custodyFlag: boolean };
   'family:add-note': { note: FamilyNote };

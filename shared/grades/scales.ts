@@ -155,7 +155,7 @@ export function scaleMaximumPoints(scale: DisplayScale): number {
   return Math.max(...scale.bands.map((band) => band.points ?? 0));
 }
 
-/** Marks can be typed only if the assignment is worth the scale's maximum. So marks never mix with other totals (G12). */
+/** Marks can be typed only if the assignment is worth the scale's maximum. Otherwise their points would be wrong (G12). */
 export const assignmentEntryMode = (pointsPossible: number, scale: DisplayScale): 'mark' | 'numeric' =>
   scale.kind === 'mark' && pointsPossible === scaleMaximumPoints(scale) ? 'mark' : 'numeric';
 

@@ -8,7 +8,7 @@ test('a hurried hand presses nothing that it does not mean', async () => {
   const light = page.getByRole('region', { name: 'light' });
   const button = (name: string) => light.getByRole('button', { name });
 
-  // A double click selects a word, and leads two weeks on. But it changes a check box only once.
+  // A double click selects a word in a text, and counts as two clicks on “Next week”. On a check box it counts as one.
   const note = light.getByLabel('Note', { exact: true });
   await note.fill('Read');
   await note.dblclick({ position: { x: 20, y: 15 } });

@@ -16,7 +16,7 @@ export function watchUserActivity(): void {
     document.addEventListener(event, look, { capture: true });
 }
 
-/** Whether the teacher has begun to type since her last press. If so, what she asked for then must not take the focus. */
+/** Whether the teacher has begun to type since her last press. If so, what that press leads to must not take the focus. */
 export const hasStartedTyping = (): boolean =>
   goneOn &&
   document.activeElement?.matches('textarea, input:not([type="checkbox"], [type="radio"])') === true;
