@@ -3,7 +3,7 @@ import { type Db, sql } from '../main/db/sql';
 import { withSample } from './database';
 import { type Figure, median } from './figure';
 
-/** Measures the year totals of a class of 35 on the last day. The yardstick only reads their rows. */
+/** Measures the attendance totals of a class of 35 for a whole year. The yardstick only reads the same rows. */
 export default function attendance(): Figure[] {
   return withSample(measure);
 }

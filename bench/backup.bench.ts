@@ -16,7 +16,7 @@ const ATTACHMENT_BYTES = 2 * MIB;
 const DATABASE_BYTES = 20 * MIB;
 const ROUNDS = 3;
 
-/** The teacher waits for a backup whenever she quits. So it may take little longer than processing every byte once. */
+/** The teacher waits for a backup whenever she quits. So it must take hardly longer than processing every byte once. */
 export default function backup(): Figure[] {
   const folder = mkdtempSync(join(tmpdir(), 'orvane-bench-'));
   try {

@@ -13,7 +13,7 @@ import { type Figure, median } from './figure';
 const EXAMS = 20;
 const ROUNDS = 21;
 
-/** Measures the import of a teacher's whole term of exams at once, with only new scores and all questions answered. */
+/** Measures the import of a whole term of exams, with only new scores. All questions of the import are answered. */
 export default function examImport(): Figure[] {
   return withSample((db) => {
     const rooms = listSections(db, activeYear(db)?.id ?? '').map(({ id }, room) => ({
@@ -80,7 +80,7 @@ function termOfExams(db: Db, rooms: readonly Room[]) {
   return { bytes: asBytes(resultsFile(classes)), decisions };
 }
 
-/** Adds as many assignments as an import of the exams would, so that the yardstick can write to them. */
+/** Adds empty assignments for the yardstick's scores, as many as the import creates. */
 function blankColumns(db: Db, { subjectId }: Room): string[] {
   const [period] = listPeriods(db, activeYear(db)?.id ?? '');
   if (!period) return [];

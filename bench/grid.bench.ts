@@ -7,7 +7,7 @@ import { openMainPage } from './page';
 const CHILDREN = 35;
 const ASSIGNMENTS = 60;
 
-/** The answers to the page's calls are ready, so that only the page is measured. */
+/** The answers to the page's calls are prepared here, because only the page is measured, without the main process. */
 const year = { id: 'year', label: '2026–27', start_date: '2026-09-01', end_date: '2027-06-30' };
 const students = Array.from({ length: CHILDREN }, (_, child) => ({
   id: `child-${child}`,

@@ -3,7 +3,7 @@ import { runDigest } from '../main/insights/digest';
 import { statementsOf, withSample } from './database';
 import { type Figure, median } from './figure';
 
-/** Measures the insights of a class of 35 on the last day of the year. The yardstick only reads their rows. */
+/** Measures the insights of a class of 35 on the last day of the year. The yardstick only reads the rows of the class. */
 export default function insights(): Figure[] {
   return withSample(measure);
 }
@@ -24,7 +24,7 @@ function measure(db: Db): Figure[] {
     },
   ];
 
-  // Leaves out the statement that stores each card.
+  // Counts the statements of `digest`, except those that store its cards: one for each card.
   const statements = () => {
     const { cards, suppressed } = digest();
     return statementsOf(db, digest) - cards.length - suppressed.length;

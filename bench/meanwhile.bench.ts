@@ -52,7 +52,7 @@ async function measure(home: string): Promise<Figure[]> {
     what: `${what}: the window’s calls wait`,
     value: Math.max(...waits),
     yardstick,
-    // The backup checks each table in one step. The longest step is a year's attendance of six classes.
+    // While the backup checks a table, all calls wait. The longest check is that of a year's attendance of six classes.
     mark: { atMost: 150 },
   }));
 }

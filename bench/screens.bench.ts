@@ -15,7 +15,7 @@ import { openMainPage } from './page';
 const ROUNDS = 15;
 const PRESSES = 20;
 const FEW = 10;
-/** A call that no screen makes when it opens. */
+/** `fillTime` makes this call to learn that main has answered all calls before it. No screen makes it when it opens. */
 const PROBE = IPC.appStatus;
 /** Insights computes a whole year whenever it opens, so it has limits of its own. */
 const INSIGHTS = 'Insights';
@@ -57,7 +57,7 @@ export default async function screens(): Promise<Figure[]> {
       value: reads.statements,
       unit: 'statements',
       yardstick: { what: `of ${FEW}`, value: reads.fewStatements },
-      // If two children in a list have the same name, one more statement reads their classes.
+      // More than 1: if two children in a list have the same name, one more statement reads their classes.
       mark: { times: 1.02 },
     },
   ];

@@ -5,7 +5,7 @@ import { type Program, startProgram } from '../e2e/harness';
 import { type Figure, middle } from './figure';
 
 const ROUNDS = 21;
-/** The program starts undisturbed for this long. Only then is its page asked when it was painted. */
+/** The benchmark connects to the program only after this time, so that it does not disturb the start. */
 const UNDISTURBED_MS = 2000;
 
 /** Measures how long a teacher waits in the morning. The yardstick is the same program with a page of one word. */

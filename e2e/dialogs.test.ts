@@ -176,7 +176,7 @@ async function buttons(): Promise<unknown[]> {
   return nodes.filter(({ role }) => role?.value === 'button').map(({ name }) => name?.value);
 }
 
-/** A "hasty" press has a time stamp from before the dialog opened or asked. All others have one from well after that. */
+/** Dates a "hasty" press before the dialog opened or showed its question, and every other press well after that. */
 const timeOf = (act: string) => Date.now() / 1000 + (act === 'hasty' ? -10 : 10);
 
 async function pressKey(act: string, code: string): Promise<void> {

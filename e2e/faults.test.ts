@@ -160,7 +160,7 @@ test('a full disk refuses a change and then a launch in a sentence, and all is w
   await ask(program, 'settings:write', change);
 
   await program.quit();
-  // Without its old profile, the browser would have to make a new one on the full disk.
+  // Deletes the browser's profile, so that the next start has to create a new one although the disk is full.
   rmSync(join(disk, 'data/chromium-profile'), { recursive: true });
   fill();
   const blocked = await start({ home: disk });

@@ -257,7 +257,7 @@ test('opens a file in the program that the desktop has for it, and leaves nothin
       .filter((file) => file.isFile())
       .map((file) => join(file.parentPath, file.name));
   const before = onDisk();
-  // The viewer gets a copy from the session's folder in memory.
+  // The data folder has no decrypted copy: the one that the viewer opens is in a folder that the desktop keeps in memory.
   expect(onDisk().filter((path) => readFileSync(path).includes(SECRET))).toEqual([]);
   const shown = readFileSync(join(home, 'shown.txt'), 'utf8').trim();
   expect(existsSync(shown)).toBe(true);

@@ -106,7 +106,7 @@ test('a class goes from the first start into a gradebook, onto paper and onto an
   }
   await keys('Escape');
 
-  // Jonah's test score is only under the misspelled name. The teacher marks it as missing by mistake, and undoes that.
+  // Deletes Jonah's test score, so only his misspelled duplicate has one. Marks it as missing by mistake, and undoes that.
   await keys(...Array(10).fill('ArrowDown'), 'Delete ArrowDown m');
   expect((await scoresOf('Jonah Holoway'))[4]).toBe('M');
   await keys('Control+z');

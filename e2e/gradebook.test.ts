@@ -66,7 +66,7 @@ test('a score counts as typed while the grid is read again and while a backup is
     await page.getByLabel('Name').fill(`Quiz, round ${round}`);
     await page.keyboard.press('Enter');
     await page.getByRole('dialog').waitFor({ state: 'detached' });
-    // The corrected grid is not loaded yet when these keys are pressed.
+    // These keys are pressed while the grid still loads the renamed assignment.
     await keys(`${round} Enter`, 'm', 'ArrowUp', 'ArrowUp', 'l');
     expect(await page.locator('tbody tr').nth(0).locator('td').nth(0).innerText()).toBe(String(round));
     await backup;
@@ -80,8 +80,7 @@ test('a score is there after the program was killed right behind the key', async
   const program = await startProgram({ from: home, home: lasting });
   const { keys } = await openGradebook(program);
   await keys('1 7 Enter');
-  // Main answers calls in order. So this waits for a score that the page sent at once, but not for one that it would send
-  // later.
+  // Main answers calls in order. So the score is stored after this call, unless the page has kept it back to send it later.
   await program.call('app:status');
   process.kill(program.pid, 'SIGKILL');
   await program.quit();

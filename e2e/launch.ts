@@ -8,7 +8,7 @@ import { followClock, setClock } from '../sample/clock';
  */
 
 export type ToProgram = { choose: string[] } | { clock: string };
-/** `profile` is sent whenever a page has loaded. */
+/** `profile`, the folder of the browser's profile, is sent whenever a page has loaded. */
 export type FromProgram = { profile: string } | { asked: unknown };
 
 const tell = (message: FromProgram) => process.send?.(message);

@@ -240,7 +240,7 @@ async function tryFromPage(listener: string): Promise<void> {
     try {
       Promise.resolve(way()).catch(() => undefined);
     } catch {
-      // The browser has refused this way at once.
+      // Some attempts throw an error, because the browser refuses them at once.
     }
     // If several navigations begin at once, the browser only tries the last one.
     await new Promise((resolve) => setTimeout(resolve, 50));

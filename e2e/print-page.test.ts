@@ -16,7 +16,7 @@ import { addAccommodation } from '../main/support/accommodations';
 import { supportCardData } from '../main/support/card';
 import { installPrinter } from './printer';
 
-/** Checks the PDF that the browser makes from the print page, and that the printer gets. */
+/** Checks the PDF that the browser makes from the print page, and that the printer receives this PDF. */
 
 const path = process.env.PATH;
 let printer: ReturnType<typeof installPrinter>;

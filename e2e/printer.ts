@@ -27,7 +27,7 @@ export function installPrinter() {
 export async function printByTheDoor<Sent>({ page }: Program, begin: () => Promise<Sent>): Promise<Sent> {
   const sent = begin();
   await ownDialog(page);
-  // The letter chooses the printer “By the door”. Enter in the next field prints.
+  // B selects the printer “By the door”. Tab moves to the number of copies, where Enter prints.
   for (const key of ['B', 'Tab', 'Enter']) await page.keyboard.press(key);
   return sent;
 }
@@ -35,7 +35,7 @@ export async function printByTheDoor<Sent>({ page }: Program, begin: () => Promi
 /** Waits until one of the program's own dialogs has the focus. Scripts of the page cannot look inside the dialog. */
 export async function ownDialog(page: Page): Promise<void> {
   const isThere = () => document.activeElement?.className === 'own-dialog';
-  // The first paper has to start a browser. So there is no limit here but that of the whole test.
+  // The first paper starts a browser, which can take long. So only the time limit of the whole test applies.
   await page.waitForFunction(isThere, undefined, { timeout: 0 });
 }
 

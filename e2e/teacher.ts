@@ -10,7 +10,7 @@ export async function ask<T = any>(program: Program, channel: string, payload?: 
   return reply.data as T;
 }
 
-/** Does the first run, without its screens. */
+/** Completes the first run by calls to main, not on its screens. */
 export async function setUp(program: Program): Promise<void> {
   await ask(program, 'firstrun:create', { passphrase: 'a window seat by the radiator' });
   await ask(program, 'firstrun:acknowledge-card', { acknowledged: true, withoutPrinting: true });

@@ -24,7 +24,7 @@ test('a program left open on Friday works on Monday, and says what was begun bef
 
   await program.moveClockTo('2026-10-19T08:05');
   await sees('You began this on Friday. The date is now Monday.');
-  // The clock had only run ahead, and is right again. When Monday really comes, the notice is back.
+  // Friday again: the computer's clock was wrong, and is corrected. The notice disappears until the real Monday.
   await program.moveClockTo('2026-10-16T16:40');
   await page.getByText('The date is now').waitFor({ state: 'detached' });
   await program.moveClockTo('2026-10-19T08:05');

@@ -2,7 +2,7 @@ import { statfsSync } from 'node:fs';
 
 const NO_ROOM = 'There is no room left on the disk.';
 
-/** The browser writes about a fifth of this when it starts. */
+/** About five times what the browser writes to its profile when it starts. */
 const LEAST_ROOM_BYTES = 32 * 1024 ** 2;
 
 export const DISK_FULL =
@@ -34,7 +34,10 @@ const SENTENCES = new Map(
   }).flatMap(([sentence, codes]) => codes.map((code) => [code, sentence])),
 );
 
-/** Returns a sentence for the teacher, or undefined if the error is not about a disk. Its code goes to the log. */
+/**
+ * Returns a sentence for the teacher, or undefined if the error is not about a disk. The error's code is left out: it is for
+ * the log.
+ */
 export function diskFault(error: unknown): string | undefined {
   if (!(error instanceof Error && 'code' in error)) return undefined;
   // Shortens the detailed codes of the database, such as SQLITE_IOERR_WRITE, to their first part.

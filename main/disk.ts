@@ -28,7 +28,10 @@ export function writeAndSync(path: string, parts: Iterable<Uint8Array>): void {
   toEnd(writeInSteps(path, parts));
 }
 
-/** The size after which a large file is flushed. One flush at the end would hold up everything else saved on the disk. */
+/**
+ * A large file is flushed each time that this much has been written. One flush at the end would hold up everything else that
+ * is saved on the disk.
+ */
 const FLUSH_AT_ONCE = 32 * 1024 ** 2;
 
 export function* writeInSteps(path: string, parts: Iterable<Uint8Array>, mode?: number): Steps<void> {

@@ -19,7 +19,7 @@ interface Codec {
 export function makeCodec(): Codec {
   // Longer texts are sent as bytes: the browser is slow with long messages, and closes the connection at more than 100 MiB.
   const LONGEST_TEXT = 256 * 1024;
-  // Marks an object that the codec has made. An object in the data that has this key itself is wrapped in a marked one.
+  // Marks an object that the codec has made. If an object in the data has this key too, the codec wraps it in a marked one.
   const TAG = '$';
   /** Only lists of at least this length are checked for repetitions, and then written in a shorter form. */
   const MANY = 8;
@@ -34,7 +34,7 @@ export function makeCodec(): Codec {
       throw new TypeError(`${value} is no number to send.`);
     if (typeof value === 'string' && value.length > LONGEST_TEXT) {
       const part = new TextEncoder().encode(value);
-      // Only for pure ASCII, where each character is one byte. UTF-8 would lose half of a surrogate pair.
+      // Equal lengths mean pure ASCII. In any other text, UTF-8 would lose a surrogate that lacks its other half.
       if (part.length === value.length) return { [TAG]: 'text', part: parts.push(part) - 1 };
     }
     if (typeof value !== 'object' || value === null) return value;
@@ -57,7 +57,7 @@ export function makeCodec(): Codec {
     return Object.hasOwn(value, TAG) ? { [TAG]: 'record', record } : record;
   }
 
-  /** Writes a list of objects with the same keys as columns, to send each key only once. There may be null between them. */
+  /** Turns objects with the same keys into a table, to send each key only once. The list may also contain null. */
   function asTable(list: readonly unknown[], parts: Uint8Array[]): object | null {
     const records = list.filter((item) => item !== null) as Record<string, unknown>[];
     const keys = Object.keys(records[0] ?? {});

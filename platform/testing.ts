@@ -15,7 +15,7 @@ const BRIDGE = `
     wire.call('ran', { id, result });
   });`;
 
-/** A script for isolated frames. It gives the page one end of a message channel, as the real one does, which reads files. */
+/** A script for isolated frames. Like the real one (`pdf-reader.ts`), it gives the page one end of a message channel. */
 const APART = `
   const { port1, port2 } = new MessageChannel();
   globalThis.port = port1;

@@ -13,9 +13,9 @@ export interface Platform {
   readonly power: PowerEvents;
   readonly viewer: Viewer;
 
-  /** Opens a hidden, empty window. It can be used at once: its functions wait for the browser if they need it. */
+  /** Opens an empty window, visible at once unless it is for printing. Its functions wait for the browser if necessary. */
   openWindow(options: WindowOptions): Window;
-  /** All open windows, including hidden ones. */
+  /** All open windows, including print windows, which are never visible. */
   windows(): Window[];
   /** Sets the function that answers all calls from pages. The page gets what `answer` resolves to, unchanged. */
   answerCalls(answer: (call: PageCall) => Promise<unknown>): void;
@@ -104,7 +104,7 @@ export interface Wire {
 }
 
 export interface PageCall {
-  /** Known from the window itself, not from what its page says. */
+  /** Set by the platform, so that a page cannot pretend to be in another window. */
   readonly from: WindowKind;
   readonly window: Window;
   readonly channel: string;
@@ -202,7 +202,7 @@ export interface SessionNetworkOperations {
   reloadProxy: NoWayOut;
 }
 
-/** The platform's own network functions, which also only throw. The kill switch replaces them and `Viewer.openAddress`. */
+/** The platform's own network functions, which also only throw. `killswitch.ts` replaces them and `Viewer.openAddress`. */
 export interface NetworkFacility {
   request: NoWayOut;
   fetch: NoWayOut;
@@ -249,7 +249,7 @@ export interface Dialogs {
   }): Promise<string | undefined>;
   /** Resolves to true if the teacher agrees. `confirm` is the text of the button for that. */
   askConsent(dialog: { title: string; message: string; confirm: string }): Promise<boolean>;
-  /** Resolves when the teacher has closed it. */
+  /** Resolves when the teacher has closed the dialog. */
   showError(title: string, message: string): Promise<void>;
 }
 
@@ -289,7 +289,7 @@ export interface Printers {
 export interface Display {
   id: string;
   primary: boolean;
-  /** The teacher's own display: a built-in panel or, since not every desktop knows that, the one with her window. */
+  /** True for a built-in display and for the one with the teacher's window: not every desktop knows which is built in. */
   internal: boolean;
   bounds: Bounds;
 }

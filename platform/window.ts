@@ -54,7 +54,7 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
   let destroyed = false;
   let mayNavigate: (address: string) => boolean = () => true;
   let isLoading = false;
-  /** The address that the program has loaded. The navigation lock is only for where the page goes by itself. */
+  /** The address that the program itself has loaded last. It is always allowed, whatever the navigation lock says. */
   let ownAddress = '';
   let lastLoad = '';
   let title = '';
@@ -98,7 +98,7 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
       onFailure: failures.emit,
     });
     prepareFramesApart(page, surroundings.rules, options.scriptApart);
-    // If the window loads its page before these are done, the browser can lose it while it replaces the empty page.
+    // Must be done before the window loads its page. The browser could lose that page while it replaces the empty one.
     await Promise.all([
       page.send('Page.enable'),
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
@@ -133,7 +133,7 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
     }
   }
 
-  /** The browser has no minimum size for windows. So one that is too small grows back after the teacher resized it. */
+  /** Enlarges a window that the teacher has made too small, because the browser has no minimum size for windows. */
   function keepLargeEnough(width: number, height: number): void {
     const { minWidth = 0, minHeight = 0 } = options;
     if (width >= minWidth && height >= minHeight) return;
@@ -201,7 +201,7 @@ export function createWindow(options: WindowOptions, surroundings: Surroundings)
     };
     const { loaderId, errorText } = await page.send('Page.navigate', { url: address });
     if (errorText) fail(errorText);
-    // Without a new document, only the fragment of the address has changed, and no load event follows.
+    // No load event follows if only the fragment of the address has changed, or if the page has already loaded.
     if (!loaderId || loaderId === lastLoad) return;
     const patience = new AbortController();
     await Promise.race([

@@ -63,8 +63,8 @@ export function keepWindows(needs: WindowsNeeds) {
     open.add(window);
     window.onClosed(() => {
       open.delete(window);
-      // If the browser could not open the window, its caller gets an error and still has to report it. So that does not
-      // count as closing the last window, which ends the program.
+      // The program ends when its last window closes. A window that never opened does not count: its caller gets an error,
+      // and still has to report it.
       if (open.size === 0 && window.wasOpen()) allClosed.emit();
     });
     return window;

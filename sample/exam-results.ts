@@ -16,7 +16,7 @@ export interface GivenExam {
   title: string;
   givenOn?: string;
   worth?: string;
-  /** In the order of `students`: the points, null if absent, or the fields that differ from a complete result. */
+  /** One result for each of `students`: the points, null if absent, or the fields that differ from a complete result. */
   results: (string | null | Record<string, unknown>)[];
 }
 

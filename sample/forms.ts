@@ -29,7 +29,7 @@ const TRIP = {
   note: 'The office holds the envelope with the late ones.\nThe association pays for three children. Do not chase them.',
 };
 
-/** Sends a form to every class. About `percent` of the children return it. In the `looking` sample, two need not. */
+/** Sends a form to every class. About `percent` of the children return it. In the `looking` sample, two are excused. */
 function send(sample: Sample, sentDate: string, dueDate: string, draft: Draft, percent: number): string {
   const { ask, at, random, classes, days, year, today } = sample;
   const { id: formId } = at(sentDate, '07:50', () =>

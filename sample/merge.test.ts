@@ -40,7 +40,7 @@ db.prepare(
 db.prepare("UPDATE student SET preferred_name = 'Onlyone' WHERE id = ?").run(survivorId);
 
 it('loses nothing but the duplicates that it counts', () => {
-  // Where the teacher has to choose between the rows of the two records, she has kept those of the survivor.
+  // Where the teacher has to choose between the rows of both records, she keeps those of the record that survives.
   for (const { table } of ask('merge:preview', { survivorId, mergedId }).needsReview)
     db.prepare(`DELETE FROM "${table}" WHERE student_id = ?`).run(mergedId);
 
@@ -102,14 +102,14 @@ it('every screen and every paper then shows one child', async () => {
     expect(JSON.stringify(content) ?? '', where).not.toContain('Twin');
     for (const list of childrenListedIn(content)) {
       const times = (child: string) => list.filter((id) => id === child).length;
-      // A list of missing work names a child several times. So the survivor may occur as often as any other child.
+      // A list of missing work has one entry for each assignment. So the merged child may occur as often as any other.
       const others = list.filter((id) => id !== survivorId).map(times);
       expect(times(survivorId), `${where}: ${list}`).toBeLessThanOrEqual(Math.max(1, ...others));
     }
   }
 });
 
-/** Returns the ids of all lists of children in `content`. Lists of their records have other ids, and do not count. */
+/** Returns the ids of each list of children in `content`. Skips lists of records, such as scores: they have other ids. */
 function childrenListedIn(content: unknown): string[][] {
   if (typeof content !== 'object' || content === null) return [];
   const parts = Object.values(content);

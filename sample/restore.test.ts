@@ -50,9 +50,9 @@ it('a whole year comes back on another computer with the passphrase alone, row b
     passphrase: PASSPHRASE,
     confirmed: true,
   });
-  // The other computer does not back up to the stick. It only learns the folder's name.
+  // The restore reports the stick as the old computer's backup folder, but this computer does not use it.
   expect(outcome).toMatchObject({ status: 'ready', inheritedBackupFolder: stick });
-  // The setting is now null instead of the stick, so that the teacher is asked for another folder.
+  // The restore has set the folder to null, so that the teacher is asked for another. Before, there was no such setting.
   requireDb().prepare("DELETE FROM app_setting WHERE key = 'backup.folder'").run();
   const after = everything();
   for (const [table, rows] of before.rows)

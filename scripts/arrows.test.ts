@@ -14,7 +14,7 @@ const ARROWS: Record<string, readonly string[]> = {
   main: ['shared', 'platform'],
 };
 
-/** The parts that all features are built on. Features may import any of their files, but they may import no feature. */
+/** All features are built on these parts. Features may import any of their files, but these parts may import no feature. */
 const GROUND: Record<string, readonly string[]> = {
   main: [
     ...['db', 'blobs', 'ipc', 'keys', 'privacy', 'security', 'settings'],

@@ -49,7 +49,7 @@ async function buildPages(pages, outdir) {
   });
   for (const [path, { entryPoint, imports, inputs }] of Object.entries(metafile.outputs)) {
     const file = join(root, path);
-    // Not every entry point is a page: a module that a page imports later is one too.
+    // Only these entry points are pages. A module that a page imports later also has an `entryPoint`.
     if (entryPoints.some((page) => page.in === entryPoint)) {
       const shared = imports
         .filter(({ kind }) => kind === 'import-statement')
@@ -98,7 +98,7 @@ export async function buildProgram() {
       keepNames: true,
       sourcemap: true,
     }),
-    // A build of its own, so that the program contains nothing of it.
+    // Builds the sample separately, so that none of it gets into the program's files.
     build({ ...node, entryPoints: { home: 'sample/home.ts' }, outdir: join(dist, 'testing') }),
     build({
       ...browser,

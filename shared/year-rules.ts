@@ -89,7 +89,7 @@ export function uncoveredRanges(year: DateSpan, periods: DateSpan[]): DateSpan[]
     cursor = dayAfter(endDate);
   }
   gaps.push({ startDate: cursor, endDate: year.endDate });
-  // After a correction of the year's dates, a grading period can be outside the year. A gap never goes beyond the end of the
+  // After a correction of the year's dates, a grading period can be outside the year. So gaps are cut off at the end of the
   // year.
   return gaps
     .map((gap) => (gap.endDate > year.endDate ? { ...gap, endDate: year.endDate } : gap))

@@ -56,7 +56,7 @@ export const collectionRoster = (
 ): ListedStudent[] => listStudents(db, IN_ITS_CLASSES, inItsClasses(collection, [date]));
 
 /**
- * Returns the children whose money can be recorded. These are the children in the collection's classes on `asOf`, or else on
+ * Returns the children whose money can be recorded: those in the collection's classes on `asOf` or, if that is absent, on
  * the due date or today. Every child with an entry that is not voided is included as well, even one who has left.
  */
 export function collectionChildren(

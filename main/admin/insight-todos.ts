@@ -5,7 +5,7 @@ import { seenBefore } from '../insights';
 import { TodoError } from './error';
 import { createTodo, findTodos } from './todos';
 
-/** To-dos that the teacher made from an insight. The program never makes one by itself. */
+/** To-dos that the teacher made from an insight, such as a card about missing work. The program never makes one. */
 
 const PREFIX = 'insight:';
 
@@ -26,8 +26,9 @@ export const todoForInsight = (db: Db, occurrenceKey: string): TodoInsightState 
   todosForInsights(db, [occurrenceKey]).get(occurrenceKey) ?? { completed: [] };
 
 /**
- * Returns the to-dos that were made from each insight, and leaves out insights without any. When the oldest day of an
- * insight falls out of its period, the insight gets a new key. To-dos that were made under the old key count, too.
+ * Returns the to-dos that were made from each insight, and leaves out insights without any. The key of an insight contains
+ * its dates, so it changes when the oldest day is no longer counted. To-dos with an earlier key are included, unless the
+ * insight has become more urgent or has new missing work.
  */
 export function todosForInsights(db: Db, occurrenceKeys: string[]): Map<string, TodoInsightState> {
   const listed = sql<{ key: string; todoId: string }>(

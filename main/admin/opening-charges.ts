@@ -38,8 +38,8 @@ export function createCollection(db: Db, draft: Payload<'money:create-collection
 }
 
 /**
- * Charges every child without a charge that counts. `again` has the names of those whose earlier charge was voided, since
- * that may have been on purpose.
+ * Charges every child who has no charge yet, or only voided ones. `again` has the names of the children with voided charges,
+ * because the teacher may have voided them on purpose.
  */
 export function chargeStudents(
   db: Db,

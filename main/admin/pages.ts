@@ -19,7 +19,7 @@ import { listEntries, rangeOf, summary } from './pd';
 const labelled = <Name extends string>(name: Name, cents: number) =>
   ({ [`${name}Cents`]: cents, [`${name}Label`]: formatCents(cents) }) as Labelled<Name>;
 
-/** Returns the name in class (`ID-GN`) and the legal name (`ID-LN`) of the child on each line. */
+/** Returns two columns for the printed page: the children's names in class (`ID-GN`) and their legal names (`ID-LN`). */
 function namesOf(db: Db, yearId: string, lines: { studentId: string }[]) {
   const ids = lines.map(({ studentId }) => studentId);
   const students = studentNames(db, ids);

@@ -75,7 +75,7 @@ export function attachCertificate(db: Db, entryId: string, attachmentId: string 
   return requireEntry(db, entryId);
 }
 
-/** Sorted by end date. */
+/** A window is a period with a target of hours. Sorted by end date. */
 export const listWindows = (db: Db): PdWindow[] =>
   sql<PdWindow>(
     db,
@@ -102,7 +102,7 @@ export function removeWindow(db: Db, windowId: string): void {
   sql(db, 'DELETE FROM pd_window WHERE id = ?').run(windowId);
 }
 
-/** `range` limits only the total and the categories. School years and windows have dates of their own. */
+/** `range` limits only the total and the categories: school years and target periods (`windows`) have their own dates. */
 export function summary(db: Db, range: DateRange = ALL_TIME): PdSummary {
   const entries = listEntries(db);
   return {

@@ -13,7 +13,7 @@ import { createTodo } from './todos';
 interface GeneratedItem {
   source: GeneratedSource;
   sourceKey: string;
-  /** Other source keys that an existing to-do for the same thing may have. */
+  /** An existing to-do for the same thing may have one of these keys. Then no second one is made. */
   formerKeys?: string[];
   title: string;
   dueDate: string;
@@ -41,7 +41,8 @@ const contactFollowUps: Generator = (db, yearId) =>
     .all(yearId)
     .map(({ id, isConference, ...about }) => ({
       ...itemOf(isConference ? 'conference' : 'contact', id),
-      // The topics of the contact decide the source of its to-do. They may have been corrected since the to-do was made.
+      // The source is "conference" if the contact has that topic, and otherwise "contact". The teacher may have corrected
+      // the topics since the to-do was made.
       formerKeys: [`contact:${id}`, `conference:${id}`],
       ...about,
     }));
@@ -167,7 +168,7 @@ const GENERATORS = [
   gradingPeriodEnds,
 ];
 
-/** Makes one to-do for each date, and no second one when that is done. Only a to-do that was removed is made again. */
+/** Makes one to-do for each date. A to-do that is done is not made again, but one that the teacher removed is. */
 export function sweep(db: Db, yearId: string): SweepResult {
   assertYearOpen(db, yearId);
   return inTransaction(db, () => {

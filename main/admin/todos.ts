@@ -71,7 +71,10 @@ export function overdueCount(db: Db, { yearId, asOf }: Payload<'todo:overdue-cou
 
 type NewTodo = Payload<'todo:create'> & { source?: TodoSource; sourceKey?: string | null };
 
-/** If an open to-do with the same source key exists, returns that one: the teacher may have pressed the button twice. */
+/**
+ * `sourceKey` names what the to-do is made from. If an open to-do has the same key, returns that one: the teacher may have
+ * pressed the button twice.
+ */
 export function createTodo(db: Db, draft: NewTodo): Todo {
   const { yearId, dueDate, priority = false, source = 'manual', studentId, sectionId, recurrence } = draft;
   assertYearOpen(db, yearId);
@@ -181,7 +184,7 @@ export function reopenTodo(db: Db, id: string): Todo | undefined {
   return readTodo(db, id);
 }
 
-/** If the to-do came from a date on another screen that is still there, the next sweep makes a new one. */
+/** If the to-do came from a date on another screen, the next `sweep` makes it again, unless that date is gone. */
 export function voidTodo(db: Db, id: string, reason: string): void {
   requireTodo(db, id);
   if (!reason.trim()) throw new TodoError('Removing a todo needs a reason.');

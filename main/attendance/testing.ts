@@ -6,8 +6,8 @@ import { type DayMark, markDay, takeAttendance } from './register';
 export const [TUESDAY, WEDNESDAY, THURSDAY] = ['2026-10-06', '2026-10-07', '2026-10-08'] as const;
 
 /**
- * Sets up the test classroom, and functions that mark its children and take its register. Today is the Monday after those
- * days, unless the test has set a fake clock itself.
+ * Sets up the test classroom, and functions that mark its children and take its register. Today is the Monday after
+ * `THURSDAY`, unless the test has set a fake clock itself.
  */
 export function testRegister() {
   if (!vi.isFakeTimers()) {

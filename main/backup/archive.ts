@@ -41,9 +41,9 @@ import {
 export interface BackupRequest {
   sourcePath: string;
   blobDir: string;
-  /** Containers of attachments. If one is missing, no backup is written. */
+  /** Ids of attachments. If the file of one is missing, no backup is written. */
   blobIds: readonly string[];
-  /** Containers of removed files. The archive includes those that are still on disk. */
+  /** Ids of files that may be missing, such as removed ones. The archive includes those that are still on disk. */
   optionalBlobIds?: readonly string[];
   destinationDir: string;
   key: Uint8Array;

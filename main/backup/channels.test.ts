@@ -435,7 +435,7 @@ describe('a new recovery passphrase', () => {
     });
     expect(await change(`${NEW} two`, `${NEW} three`)).toMatchObject({ oldPassphraseBackups: 2 });
 
-    // A new laptop has not written any of these backups itself.
+    // A new laptop has written none of these backups itself. It still counts the one that the old card opens.
     turnOn(join(folder, 'new laptop'));
     await restore(PASSPHRASE, hers);
     changeSetting('backup.folder', backups);

@@ -28,8 +28,8 @@ let folder: string;
 beforeAll(async () => {
   for (const method of ['log', 'warn'] as const) vi.spyOn(console, method).mockReturnValue();
   folder = mkdtempSync(join(tmpdir(), 'orvane-stopped-'));
-  // Sets up an archive of another computer, and a computer in use with three backups of one day. Only the last of these
-  // should stay.
+  // Sets up an archive of another computer, and a computer in use with three backups of one day. The next backup deletes the
+  // first two of these.
   await setUp(join(folder, 'other'), OTHERS, 'Ben');
   await backupChannels['backup:now']();
   await setUp(join(folder, 'hers'), HERS, 'Ana');
@@ -52,7 +52,8 @@ afterAll(() => {
 const OPERATIONS = {
   backup: () => backupChannels['backup:now'](),
   'passphrase change': () => {
-    // Without a backup folder, no backup follows the change. The operation above tests that backup already.
+    // A change of the passphrase also makes a backup if there is a backup folder. There is none here, because the operation
+    // above tests backups already.
     forgetBackupFolder(requireDb());
     return backupChannels['settings:change-passphrase']({
       currentPassphrase: HERS,

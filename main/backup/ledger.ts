@@ -11,8 +11,8 @@ import type { ArchiveListing } from './archive';
 
 export const LEDGER_FILENAME = 'backups-written.json';
 /**
- * Lists the archives of this installation that are kept for good, because the teacher was promised them. Earlier versions
- * removed these from the ledger, so some are only in this list.
+ * Lists the archives of this installation that are kept for good, because the teacher was told that she can go back to them.
+ * Earlier versions removed these from the ledger, so some are only in this list.
  */
 const KEPT_FILENAME = 'backups-kept.json';
 export const LEDGER_VERSION = 1;
@@ -44,8 +44,8 @@ const unwritten = new Map<string, Ledger>();
 export const readLedger = (dataDir: string): Ledger => readList(ledgerPath(dataDir)) ?? new Set();
 
 /**
- * If the list cannot be read, it may have named any archive. So all archives so far are kept, and the list is written anew.
- * Only later archives can be deleted then.
+ * If the list of kept archives cannot be read, any archive may have been on it. So all archives so far are kept, and the
+ * list is written anew. Only later archives can be deleted then.
  */
 function readKept(dataDir: string): Ledger {
   const path = ledgerPath(dataDir, KEPT_FILENAME);

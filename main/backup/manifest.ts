@@ -190,7 +190,7 @@ function extraKeys(value: object, known: readonly string[]): string {
     .join(', ');
 }
 
-// ── The closure between manifest and archive ──
+// ── The check of an archive against its manifest ──
 
 /** Returns the hash and size of a file, as the manifest has them. */
 export const digest = (pieces: Iterable<Uint8Array>) => toEnd(digestInSteps(pieces));

@@ -111,7 +111,10 @@ export function keptForTheirCard(
   );
 }
 
-/** Returns the end of a local day. So the teacher is never told to discard a card on a day when its archive still exists. */
+/**
+ * Returns until when an archive is kept for its recovery card. This is the end of a local day, so that the teacher is never
+ * told to discard a card on a day when its archive still exists.
+ */
 export function oldPassphraseHorizon(createdAt: Date): Date {
   const horizon = new Date(createdAt.getTime() + OLD_PASSPHRASE_KEEP_DAYS * 24 * 60 * 60 * 1000);
   horizon.setHours(23, 59, 59, 999);

@@ -15,10 +15,11 @@ import { type Steps, toEnd } from '../steps';
 import { blameBackupDisk, isDamage, readBack } from './backup-disk';
 
 /**
- * Makes a complete, encrypted copy of the database at one moment. Attaches a second encrypted file and fills it with the
- * statements from the schema, because SQLite's own backup and export functions bypass our cipher settings.
+ * Makes a complete, encrypted copy of the database at one moment. Attaches a second encrypted file, creates the same schema
+ * in it and copies the rows, because SQLite's own backup and export functions bypass our cipher settings.
  *
- * After a restore, the schema comes from an outside file. So names are quoted, and each statement is prepared separately.
+ * After a restore, the schema comes from an outside file, and could contain SQL that does harm. So names are quoted, and
+ * each statement is prepared separately: `prepare` refuses a text with a second statement.
  */
 
 export interface SchemaObject {
@@ -156,8 +157,8 @@ function* copyThrough(db: Db, tempPath: string, key: Uint8Array): Steps<Snapshot
   assertRegistryComplete(db, registry);
 
   run(`ATTACH DATABASE '${tempPath.replaceAll("'", "''")}' AS ${SNAP} KEY "${rawKeyLiteral(key)}"`);
-  // A cache of 8 MB has room for the pages that are still being filled. With a larger one, writing the last pages would take
-  // long.
+  // A cache of 8 MB has room for the pages that are still being filled. A larger one would also hold back finished pages
+  // until the end, and writing them all at once would take long.
   db.pragma(`${SNAP}.cache_size = -8192`);
   // The copy itself is not flushed to the disk, but the archive that it becomes part of is.
   db.pragma(`${SNAP}.synchronous = OFF`);

@@ -72,8 +72,8 @@ export function commitRestore(
 }
 
 /**
- * Called at every start, before the key file is read. Also deletes what a restore left that was stopped before it moved
- * anything: this can be as large as all attachments.
+ * Called at every start, before the key file is read. If a restore was stopped before it moved anything, deletes its files:
+ * they can be as large as all attachments.
  */
 export function finishInterruptedRestore(paths: AppPaths = requirePaths()): void {
   tidyAway(probeDirOf(paths));

@@ -16,9 +16,9 @@ export function assertNotUnplugged(dataDir: string, folder: string): void {
 }
 
 /**
- * Returns the earlier backups of this folder if all of them are gone. Its stick may be unplugged then, even if the folder is
- * still there, but empty. Backups that were written into that folder meanwhile do not count. If another disk is mounted
- * there, such as a new stick, returns none.
+ * Returns the earlier backups of this folder if all of them are gone, and otherwise none. Their stick may be unplugged then,
+ * even if the folder still exists. Backups that were written into it since then do not count as earlier ones. If another
+ * disk is mounted there, such as a new stick, returns none.
  */
 export function earlierOnesAway(dataDir: string, folder: string): string[] {
   const earlier = lastTrouble()?.away ?? writtenInto(dataDir, folder);

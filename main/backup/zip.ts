@@ -224,7 +224,9 @@ export function* readZip(source: Source): Generator<{ path: string; contents: Pi
   }
 }
 
-/** Even the manifest of an archive with 65,535 files, the most possible, is smaller. */
+/**
+ * The largest entry that is read at once. Even the manifest of an archive with 65,535 files, the most possible, is smaller.
+ */
 const MOST_AT_ONCE = 16 * MIB;
 
 /** Reads only the directory and this entry, and does not check the others. Use it to list archives, never to restore one. */

@@ -27,7 +27,10 @@ function gateOf(db: Db, yearId: string) {
       const entryUnresolved = namesOthers(entry, options.roster);
       return (body: string) => textForPrint({ body, entryUnresolved }, options);
     },
-    /** For fields such as the location, where the teacher is not asked about typed names. */
+    /**
+     * Withholds a text that names another child. For fields such as the location, where the teacher is not asked about typed
+     * names.
+     */
     withoutNames: (typed: string | null, mayBeNamed: string[]) =>
       hasPlainNames(typed ?? '', options.roster, { excludeStudentIds: mayBeNamed }) ? WITHHELD_TEXT : typed,
   };

@@ -33,8 +33,8 @@ export function createEntry(db: Db, draft: BehaviorEntryDraft): BehaviorEntry {
   const entryId = randomUUID();
   const now = nowIso();
   /**
-   * `asked` is the child's id in the draft, which `reports` uses as well. That record may have been merged into another one
-   * since.
+   * `asked` is the child's id in the draft and in `reports`. The id in `place` is another one if the child's record was
+   * merged since.
    */
   const write = (place: Place, body: string | undefined, asked?: string) => {
     const isNamed = reports.some(

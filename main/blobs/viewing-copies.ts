@@ -16,8 +16,8 @@ export function folderInMemory(dataDir: string): string | undefined {
 
 /**
  * Makes the decrypted copies that outside viewers open. They are kept in memory, so that nobody finds them on the disk of a
- * laptop that was stolen while it slept, or later in the free space of the disk. They go to the disk only if the memory has
- * no room.
+ * laptop that was stolen while it slept, or later in the free space of the disk. They go to the disk only if there is no
+ * folder in memory, or no room in it.
  */
 export class ViewingCopies {
   readonly folders: readonly string[];

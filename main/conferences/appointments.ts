@@ -55,8 +55,8 @@ export function requireAppointment(db: Db, appointmentId: string): Appointment {
 }
 
 /**
- * Leaves out a removed child's appointments, unless the conference was held or missed: their times are free for others. If
- * the child is restored, they are listed again.
+ * Leaves out the appointments of a removed child, so that other families can have these times. A conference that was held or
+ * missed stays in the list. If the child is restored, all appointments are listed again.
  */
 const LIVE = `round_id = ? AND appointment.voided_at IS NULL
   AND (status IN ('held', 'no-show') OR ${STILL_HERE})`;
@@ -251,8 +251,8 @@ export function setRecipients(
 }
 
 /**
- * Returns the first preferred language that is recorded. Only a suggestion: the family may bring somebody who speaks both
- * languages.
+ * Returns the preferred language of the first invited adult who has one. Only a suggestion: the family may bring somebody
+ * who speaks both languages.
  */
 export function interpreterSuggestion(db: Db, appointmentId: string): string | null {
   const languages = requireAppointment(db, appointmentId).recipients.map(({ preferredLanguage }) =>

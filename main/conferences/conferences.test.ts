@@ -139,7 +139,7 @@ it('says which of two with one full name has no time yet, and which one has it',
   const names = unscheduledStudents(room.db, room.roundId, room.sectionId).map(({ name }) => name);
   expect(names).toEqual(['Ana Alvarez (1)', 'Ana Alvarez (2)', 'Chloe Chen', 'Dev Desai']);
   const { studentName } = room.book('15:30');
-  // The other child keeps the number, although the list now has only one Ana Alvarez.
+  // The child without a time is still listed with a number, such as "(2)", although the list now has only one Ana Alvarez.
   expect(unscheduledStudents(room.db, room.roundId, room.sectionId)[0]?.name).toBe(
     names.find((name) => name.startsWith('Ana') && name !== studentName),
   );

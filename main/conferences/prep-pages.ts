@@ -79,8 +79,8 @@ function classOf(db: Db, { studentId, yearId, sectionId }: PrepScope): string {
 }
 
 /**
- * Refused unless the teacher has ticked the box for this child: an empty page would look as if the child had no
- * accommodations.
+ * Throws unless the teacher has ticked "Include accommodation detail" for this child. An empty page instead would look as if
+ * the child had no accommodations.
  */
 export function supportAddendumData(
   db: Db,

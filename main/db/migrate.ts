@@ -7,7 +7,7 @@ export interface Migration {
   version: number;
   name: string;
   sql: string;
-  /** The reference of the review, for a migration that deletes or rewrites rows. */
+  /** Names the review in which this migration was approved. If absent, the migration may not delete or rewrite rows. */
   destructiveReviewedRef?: string;
 }
 

@@ -15,7 +15,7 @@ export interface BatchPlan {
   templateId: string;
   /** Whether all copies go into one PDF. */
   combined: boolean;
-  /** In the order of `students`. */
+  /** One for each child, in the order in which `planBatch` got the children. */
   jobs: BatchJob[];
 }
 

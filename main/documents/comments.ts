@@ -57,7 +57,7 @@ export function getComment(
 export const getById = (db: Db, id: string): ReportComment | undefined =>
   sql<ReportComment>(db, `SELECT ${COLUMNS} FROM report_comment WHERE id = ?`).get(id);
 
-/** Returns all comments about a child in one school year, as a snapshot of that year would store them. */
+/** Returns all comments about a child in one school year, as the table `year_snapshot` would store them. */
 export const commentsForSnapshot = (db: Db, studentId: string, yearId: string) =>
   sql<Pick<ReportComment, 'gradingPeriodId' | 'kind' | 'body' | 'status'>>(
     db,

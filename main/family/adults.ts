@@ -7,8 +7,8 @@ import { resolveCanonical, rowsByChild } from '../roster';
 import { FamilyError } from './error';
 
 /**
- * Stores the adults of each child. A permission to collect the child belongs to one record. A ban also applies to the
- * child's other adults who could be the same person, judged by the name.
+ * Stores the adults of each child. If the same person was entered twice, a permission to collect the child applies only to
+ * the entry that has it. A ban applies to every entry that could be the same person, judged by name and relationship.
  */
 
 type Row = Omit<AdultRecord, 'livesWith' | 'phones'> & { livesWith: 0 | 1; phones: string };

@@ -50,7 +50,7 @@ it('logs one call about several children as an entry each, with what is about on
     recipients: [{ adultId: mother.id, name: 'Inés' }],
     linkedCount: 2,
   });
-  // The entry belongs to the surviving record, although the summary was given for the merged id.
+  // Chloe's record was merged into Benny's, so what was entered under her id is filed for Benny.
   expect(second).toMatchObject({ studentId: benny, summary: 'Needs boots', followUpDate: '2026-10-09' });
 
   voidContactEntry(db, first?.id ?? '', 'Wrong child');

@@ -54,7 +54,7 @@ export interface NewPattern {
 /** Replaces the child's whole pattern for the school year. It is a setting, so the old pattern is not kept. */
 export function setPattern(db: Db, input: NewPattern): DismissalPattern {
   const { yearId, kind, slots } = input;
-  // Only an alternating pattern has weeks A and B.
+  // The day on which week A starts. Only an alternating pattern has weeks A and B.
   const anchorDate = (kind === 'alternating' && input.anchorDate) || null;
   assertYearOpen(db, yearId);
   if (kind === 'alternating' && !anchorDate)

@@ -131,7 +131,7 @@ function blocksFor(
   });
 }
 
-/** Returns what documents print about an adult who may, or must not, collect the child. */
+/** Returns what documents print about one adult on the list of those who may, or must not, collect the child. */
 export const printedPickup = ({
   adult: { name, relationship, phones },
   status,

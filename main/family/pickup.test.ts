@@ -119,7 +119,8 @@ it('answers for its date: who must not first, and each adult’s next change', (
     ['Rosa', 'not-authorized', '2026-10-12'],
     ['Zed', 'authorized', '2026-10-12'],
   ]);
-  // Zed's next change is a permission. But one that starts today, without an end, would also end the ban that comes later.
+  // `upcoming` only shows Zed's next change, a permission. But a new permission from today on, without an end, would also
+  // end his later ban. So `bansMetBy` has to find that ban.
   expect(bansMetBy(bans, { adultId: zed, from: '2026-10-11', until: null })).toMatchObject([
     { from: '2026-11-02' },
   ]);

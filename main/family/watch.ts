@@ -43,8 +43,9 @@ const holds = (ban: string) =>
 
 /**
  * Counts the adults who have no ban of their own, but are barred because they could be the same person as a barred adult. A
- * page that was printed before this applied to them can still say that they may collect the child. Each of them counts as
- * 1000. Otherwise the total could stay the same if other ranges begin or end on the same day.
+ * page that was printed before this applied to them can still say that they may collect the child. This count is added to
+ * those of `ANSWERS`. Each adult counts as 1000, so that the total changes even if other ranges begin or end on the same
+ * day.
  */
 const REACHED_BY_NAME: WatchedRows = {
   table: `pickup_authorization ban
@@ -59,7 +60,7 @@ const REACHED_BY_NAME: WatchedRows = {
 
 export const PICKUP: WatchedRows[] = [...ANSWERS, REACHED_BY_NAME];
 
-/** For a document that leaves out adults who must not collect the child, but does not say who may. */
+/** The records behind a document that leaves out adults who must not collect the child, but does not say who may. */
 export const BANS: WatchedRows[] = [
   ...ANSWERS.map((rows) => ({
     ...rows,
@@ -140,9 +141,9 @@ export function sheetFreshnessFor(db: Db, sheet: SheetScope, today = todayIso())
 }
 
 /**
- * A page that was printed for a future day does not show a ban that ends before that day. But somebody may be using the page
- * today. Returns what this changes in the page's freshness report, or null if the page shows all of today's bans. Also
- * returns null if `changed` already says that the page is out of date about who may collect a child.
+ * Finds bans that apply today, but are missing on a page that was printed for a future day, because they end before that
+ * day. Somebody may be using the page today. Returns what this changes in the page's freshness report, or null if no ban is
+ * missing. Also returns null if `changed` already says that the page is out of date about who may collect a child.
  */
 export function lostBan(
   db: Db,

@@ -180,7 +180,8 @@ describe('filing', () => {
     blobs.sweepOrphans();
     expect(containers()).toHaveLength(3);
 
-    // If another table refers to files, `releaseUnfiled` has to know it. Otherwise the next start deletes those files.
+    // If a further table ever refers to files, `releaseUnfiled` has to look there, too. Otherwise the next start deletes
+    // those files.
     const naming = db.prepare(
       `SELECT sqlite_master.name FROM sqlite_master JOIN pragma_foreign_key_list(sqlite_master.name) AS key
        WHERE sqlite_master.type = 'table' AND key."table" = 'blob' ORDER BY 1`,

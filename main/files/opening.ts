@@ -13,7 +13,7 @@ export const VIEWER_CACHE_NOTE =
   'Orvane decrypts a copy into a temporary folder so your computer can open it, and wipes that folder when you close the app. The program that opens it may keep its own copy in its recent files or its cache — that part is outside this app.';
 
 export interface OpenOptions {
-  /** The teacher has accepted the warning. */
+  /** The teacher has accepted the warning about this kind of file. */
   confirmed?: boolean;
   /** The teacher has already read what happens to the decrypted copy. */
   noteShown?: boolean;
@@ -70,7 +70,7 @@ export async function openAttachment(
 export async function previewBytes(db: Db, blobs: BlobStore, attachmentId: string): Promise<FilePreview> {
   const { blobId, previewable, contentClass } = requireFile(db, blobs, attachmentId);
   if (!previewable) throw new FilesError('That kind of file has no in-app preview.');
-  // A name such as "letter.exe.pdf" is previewable and active at once.
+  // A name such as "letter.exe.pdf" has two extensions: one that can be previewed, and one that runs a program.
   if (contentClass === 'active')
     throw new FilesError('That kind of file cannot be opened from inside the app.');
   return whileThere(blobs, blobId, previewInSteps(blobs, blobId));

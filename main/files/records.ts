@@ -17,7 +17,8 @@ import { normalisedTags } from './tags';
 
 /*
  * Reads the lists of filed documents. The database knows where a file is filed, but not its name, type and size: these are
- * read from the first bytes of its container. A list still shows a file whose container is missing or damaged.
+ * read from the first bytes of its container, the encrypted file on the disk. A list still shows a file whose container is
+ * missing or damaged.
  */
 
 const COLUMNS = `attachment.id, blob_id AS blobId, source, template_id AS templateId, note,
@@ -82,7 +83,7 @@ export function search(db: Db, blobs: BlobStore, query: Query): Attachment[] {
   );
 }
 
-/** Counts the files that the search would find without its text and its own limit. Does not count beyond `MOST_FOUND`. */
+/** Counts the files that match the query, without regard to its `text` and `limit`. Does not count beyond `MOST_FOUND`. */
 export const countFound = (db: Db, query: Query): number =>
   sql<{ count: number }>(
     db,

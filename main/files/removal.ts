@@ -23,7 +23,8 @@ const storedFile = (db: Db, attachmentId: string) =>
   ).get(attachmentId);
 
 /**
- * Removes a file from all lists, but keeps its container. If the file was removed before, the first time and reason stay.
+ * Removes a file from all lists, but keeps its container, the encrypted file on the disk. If the file was removed before,
+ * the first time and reason stay.
  */
 export function voidAttachment(db: Db, blobs: BlobStore, attachmentId: string, reason: string): void {
   if (!reason.trim()) throw new FilesError('Removing a file needs a reason.');

@@ -53,7 +53,7 @@ describe('who has to return it', () => {
     expect(listForms(db, room.yearId, DUE, club)).toHaveLength(1);
     expect(listForms(db, room.yearId, DUE, 'another class')).toEqual([]);
 
-    // Once Chloe’s enrollment dates are corrected, the mark is there.
+    // The mark is stored although this throws. So it is there once Chloe’s enrollment dates are corrected.
     expect(() => setStatus(db, id, chloe, 'excused')).toThrow(
       'That child is not on this form’s class list for the dates it covers.',
     );

@@ -12,7 +12,8 @@ import { requireForm } from './records';
 /** Stores, for each child, whether a form has been returned. */
 
 /**
- * Throws if the child is not on the form's list, but keeps the mark: the child's enrollment dates may be corrected later.
+ * If the child is not on the form's list, stores the mark and then throws. The mark counts once the child's enrollment dates
+ * are corrected.
  */
 export function setStatus(
   db: Db,

@@ -15,7 +15,7 @@ const percents = (summary: ReturnType<typeof studentAcademics>) => {
 
 it('compares a period with the one before it by date, and averages the year over graded periods', () => {
   const { db, yearId, periodId, studentIds, assign, score, addPeriod } = testGradebook();
-  // Added after Q1, but before it by date.
+  // Added after Q1, but with earlier dates.
   const summer = addPeriod('Summer', '2026-08-01', '2026-08-31');
   const later = addPeriod('Q2', '2026-11-15', '2027-01-31');
   score(assign('Reading', 100, { gradingPeriodId: summer }), 88);

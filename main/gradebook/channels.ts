@@ -68,7 +68,8 @@ export const gradebookChannels = {
     return { ok: true };
   },
   'grade:missing-work': ({ sectionId, yearId, asOf = todayIso() }) => {
-    // The age of missing work is counted day by day: up to the year 9999, that would block the program for seconds.
+    // Ends the count a year from today at the latest. `missingWork` goes through the days one by one, so a date in the year
+    // 9999 would block the program for seconds.
     const [until] = [asOf, addDays(todayIso(), 366)].sort();
     return { rows: missingWork(requireDb(), sectionId, yearId, until) };
   },

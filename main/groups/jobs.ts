@@ -141,8 +141,8 @@ interface WeekToFill {
 }
 
 /**
- * Hands out the jobs that nobody holds in that week. A job that a child holds stays with that child. But if the child has
- * left the class, the job goes to one who has none and is still there.
+ * Hands out the jobs that nobody holds in that week. A child who holds a job keeps it. But if that child has left the class,
+ * the job goes to one who is still there and has none.
  */
 export function assignWeek(db: Db, { yearId, sectionId, week, date }: WeekToFill): JobAssignment[] {
   assertYearOpen(db, yearId);
@@ -198,8 +198,8 @@ const ASSIGNMENTS = `SELECT held.id, job_id AS jobId, name AS jobName, student_i
   WHERE held.section_id = :sectionId`;
 
 /**
- * Returns a date for the jobs of that week: a child who left the class before it no longer holds one. Null for a past week,
- * whose jobs stay with their holders.
+ * Children who left the class before the returned date no longer hold their jobs of that week. Null for a past week, whose
+ * jobs stay with the children who held them.
  */
 function handOnDay(db: Db, sectionId: string, week: number, day = todayIso()): string | null {
   const year = sql<{ start: string }>(

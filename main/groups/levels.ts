@@ -50,7 +50,7 @@ export function setLevelTag(db: Db, { level, ...of }: LevelChange): void {
   ).run({ ...tag, level, id: randomUUID(), now: nowIso() });
 }
 
-/** Returns the subjects that have level tags. Only by these can the class be divided into balanced groups. */
+/** Returns the subjects that have level tags. Groups with balanced levels can only be made for one of these. */
 export function subjectsWithLevelTags(db: Db, sectionId: string): TaggedSubject[] {
   return sql<TaggedSubject>(
     db,

@@ -84,7 +84,8 @@ it('starts whoever was away or is new level with the others, and makes up for no
   call('2026-11-02', chloe);
   expect(inTheHat('2026-11-03')).toEqual([1, 1, 0, 1, 1]);
   call('2026-11-03', ...studentIds.filter((id) => id !== chloe));
-  // The turns with which Chloe started expire on the same day as those of the others.
+  // The turns with which Chloe started expire on the same days as those of the others. So she does not become the least
+  // called.
   for (const date of ['2026-11-12', '2026-11-20', '2026-12-01'])
     expect(inTheHat(date)).toEqual([0, 0, 0, 0, 1]);
 });

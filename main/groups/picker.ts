@@ -43,7 +43,8 @@ interface Opening {
 /** Stores who can be called on. The list stays the same for the whole session, even if a child is marked absent later. */
 export function startPickerSession(db: Db, { yearId, sectionId, date, time }: Opening): PickerSessionRecord {
   assertYearOpen(db, yearId);
-  // Pull-outs count at one moment: `time`, or now if the session is for today. Without either, none counts.
+  // The time for which pull-outs are looked up. If `time` is absent, that is now, but only for a session of today. Otherwise
+  // it is null, and pull-outs do not count.
   const moment = time ?? (date === todayIso() ? nowTime() : null);
   const eligible = eligibleStudents({
     enrolled: enrolledOn(db, sectionId, date),

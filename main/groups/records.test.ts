@@ -271,7 +271,8 @@ describe('class jobs', () => {
     for (const job of ['Leader', 'Doors', 'Plants']) createJob(db, sectionId, job);
     db.prepare('UPDATE enrollment SET leave_date = ? WHERE student_id = ?').run(DAY, ana);
     const next = currentWeek(db, yearId, DAY) + 1;
-    // There are as many weeks as children, so in some of them it would be Ana's turn.
+    // The rotation reaches each of the four children within four weeks. So Ana, who has left, would get a job in some of
+    // them.
     for (const week of [next, next + 1, next + 2, next + 3])
       expect(assignWeek(db, { yearId, sectionId, week, date: DAY })).toHaveLength(3);
   });

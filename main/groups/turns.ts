@@ -68,15 +68,18 @@ function turnsAfter(rounds: readonly Round[]): Map<string, Turns> {
 const NEVER = Number.POSITIVE_INFINITY;
 
 /**
- * Returns as many turns as the least called of these children has. The first is as old as the oldest first turn in the
- * lists, the second as the oldest second turn, and so on.
+ * Returns the turns with which a child starts: as many as the least called of these children has. The first is as old as the
+ * oldest first turn in the lists, the second as the oldest second turn, and so on.
  */
 const fewest = (all: Turns[]): Turns =>
   (all[0] ?? [])
     .map((_, turn) => Math.max(...all.map((turns) => turns[turn] ?? NEVER)))
     .filter((ago) => ago < NEVER);
 
-/** Returns as many turns as the longer list has. Each is the later one of the two turns at the same place in the lists. */
+/**
+ * Joins a child's own turns with those that `fewest` returns. The result is as long as the longer list. Where both lists
+ * have a turn, the later one counts.
+ */
 const atLeast = (own: Turns, start: Turns): Turns =>
   (own.length > start.length ? own : start).map((_, turn) =>
     Math.min(own[turn] ?? NEVER, start[turn] ?? NEVER),

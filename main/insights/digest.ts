@@ -90,8 +90,9 @@ export function weeklyReviewFor(db: Db, request: Payload<'insights:weekly'>): We
 }
 
 /**
- * Returns the date on which each card's evidence was first seen, even if the card had another key then. `seenBefore` returns
- * the earliest date last, and a `Map` keeps the last entry for a key.
+ * Returns the date on which each card's evidence was first seen. The card may have had another key then, since the key
+ * contains the dates of the evidence. `seenBefore` returns the earliest date last, and a `Map` keeps the last entry for a
+ * key.
  */
 const firstSeenOn = (db: Db, keys: string[]): Map<string, string> =>
   new Map(

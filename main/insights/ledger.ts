@@ -10,8 +10,8 @@ import { InsightsError } from './error';
 
 /**
  * Stores the earliest and the latest digest date (`asOf`) on which each card appeared. So it does not matter in which order
- * the teacher looks at several dates. A date before the end of the card's evidence does not move `first_seen_on` back: it
- * does not say when the card was news.
+ * the teacher looks at several dates. But `first_seen_on` never moves back to a date before the end of the card's evidence:
+ * the card may come from scores that were entered after that date.
  */
 export function recordOccurrences(
   db: Db,
@@ -49,7 +49,8 @@ export const ledgerForSection = (db: Db, sectionId: string, since: string): Occu
 
 /**
  * Joins each card of `:keys` (`shown`) with the stored cards that cover its dates (`seen`). The card itself is one of them.
- * When the oldest day of a card drops out of the detector's period, the card gets a new key, but nothing in it is news.
+ * A card's key contains its first and last day. So when the oldest day drops out of the detector's period, the card gets a
+ * new key, but nothing in it is news.
  * Missing work is news if a "missing" was typed later, for work due within the card's dates. `changed_at` is when that last
  * happened.
  * After two records of a child were merged, the cards of the merged record do not count: they were made from only a part of
@@ -82,15 +83,15 @@ interface SeenBefore {
   firstSeenOn: string;
   lastSeenOn: string;
   /**
-   * When a "missing" was last typed for work due within the dates of the card `key`. An earlier answer to `seenKey` was not
-   * about the card as it is now. Empty for other detectors, and if both keys are the same.
+   * When a "missing" was last typed for work due within the dates of the card `key`. An answer or a to-do for `seenKey` from
+   * before that time was not about this work. Empty for other detectors, and if both keys are the same.
    */
   changedAt: string;
 }
 
 /**
- * Returns the stored cards that cover the dates of these cards, each card itself included. The one seen first comes last. A
- * stored card that was less urgent does not count.
+ * Returns the stored cards that cover the dates of these cards, each card itself included. Leaves out stored cards that were
+ * less urgent. Sorted by `firstSeenOn`, the earliest last.
  * If the teacher first met a card while looking back at a date before the end of its evidence, `firstSeenOn` is the day on
  * which she looked.
  */

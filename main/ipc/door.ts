@@ -55,7 +55,8 @@ const AGAINST_A_RULE =
 /** Returns the sentence for the screen. Technical messages only go to the log. */
 export function teacherFacingError(channel: string, error: unknown): string {
   console.error(`[ipc] ${channel} failed: ${forTheLog(error)}`);
-  // A full disk always gets its own sentence, even from the database: nobody has to restore a backup because of that.
+  // A full disk has a sentence of its own, even if the database reports it. `STORAGE_FAILED` would suggest restoring a
+  // backup, which nobody needs then.
   if (isDiskFull(error) || !isStorageText(error)) return diskFault(error) ?? messageOf(error);
   console.error(`[ipc] ${channel} raised storage text, withheld from the screen: ${messageOf(error)}`);
   return codeOf(error).startsWith('SQLITE_CONSTRAINT') ? AGAINST_A_RULE : STORAGE_FAILED;

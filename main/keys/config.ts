@@ -12,7 +12,7 @@ export interface KeyConfig {
   /** The master key, encrypted by this computer's secure storage. */
   slotA: string;
   slotB: SlotBObject;
-  /** When the current passphrase was set. This is never the date of a card. */
+  /** When the current passphrase was set. Despite its name, this never says when a card was printed or saved. */
   recoveryCardIssuedAt: string;
   /** When the teacher finished the step with the recovery card in first run. A new passphrase does not change this. */
   recoveryCardAcknowledgedAt?: string;

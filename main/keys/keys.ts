@@ -59,9 +59,9 @@ export async function initializeKeys(
 }
 
 /**
- * Encrypts the key with a new passphrase. Returns a function that changes the key file, not a finished file, because the
- * file may change while the passphrase is being processed. The changed file has new slots and no recovery card any more: the
- * old card does not open anything that is made from now on.
+ * Encrypts the master key with a new passphrase. Returns a function that changes the key file, not a finished file, because
+ * the file may change while the passphrase is being processed. The changed file no longer says that there is a recovery
+ * card: the old card does not open anything that is made from now on.
  */
 export async function changePassphrase(
   storage: SecureStorage,
@@ -95,7 +95,10 @@ export function sealForThisComputer(storage: SecureStorage, masterKey: Uint8Arra
   return b64(storage.encryptString(Buffer.from(masterKey).toString('hex')));
 }
 
-/** Checks that both slots can be opened again. Otherwise a bad one would be noticed only on the day when it is needed. */
+/**
+ * Checks that the master key can be read back both ways: from this computer's secure storage (slot A), and with the
+ * passphrase (slot B). Otherwise a bad slot would be noticed only on the day when it is needed.
+ */
 export async function assertSlotsRoundTrip(
   storage: SecureStorage,
   slots: KeySlots,
@@ -124,7 +127,10 @@ export function assertSlotAOpens(storage: SecureStorage, slotA: string, masterKe
   if (!keysEqual(key, masterKey)) throw new KeyVerificationFailed('A', DIFFERENT);
 }
 
-/** Used at every start: no passphrase, no slow key derivation. Opening the database shows whether the key is right. */
+/**
+ * Reads the master key at every start, without a passphrase and its slow key derivation. Only opening the database shows
+ * whether it is the right key.
+ */
 export function unlockWithSlotA(storage: SecureStorage, config: KeyConfig): Uint8Array {
   if (!storage.isEncryptionAvailable()) throw new EncryptionUnavailable();
   let text: string;

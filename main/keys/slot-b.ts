@@ -105,7 +105,7 @@ export async function unwrapMasterKey(stored: unknown, passphrase: string): Prom
   }
 }
 
-/** Refuses any other costs before a key is derived, so that nobody can plant a slot with weak ones. */
+/** Also refuses all Argon2 costs except Orvane's own, before a key is derived. So nobody can plant a slot with weak ones. */
 export function validateSlotBObject(value: unknown): asserts value is SlotBObject {
   if (typeof value !== 'object' || value === null) throw new Error('slot B: not an object');
   const slot = value as Record<string, unknown>;

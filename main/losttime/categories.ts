@@ -30,7 +30,10 @@ export const LOST_TIME_CATEGORIES = [
 
 const SEEDED = 'losttime.categoriesSeeded';
 
-/** Call this before categories are listed. Then it does not matter which screen is opened first. */
+/**
+ * Adds the default categories. Call this before categories are listed: then the live lesson and the lost-time report show
+ * the same list, whichever is opened first.
+ */
 export function seedChipVocabulary(db: Db): void {
   if (!sql(db, 'SELECT 1 FROM interruption_category').get()) seedInterruptionCategories(db);
   seedCategoriesOnce(db);

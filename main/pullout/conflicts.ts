@@ -58,7 +58,7 @@ export function outNowFor(db: Db, yearId: string, date: string, time: string): O
   return outAt(occurrencesIn(db, yearId, date, date), date, time);
 }
 
-/** The teacher cannot call on these children now. */
+/** Returns the ids of the children who are in a pull-out at this time. The teacher cannot call on them. */
 export function outNowIdsFor(db: Db, yearId: string, date: string, time: string): string[] {
   return outNowFor(db, yearId, date, time).map(({ studentId }) => studentId);
 }

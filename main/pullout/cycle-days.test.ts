@@ -8,7 +8,7 @@ import { testPullouts } from './testing';
 
 const asOf = '2026-11-02';
 
-/** Speech runs on B, OT on B and C, and the Owls on B. */
+/** Two services and a group: Speech on cycle day B, OT on B and C, and the group Owls on B. */
 function rotation() {
   const room = testPullouts();
   const { db, yearId, service, group, studentIds } = room;

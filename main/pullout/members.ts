@@ -48,8 +48,8 @@ export function endMembership(db: Db, memberId: string, lastDay: string): void {
      FROM service_group_member AS place WHERE id = ?`,
   ).get(memberId);
   if (place) assertHasADay({ ...place, until });
-  // Refuses only an end that is later than before. An earlier one is always right, even if the child still has two places
-  // that overlap, as after two student records were merged.
+  // Refuses a later end than before if the child is in the group again by then. An earlier end is always right, even if the
+  // child's two places still overlap, as they can after two student records were merged.
   if (place?.next && place.until && until > place.until && until > place.next)
     throw new PulloutError(
       `That child is in this group again from ${place.next}. The last day has to be before that.`,

@@ -15,7 +15,8 @@ const ofTheirSessions = (table: string): WatchedRows => ({
 
 const SERVICES: WatchedRows[] = [{ table: 'service', where: ofStudents }];
 const SESSION_TIMES = [ofTheirSessions('service_weekday'), ofTheirSessions('service_cycle_day')];
-// The count alone is not enough: it stays the same if one exception is removed and another one added.
+// Also compares the time of the last change, since the count stays the same if one exception is removed and another one
+// added.
 const CANCELLATIONS: WatchedRows = { ...ofTheirSessions('service_exception'), changedAt: 'updated_at' };
 const GROUPS: WatchedRows[] = [
   { table: 'service_group', where: (students) => `id IN ${groupsOf(students)}`, live: 'FALSE' },

@@ -73,8 +73,8 @@ export const rosterChannels = {
       keepNewestBackup();
       return mergeStudents(requireDb(), merge);
     };
-    // If “Back up now, before merging” is still running, this merges afterwards: that backup is the only way back. If it
-    // fails, nothing is merged.
+    // If “Back up now, before merging” is still running, the merge waits for it: that backup is the only way back. If the
+    // backup fails, nothing is merged.
     const backup = backupAskedFor();
     return backup ? mustFinish(backup.then(apply)) : apply();
   },

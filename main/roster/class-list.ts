@@ -74,9 +74,9 @@ export function listNumbersOn(db: Db, sectionId: string, date: string): (student
 }
 
 /**
- * Does the same in words, for a page that can list children of any class: "number 7 on the class list", or "number 7 on the
- * list of Room 12" if the year has several classes. If the other Emma is in another class, the text is only the name of the
- * child's own class: "Room 12". Null if nobody else goes by that name.
+ * Like `listNumbersOn`, but in words, for a page that can list children of any class: "number 7 on the class list", or
+ * "number 7 on the list of Room 12" if the year has several classes. If the other child of that name is in another class,
+ * the text is only the name of the child's own class: "Room 12". Null if nobody else goes by that name.
  */
 export function listPlacesInYear(db: Db, yearId: string, date: string): (studentId: string) => string | null {
   const classes = listSections(db, yearId)

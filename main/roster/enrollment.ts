@@ -24,9 +24,9 @@ export function enrollStudent(db: Db, asked: Enrollment): void {
 }
 
 /**
- * When a child comes back into another class, ends the enrollment in the former one. A homeroom is left only for another
- * homeroom, and the child stays in all other classes. Without a homeroom, a class is left only if it was the child's only
- * one, not counting removed classes.
+ * When a child comes back into another class, ends the enrollment in the former one. A homeroom ends only if the new class
+ * is a homeroom, too, and the child stays in all other classes. If the child has no homeroom, a class ends only if it was
+ * the only one, not counting removed classes.
  */
 export function leaveFormerClass(db: Db, next: Enrollment, removedOn: string): void {
   const held = `student_id = :studentId AND year_id = :yearId AND voided_at IS NULL AND leave_date IS NULL`;

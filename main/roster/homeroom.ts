@@ -78,7 +78,7 @@ const IN_THE_CLASS = 'section_id = :sectionId';
 
 /**
  * Ends the child's homeroom in the class `sectionId`, so that the child can go on in the class `next`. Returns false and
- * changes nothing if the child would leave a homeroom for a class that is none.
+ * changes nothing if the child would leave a homeroom for another kind of class.
  */
 export function leaveHomeroom(db: Db, sectionId: string, next: Enrollment, lastDay: string): boolean {
   const left = { ...next, sectionId };
@@ -159,9 +159,9 @@ export const homeroomsIn = (db: Db, rowIds: readonly number[]): GivenUp[] =>
   ).all(JSON.stringify(rowIds));
 
 /**
- * If both records of a child had a homeroom at the same time, a merge keeps one of them and drops the other. This restores
- * the dropped one for the weeks before the other begins: otherwise nobody could mark the child's attendance in those weeks.
- * If the homeroom that was kept is in a removed class, the dropped one replaces it.
+ * If both records of a child had a homeroom at the same time, a merge keeps one homeroom and drops the other. This restores
+ * the dropped one for the weeks before the kept one begins: otherwise nobody could mark the child's attendance in those
+ * weeks. If the kept homeroom is in a removed class, the dropped one replaces it.
  */
 export function keepEarlierHomeroom(db: Db, studentId: string, given: readonly GivenUp[]): void {
   for (const { enrollment_id, section_id: sectionId, year_id: yearId, start_date: joinDate } of given) {

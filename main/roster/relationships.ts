@@ -2,7 +2,8 @@ import { type Db, sql } from '../db/sql';
 import { type CollisionPolicy, STUDENT_RELATIONSHIPS, type StudentRelationship } from './relationship-list';
 
 /**
- * Names the checks in other modules that keep a trigger from stopping a merge. The registry refers to them in `handledBy`.
+ * A trigger could refuse what a merge writes. In the registry, `handledBy` names the check that prevents this. These are the
+ * checks that are in other modules.
  */
 export const EXTERNAL_GUARDS: Record<string, string> = {
   'append-only-freeze':

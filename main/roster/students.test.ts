@@ -335,7 +335,8 @@ describe('a removed child', () => {
     move(mia, first);
     expect(rolls()).toEqual([[mia], []]);
 
-    // A class that is no homeroom takes nobody out of their homeroom. Another homeroom does, and then takes the attendance.
+    // Ana comes back into a class that is no homeroom, so she stays in her homeroom as well. Ben comes back into another
+    // homeroom, which takes his attendance from then on.
     move(ana, second);
     expect(classRoll(db, sectionId)).toHaveLength(4);
     expect(homerooms(ana)).toEqual([
@@ -351,7 +352,7 @@ describe('a removed child', () => {
       [other, '2026-10-08', null],
     ]);
 
-    // Ana is in two classes by now, so she stays in both.
+    // Ana is in her homeroom and in Period 3 by now. She stays in both.
     move(ana, first);
     expect(rolls()).toEqual([expect.arrayContaining([mia, ana]), [ana]]);
 
@@ -369,7 +370,7 @@ describe('a removed child', () => {
       [sectionId, other].filter((id) => classListOn(db, id, date).some((child) => child.id === ana));
     expect(classesOn('2026-10-04')).toEqual([sectionId]);
     expect(classesOn('2026-10-05')).toEqual([other]);
-    // The new class was the wrong one.
+    // The teacher notices that she chose the wrong class, and puts Ana back on the same day.
     voidStudent(db, ana, 'wrong class');
     restoreStudent(db, { studentId: ana, sectionId, yearId, reason: 'wrong class' });
     expect(classesOn('2026-10-04')).toEqual([sectionId]);

@@ -46,7 +46,7 @@ export function resolveRange(
   const events = inScope(listEvents(db, yearId, from, to), sectionId);
   const oneOffs = oneOffDays(db, yearId, sectionId);
   const { templates, assigned, blocks, specials } = readTimetable(db, yearId);
-  // The default may be retired: retiring a template changes no day.
+  // The default template counts even if it is retired: retiring a template changes no day.
   const byDefault = templates.find(({ isDefault }) => isDefault);
   const started = cycle !== undefined || byDefault !== undefined || templates.some(({ active }) => active);
 

@@ -80,9 +80,9 @@ export function previewRetireTemplate(db: Db, templateId: string): TemplateRetir
 }
 
 /**
- * Retiring a template changes no day. If it is the default, the cycle days that ran it only as the default now get it as
- * their own template, so that the next default does not change them. Days outside the cycle, such as a Saturday with school,
- * run the retired default until there is a new one.
+ * Retiring a template changes no day. If it is the default, it also runs on cycle days without a template of their own.
+ * These now get it as their own, so that the next default does not change them. Days outside the cycle, such as a Saturday
+ * with school, run the retired default until there is a new one.
  */
 export function setTemplateActive(db: Db, templateId: string, active: boolean): void {
   const template = requireTemplate(db, templateId);

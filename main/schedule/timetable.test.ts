@@ -70,7 +70,8 @@ it('a rotation begins where the year can reach it', () => {
   const sunday = createCycle(db, yearId, { ...ROTATION, anchorDate: '2026-08-30' });
   expect(sunday.days.map(({ label }) => label)).toEqual(['A', 'B']);
   expect(resolveDay(db, yearId, '2026-09-01').cycleDayLabel).toBe('A');
-  // If the year is corrected to an earlier one, the rotation begins with its first school day.
+  // After this correction, the rotation would begin after the end of the year. So it begins on the first day of the year
+  // instead.
   updateYear(db, { yearId, startDate: '2025-09-01', endDate: '2026-06-30' });
   expect(resolveDay(db, yearId, '2025-09-02').cycleDayLabel).toBe('B');
 });

@@ -185,7 +185,7 @@ interface ItemChanges {
   label?: string | null;
 }
 
-/** Moves the seats along with the item, and keeps their ids. A rotation does not move them. */
+/** Moves the seats along with the item, and keeps their ids. If the item is only rotated, its seats stay where they are. */
 export function moveItem(db: Db, itemId: string, changes: ItemChanges): void {
   const stored = sql<LayoutItem>(
     db,

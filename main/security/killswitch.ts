@@ -50,7 +50,7 @@ const RESOLUTION_METHODS = [
   'resolveTxt',
 ] as const;
 
-// Read only once, because `dns.promises` could later return a new copy, which would be open.
+// Read only once: `dns.promises` could later return a new copy, whose functions would not be blocked.
 const dnsPromises = dns.promises;
 
 const RUNTIME_ENTRIES: readonly Entry[] = [

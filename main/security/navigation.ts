@@ -38,7 +38,10 @@ function isFromDevServer(address: string, { devServerOrigin }: Partial<Navigatio
   return devServerOrigin !== undefined && localOrigin(address) === devServerOrigin;
 }
 
-/** Whether the address is one of the program's pages. Any other file on this computer must never get the bridge. */
+/**
+ * Whether the address is one of the program's pages. No other file on this computer may get the bridge, through which a page
+ * reaches the class data.
+ */
 export function isOwnPage(address: string, policy: NavigationPolicy): boolean {
   if (isFromDevServer(address, policy)) return true;
   try {

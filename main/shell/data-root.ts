@@ -23,7 +23,7 @@ export function resolvePaths(app: App): boolean {
     }
     closeToOthers(dataDir);
     app.setUserDataFolder(paths.userDataDir);
-    // On a full disk the browser could not even show a window with the reason.
+    // On a full disk, the browser could not start with its usual profile, not even to show the reason in a window.
     app.setSessionDataFolder(isAlmostFull(dataDir) ? throwawayProfile(app) : paths.userDataDir);
     state.paths = paths;
     return true;

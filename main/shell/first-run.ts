@@ -47,7 +47,10 @@ export function createInstallation(details: Details): Promise<ShellReplies['firs
   });
 }
 
-/** Deletes what a failed attempt has left, for example on a full disk. It is empty, and would prevent another attempt. */
+/**
+ * Deletes the files of a failed attempt, for example on a full disk. They contain no class data yet, and would prevent
+ * another attempt.
+ */
 function takeBackInstallation(): void {
   const { dbPath, blobDir, configPath } = requirePaths();
   state.db?.close();
@@ -81,7 +84,7 @@ export function acknowledgeCard({
       'No recovery card has been made yet. Save it as a PDF or print it first — or say you have written the passphrase down yourself, and Orvane will record that no card was made.',
     );
   }
-  // At the next start the program opens if this date exists, with or without a card.
+  // At the next start, the program opens only if this date exists. Whether there is a card does not matter.
   updateKeyConfig((config) => ({ ...config, recoveryCardAcknowledgedAt: nowIso() }));
   state.status = 'ready';
   return { status: state.status, recoveryCardPrinted: card.printed, recoveryCardSaved: card.saved };

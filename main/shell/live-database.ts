@@ -34,8 +34,9 @@ export function openLiveDatabase(masterKey: Uint8Array): void {
   const db = openDatabase(dbPath, { key: masterKey });
   try {
     const isNew = userVersion(db) === 0;
-    // The first backup contains the data as it was before the upgrade, so it is kept for good. Otherwise each later backup
-    // of the day would replace it, even if the upgrade stops half way and continues at the next start.
+    // There is a backup before each step of the upgrade, and each would replace the last one of the same day. But only the
+    // first contains the data as it was before the upgrade. So it is kept for good before the second one is made, in case
+    // the upgrade stops half way and continues at the next start.
     let wayBack: string | undefined;
     migrateLive(db, ({ version }) => {
       if (isNew) return;

@@ -68,12 +68,13 @@ export function applyRestore(request: ArchiveRequest & { confirmed: boolean }): 
     if (!request.confirmed) throw new RestoreRefused('A restore has to be confirmed.');
     const { dataDir } = requirePaths();
     const inspected = await inspect(request, 'to restore');
-    // Protects the archive from being replaced by another backup of the same day: one that is being written now, or the one
-    // before an upgrade of restored older data.
+    // Protects the archive from being replaced by another backup of the same day: one that is being written now, or one that
+    // is made before older data is upgraded after the restore.
     keepForGood(dataDir, request.archivePath);
     await finishWork();
-    // The teacher may restore the wrong archive, and then needs the newest backup. If the data does not open, the backup
-    // folder is unknown, but it is probably the folder of this archive.
+    // The teacher may restore the wrong archive, and then needs the newest backup. If the current data does not open, the
+    // backup folder is unknown, because that setting is stored in the data. The folder of this archive is probably the right
+    // one.
     keepNewestBackup();
     keepNewestBackup(dirname(request.archivePath));
     // From here on everything is synchronous, so no other call can use the data meanwhile.
@@ -87,8 +88,8 @@ export function applyRestore(request: ArchiveRequest & { confirmed: boolean }): 
 }
 
 /**
- * Backs up what the teacher has entered since the last backup, so that she can go back to that as well. As before an
- * upgrade, neither missing attachments nor a missing backup folder stop this: they may be the reason for the restore.
+ * Backs up what the teacher has entered since the last backup, so that she can go back to that as well. Goes on if
+ * attachments or the backup folder are missing, like the backup before an upgrade: that may be the reason for the restore.
  */
 function backUpToday({ archive, key }: InspectedArchive): void {
   if (!hasLiveData(requirePaths())) return;
@@ -128,7 +129,7 @@ function replaceLiveData(inspected: InspectedArchive, byPassphrase: boolean): Re
     result = performRestore(
       { archive, key, appSchemaVersion: highestKnownSchema(), paths, newConfig },
       () => {
-        // Not earlier, because this backup may use the last space on the disk. The following steps need none.
+        // This backup may use the last space on the disk. So it comes after all steps that need space.
         backUpToday(inspected);
         closeLiveDatabase();
       },
@@ -139,7 +140,7 @@ function replaceLiveData(inspected: InspectedArchive, byPassphrase: boolean): Re
     throw error;
   }
 
-  // With the key file of another key, new backups would have a recovery card that does not open them.
+  // The key file has to belong to the new key. Otherwise new backups would have a recovery card that does not open them.
   state.masterKey = key;
   if (byPassphrase) state.config = newConfig;
   if (!state.config) {
@@ -153,7 +154,8 @@ function replaceLiveData(inspected: InspectedArchive, byPassphrase: boolean): Re
     if (newConfig) state.config = readBackConfig(key);
     openLiveDatabase(key);
   } catch (error) {
-    // For example on a full disk. The data has already been replaced, so this is not an error that changed nothing.
+    // For example on a full disk. This does not throw: the teacher would read that nothing was changed, but her data has
+    // already been replaced.
     block('Your data is restored, but Orvane could not open it', reasonFor(error));
     return { ...result, keyPersisted: true, status: 'blocked' };
   }

@@ -41,7 +41,7 @@ export function unlock(): void {
 
 /**
  * Whether this computer has lost the key, for example because the desktop's key store was reset. The data and its key file
- * are intact then, and only slot A does not open.
+ * are intact then. Only slot A, the key that was encrypted by this computer, does not open.
  */
 export function hasLostItsKey(): boolean {
   const { status, config, masterKey, hasNoKeyStore } = state;

@@ -45,9 +45,9 @@ const OPENING_TRIES = 50;
 const BETWEEN_TRIES_MS = 100;
 
 /**
- * The first window shows this until the program loads its page there. It is a file because the program's pages are files: so
- * the page does not need a second process. After 5 seconds it explains the wait by itself, because the rest of the program
- * is busy while it upgrades the class data.
+ * The first window shows this until the program loads its main page there. Both pages are files, so that the browser can use
+ * the same process for them. The text appears after 5 seconds by CSS alone, because the main process is busy while it
+ * upgrades the class data.
  */
 const FIRST_TEXT = `<!doctype html><title>Orvane</title><link rel="icon" href="${ICON}">
 <style>
@@ -108,8 +108,8 @@ export function startPaperBrowser(profile: string, switches: Switches): Browser 
 }
 
 /**
- * Starts the projector's browser on Wayland. Only on an X server can a window choose its display, and desktops with Wayland
- * have one as well. The teacher's own window does not use it: its text would be less sharp, and the idle time unknown.
+ * Starts the projector's browser on Wayland. It uses the X server that runs there as well, because only on an X server can a
+ * window choose its display. The teacher's own window does not: its text would be less sharp, and the idle time unknown.
  */
 export function startWallBrowser(profile: string, switches: Switches): WallBrowser {
   const args = [...switches.toArguments(), '--ozone-platform=x11', '--no-startup-window'];
@@ -118,11 +118,11 @@ export function startWallBrowser(profile: string, switches: Switches): WallBrows
 }
 
 function wallIn(browser: BrowserProcess, pages: Pages): Pick<WallBrowser, 'screens' | 'openWall'> {
-  // In the background, because a window in the foreground takes the keyboard. On Wayland no program can give it back.
+  // Opens windows in the background. In front they would take the keyboard, which no program can give back on Wayland.
   const unnoticed = { newWindow: true, background: true };
   return {
     async screens() {
-      // Only a page can ask for the displays. This page may be closing: then a new one asks.
+      // Only a page can ask for the displays. If there is no page, or the page is just closing, this opens a new one to ask.
       const known = await pages
         .any()
         ?.send('Emulation.getScreenInfos')
@@ -153,7 +153,7 @@ async function openTarget(
 
 type Pages = ReturnType<typeof keepPages>;
 
-/** Connects to each page of a browser before it runs anything, and closes those that this program did not ask for. */
+/** Connects to every new page before anything runs in it, and closes pages that this program did not ask for. */
 function keepPages({ connection, ended, lastWords }: BrowserProcess) {
   const all = new Map<string, Page>();
   const expected = new Set<{
@@ -196,7 +196,7 @@ function keepPages({ connection, ended, lastWords }: BrowserProcess) {
     const error = new Error(`The browser ended before its window was open. ${await lastWords()}`);
     for (const { giveUp } of expected) giveUp(error);
   });
-  // Closes the browser's inspector. The page cannot block its keys while a drop-down list is open.
+  // Closes the browser's developer tools. The page blocks the keys that open them, but not while a drop-down list is open.
   for (const notice of ['Target.targetCreated', 'Target.targetInfoChanged'] as const) {
     connection.on(notice, ({ targetInfo: { url, targetId } }) => {
       if (url.startsWith('devtools:'))

@@ -53,7 +53,7 @@ export function connect(toBrowser: Writable, fromBrowser: Readable): Connection 
     else caller?.resolve(result);
   }
 
-  /** Forgets a closed page. Its listeners would keep its window in memory, and the document of a print window. */
+  /** Deletes a closed page's listeners. They would keep its `Window` in memory, and the document of a print window. */
   function forget(sessionId: string): void {
     listeners.delete(sessionId);
     for (const [id, caller] of waiting) {

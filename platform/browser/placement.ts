@@ -40,7 +40,7 @@ export function placementOf(opened: Promise<Page>) {
       if (!display) return;
       const { availLeft: left, availTop: top, availWidth, availHeight } = display;
       if (width <= availWidth && height + TITLE_BAR <= availHeight) return;
-      // A busy desktop can miss the request of a new window. So this checks again, each time after twice the pause.
+      // A busy desktop can miss the request to maximize a new window. So this repeats it, each time after twice the pause.
       for (let wait = FIRST_LOOK_MS; wait <= LAST_LOOK_MS; wait *= 2) {
         const { now, set } = await look();
         if (now.windowState !== 'normal') return;

@@ -7,8 +7,8 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { type Connection, connect } from './pipe';
 
 /**
- * Command-line switches for the browser. Values that are added to the same switch are joined with commas, because the
- * browser uses only the last one of several equal switches.
+ * Command-line switches for the browser. If a switch is added twice, its values are joined with a comma: of two equal
+ * switches, the browser would use only the last.
  */
 export class Switches {
   readonly #values = new Map<string, string[]>();
@@ -31,12 +31,12 @@ export function ownSwitches(): Switches {
     .add('no-first-run')
     .add('no-default-browser-check')
     .add('no-proxy-server')
-    // The browser connects to some hosts before it sends any request, for example for a link under the pointer or a hint in
-    // a page. So no host name resolves.
+    // Lets no host name resolve. Otherwise the browser would connect to some hosts before it sends any request, for example
+    // for a link under the pointer or a hint in a page.
     .add('host-resolver-rules', 'MAP * ~NOTFOUND')
     .add('password-store', 'basic')
-    // The first flag keeps the browser from reading every script twice: if a program controls it, as here, it needs the
-    // position of everything in a script. With the second flag, a screen is as fast at first as after long use.
+    // While a program controls the browser, as here, it needs the position of everything in a script, and reads each script
+    // twice. The first flag prevents that. With the second flag, a screen is as fast at first as after long use.
     .add('js-flags', '--no-enable-lazy-source-positions --no-lazy-feedback-allocation')
     // The name of the windows in the desktop's own lists.
     .add('class', 'Orvane')
@@ -60,9 +60,10 @@ export function ownSwitches(): Switches {
     // Saves two processes: a page in reserve, and one for the network, which nothing here uses.
     .add('disable-features', 'SpareRendererForSitePerProcess')
     .add('enable-features', 'NetworkServiceInProcess2')
-    // Without this feature, a frame that hangs blocks other sandboxed frames, and does not end while one of them exists.
+    // Gives each sandboxed frame its own process. In a shared one, a frame that hangs would block the others, and would not
+    // end while one of them exists.
     .add('enable-features', 'IsolateSandboxedIframes:grouping/per-document')
-    // Without this feature, the page does not notice when the process of such a frame has died.
+    // Without this feature, the page does not notice when the process of a sandboxed frame has died.
     .add('enable-blink-features', 'MessagePortCloseEvent');
   // As root, the browser cannot use its sandbox. Only in a container is there a reason to run as root.
   if (process.getuid?.() === 0) switches.add('no-sandbox');
@@ -85,7 +86,7 @@ function findProgram(): string {
   );
 }
 
-/** Switches off what the browser would store of the teacher's typing, or ask her. Each start keeps only the zoom. */
+/** Keeps the browser from storing what the teacher types, or asking her questions. Each start resets all but the zoom. */
 const PREFERENCES = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   browser: { enable_spellchecking: false },
@@ -157,8 +158,8 @@ export function startBrowser(profile: string, args: string[]): BrowserProcess {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // Otherwise Ctrl+C in the terminal would end the browser before its pages have saved what was typed.
     detached: true,
-    // `CHROME_CONFIG_HOME` is where the browser looks for its folder of crash reports. With this `PATH` it finds no mail
-    // program, which a page could otherwise open with a message.
+    // In `CHROME_CONFIG_HOME`, the browser meets the file that prevents its crash reports (see `UNWANTED_NOTES`). `PATH`
+    // leads nowhere, so that a page cannot open the mail program with a message.
     env: {
       ...process.env,
       CHROME_CONFIG_HOME: profile,

@@ -114,7 +114,7 @@ function askForPrinter({ printers }: Extract<DialogQuestion, { kind: 'print' }>)
     const count = copies.read();
     if (count) answer({ printer: printer.value, copies: count });
   });
-  // Enter prints, because most documents go once to the first printer. By default, Enter would open the list of printers.
+  // Makes Enter print, not open the list of printers: most documents are printed once, on the first printer.
   printer.onkeydown = (event) => {
     if (event.key !== 'Enter') return;
     event.preventDefault();
@@ -270,7 +270,7 @@ async function askForFiles(question: Extract<DialogQuestion, { kind: 'files' }>)
     say();
   };
   const follow = () => (chosenFolder() ? openChosen() : form.requestSubmit());
-  // Only on an entry: not beside the entries, and not on the scroll bar.
+  // Ignores double clicks beside the entries and on the scroll bar.
   entries.ondblclick = ({ target }) => target !== entries && follow();
   // On a touch screen the browser sends no double click for two taps on a list. If several entries can be chosen, the second
   // tap even deselects the entry. So this detects double taps.
@@ -336,7 +336,7 @@ async function ask(): Promise<void> {
   const question = (await wire.call('question')) as DialogQuestion;
   dialog.className = question.kind;
   dialog.ariaLabel = question.title;
-  // The privacy cover also closes the dialog, which is no answer: then the cover is up, or the dialog open again.
+  // Cancels, unless the privacy cover has closed the dialog. Then the cover is still up, or the dialog already open again.
   dialog.onclose = () => dialog.open || coverOfPage() || answer();
   // Keeps the focus in the dialog when the teacher clicks beside it.
   dialog.onmousedown = (event) => {

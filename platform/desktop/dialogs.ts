@@ -63,12 +63,12 @@ export function createDialogs(showDialog: ShowDialog, showOverPage: ShowDialog):
       let question: FileQuestion = { purpose: 'save', ...dialog };
       for (;;) {
         const [path] = await askForFiles(question);
-        // Only the extensions of the dialog count: “Grades 2.5” has none, despite its dot.
+        // A dot does not make an extension: “Grades 2.5” still needs one of those that the dialog offers.
         const isComplete = extensions.some((extension) => path?.toLowerCase().endsWith(`.${extension}`));
         if (!path || isComplete || extensions.length === 0) return path;
         const complete = `${path}.${extensions[0]}`;
         if (!existsSync(complete)) return complete;
-        // The dialog has only asked about the name as typed. It opens again with the whole name and asks about that file.
+        // The file exists. The teacher typed no extension, so she was not asked about it. The dialog opens again to ask.
         question = { ...question, folder: dirname(complete), fileName: basename(complete) };
       }
     },
@@ -88,10 +88,10 @@ export function createDialogs(showDialog: ShowDialog, showOverPage: ShowDialog):
 }
 
 /**
- * Runs a dialog of the desktop, which ends when this program ends. It would add the chosen file to the desktop's list of
- * recent files, where a child's name must not appear. So it gets another data folder, which is deleted afterwards. KDE has
- * such a list among its settings, too: there the settings folder is also replaced, and the teacher's own settings are read
- * as those of the system.
+ * Runs a dialog of the desktop, which ends when this program ends. The dialog would add the chosen file to the desktop's
+ * list of recent files, where a child's name must not appear. So it gets another data folder, which is deleted afterwards.
+ * KDE also has such a list among its settings. So its dialog gets another settings folder, too, and reads the teacher's own
+ * settings as if they were the system's.
  */
 async function runDialog({ command, args }: Command, signal?: AbortSignal): Promise<Outcome> {
   const { XDG_RUNTIME_DIR, XDG_CONFIG_HOME, XDG_CONFIG_DIRS } = process.env;

@@ -15,8 +15,8 @@ export interface Instance {
  * Makes sure that only one copy of the program runs per folder. The lock is a file lock of SQLite, so the kernel releases it
  * when the process ends, even after a crash.
  *
- * A second copy writes to the file `knock`, which the first one watches, and gets undefined. If the file is missing, no
- * other copy is watching any more, and the second copy waits for the lock.
+ * If another copy runs, this writes to the file `knock`, which that copy watches, and returns undefined. If there is no such
+ * file, the other copy is quitting, and this waits for the lock.
  */
 export function claimSingleInstance(folder: string, onSecondInstance: () => void): Instance | undefined {
   const knock = join(folder, 'instance', 'knock');
@@ -78,7 +78,7 @@ function takeLock(path: string): boolean {
     const { code = '' } = error as { code?: string };
     if (code.startsWith('SQLITE_BUSY')) return false;
     if (code === 'SQLITE_NOTADB' || code.startsWith('SQLITE_CORRUPT')) {
-      // A power cut has damaged the file. Emptied, not replaced: a new file could let in two copies that start together.
+      // Empties a file that a power cut has damaged. With a new file, two copies that start together could both get a lock.
       truncateSync(path);
       return takeLock(path);
     }

@@ -3,8 +3,8 @@ import { answerRequests, type RequestRules } from '../browser/requests';
 import { frameScript } from './frame';
 
 /**
- * Prepares the isolated frames of a page (see `WindowOptions.scriptApart`). Such a frame has its own process, where the
- * request rules and scripts of the page do not apply. It cannot load a script, so this runs the window's script in it.
+ * Prepares the isolated frames of a page (see `WindowOptions.scriptApart`). Each has its own process, so it needs the page's
+ * request rules and `frameScript` again. It cannot load a script, so this runs the window's script in it.
  */
 export function prepareFramesApart(page: Page, rules: RequestRules, script = () => ''): void {
   page.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId } }) => {

@@ -95,7 +95,7 @@ function prepareFrame(
     },
     true,
   );
-  // Keeps the browser's menu in text fields: some people paste only with the mouse. Elsewhere it is about pages.
+  // Blocks the browser's menu, which is for web pages, except in text fields: some people paste only with the mouse.
   const TYPED_INTO = 'textarea, input:not([type]), input[type=text], input[type=search]';
   addEventListener(
     'contextmenu',
@@ -193,7 +193,7 @@ function prepareFrame(
     };
     detector.addEventListener('change', () => report(detector.userState, detector.screenState));
     // The detector checks only every 15 seconds. Until then the privacy cover could appear although the teacher is back. So
-    // any input in the page reports her at once.
+    // any input in the page reports at once that she is here.
     const isHere = () => {
       if (isAway) report('active', 'unlocked');
       if (desktopTellsIdle) return;

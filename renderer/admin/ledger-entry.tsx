@@ -45,7 +45,7 @@ export function EntryFields({ collectionId, studentId, entries, draft: form, act
   const amountCents = dollarsToCents(amount);
   const isCheck = kind === 'payment' && method === 'check';
   const payments = entries.filter((entry) => entry.kind === 'payment' && !entry.voidedAt);
-  // The payment that the teacher chose may have been voided since.
+  // The payment that the teacher chose to refund may have been voided since.
   const refunded = payments.some(({ id }) => id === refundsPaymentId) ? refundsPaymentId : '';
 
   const refusal = !kind

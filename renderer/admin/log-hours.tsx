@@ -11,7 +11,7 @@ import { limitsOf } from '../common/limits';
 import type { Press } from '../common/press';
 import type { TabProps } from './tab-props';
 
-/** The props of each part of the “PD hours” tab that changes data. */
+/** The props of those parts of the “PD hours” tab that change data. */
 export interface Changes {
   actions: Press;
   onDone: TabProps['onDone'];

@@ -226,7 +226,7 @@ test('the collections are where she saw them, however far the page has moved alo
   await sees('$1.00 of cash and cheques is waiting');
   await expect.poll(scrolled).toBeGreaterThan(before + 30);
   expect(await field('Collection').boundingBox()).toEqual(place);
-  // A click on “Collection” does not scroll the page, either.
+  // A click on “Collection” does not scroll the page.
   const after = await scrolled();
   await page.mouse.click((place?.x ?? 0) + 20, (place?.y ?? 0) + 10);
   await page.locator('#collection:focus').waitFor();
@@ -249,7 +249,7 @@ test('an amount that is half typed waits with its own collection', async () => {
   await amount.fill('12.50');
   await collection.selectOption('Books');
   await expect.poll(() => amount.inputValue()).toBe('');
-  // Ana is not in this collection, and the list of its children is loaded again after the payment.
+  // Ana is not in this collection. Her amount is kept all the same, although the payment loads the list of children again.
   await collection.selectOption('Clay');
   await press('Ledger for Mia');
   await field('What happened').selectOption('payment');

@@ -17,8 +17,8 @@ interface PanelProps extends StudentStanding {
 }
 
 /**
- * What one child has paid and still owes, with a ledger to open. What is typed into the ledger stays when the data of other
- * children changes. Each collection has a draft of its own.
+ * Shows what one child has paid and still owes, with a ledger to open. What the teacher types into the ledger is kept for
+ * this child and collection, also when the list of children is loaded again.
  */
 export function StudentStandingPanel({ collectionId, onChanged, onDone, ...standing }: PanelProps) {
   const { studentId, name, balanceCents, paidCents, entries } = standing;

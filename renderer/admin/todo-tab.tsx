@@ -80,7 +80,7 @@ export function TodoTab(desk: TabProps) {
   );
 }
 
-/** Disappears with its last row. So the group itself needs `useNeighbourTakesFocus`, too. */
+/** A group disappears together with its last row. So the group, too, has to pass the focus on to its neighbour. */
 const TodoGroup = ({ heading, children }: { heading: string | null; children: ReactNode }) => (
   <div className="todos" ref={useNeighbourTakesFocus<HTMLDivElement>()}>
     {heading && <h2>{heading}</h2>}

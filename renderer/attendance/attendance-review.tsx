@@ -64,7 +64,7 @@ export function AttendanceReview(place: ReviewProps) {
 function useWholeInSight() {
   const wasSeen = useRef(false);
   return useCallback((shown: HTMLElement | null) => {
-    // Does not scroll again for the next class: the teacher has scrolled up to choose that.
+    // Does not scroll again for the next class: to choose that class, the teacher has scrolled up.
     if (!wasSeen.current) shown?.closest('.card')?.scrollIntoView({ block: 'start' });
     wasSeen.current ||= shown !== null;
   }, []);

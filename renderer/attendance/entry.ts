@@ -48,7 +48,8 @@ export interface Entry {
   /** The index of the row that the keys act on. */
   row: number;
   /**
-   * Whether the teacher went to this row herself, by mouse or arrow key. False if the mark for the child above led her here.
+   * Whether the teacher went to this row herself, by mouse or arrow key. False if the cursor moved here by itself, after the
+   * mark for the child above.
    */
   wentTo?: boolean;
   /** Whether the teacher clicked this child again after marking it. The next letter then corrects that mark. */
@@ -163,8 +164,7 @@ export function pressKey(
     case 't':
       return askAtTime('tardy');
     case 'l':
-      // The child's departure is stored already, and can only be taken back. So this key does no more than remove an
-      // absence.
+      // The stored departure of this child can only be taken back, not changed. So L only removes an absence.
       if (openDeparture(register.days.get(studentId)))
         return { ...withMark(entry, studentId, { tardy: mark.tardy }), asks: null, times: null };
       return askAtTime('left');
@@ -193,29 +193,30 @@ export function notMarkedYet({ marks }: Pick<Entry, 'marks'>, { studentIds, days
 const isException = ({ absent, tardy, left }: RegisterMark) => Boolean(absent || tardy || left);
 
 /**
- * Whether the teacher is calling the roll. She is if she has marked the children above one after another, starting with the
- * first child or with one who is present, and has not marked the next child yet.
+ * Whether the teacher is calling the roll, marking one child after another. True if she has marked every child from the
+ * first one, or from one who is present, down to this row, but not the next child.
  */
 function callsRoll({ marks, row, wentTo }: Entry, { studentIds, days }: Register): boolean {
   const isThere = (id: string) => !isException(marks.get(id) ?? {});
   const below = studentIds.slice(row + 1);
-  // If the mark for the child above led the teacher here, skips the children below who have an exception: they can have been
-  // marked before the roll. A child below who is marked present was called already.
+  // The next child of the roll call. If the cursor moved to this row by itself, skips the children below who have an
+  // exception: they can have been marked before the roll. But if the next child is marked present, the roll has passed this
+  // row already.
   const next = below.find((id) => wentTo || isThere(id));
   if (below.some((id) => days.get(id)?.taken) || (next !== undefined && marks.has(next))) return false;
   if (row === 0) return true;
   const above = studentIds.slice(0, row).findLast(isThere);
   if (above !== undefined && marks.has(above)) return true;
-  // The child right above counts as called even without a mark: if an exception was a mistake, and the child is present
-  // after all, `newMarks` drops the mark.
+  // If the cursor moved to this row by itself, the child right above was called, even if `marks` does not have that child:
+  // `newMarks` drops a "present" that corrects a mistaken exception.
   return !wentTo && (above === undefined || above === studentIds[row - 1]);
 }
 
 /**
- * Returns the marks that have to be saved. A child who is present again, as stored, needs no saving: on a day without
- * school, the mark would be refused every time. But "present" has to be saved for a child whom nobody has checked yet.
- * `before` holds the marks before the last key. With it, "present" also counts for every child whom the teacher calls before
- * the register is taken, unless it only corrects a mistake.
+ * Returns the marks that have to be saved. This leaves out "present" for a child without a stored exception: on a day
+ * without school, that mark would be refused every time. But "present" has to be saved for a child whom nobody has checked
+ * yet. If `before` has the marks from before the last key, "present" also stays for every child whom the teacher calls
+ * before the register is taken, unless it only corrects a mistake.
  */
 export function newMarks(
   { marks }: Pick<Entry, 'marks'>,

@@ -46,7 +46,7 @@ export function RegisterOfDay({ day, behind, reload, taken, onTaken }: RegisterO
   /** The position of the table's top edge in the window when the teacher last clicked a child. */
   const clickedAt = useRef<number | null>(null);
   const table = useTableReadyToType(day, place, clickedAt);
-  // While marks are being saved, keeps all of them. A child who is marked present again may be stored as absent by then.
+  // During a save, keeps every mark, even one that only says "present": the save may just have stored that child as absent.
   const type = (typed: Pick<Entry, 'marks'>) =>
     changeMarks((before) => (busy() ? typed.marks : newMarks(typed, register, before)));
 
@@ -76,7 +76,7 @@ export function RegisterOfDay({ day, behind, reload, taken, onTaken }: RegisterO
       try {
         await takeRegister({ sectionId, yearId, date }, entry, register, (id, mark) => saved.set(id, mark));
       } catch (refused) {
-        // Counts marks that only say "present" as saved, which drops them. The teacher has read the refusal, and on a day
+        // Drops the marks that only say "present", by counting them as saved. The teacher has read the refusal, and on a day
         // without school there is nothing to try again.
         const news = newMarks(entry, register);
         for (const [id, mark] of marks) if (!news.has(id)) saved.set(id, mark);
@@ -98,8 +98,8 @@ export function RegisterOfDay({ day, behind, reload, taken, onTaken }: RegisterO
     if (event.key !== 'Escape') event.stopPropagation();
     // Holding P down must not mark the whole class.
     if (event.repeat && !event.key.startsWith('Arrow')) return;
-    // The teacher sees the child whom she clicked. But a mark can lead to the next child, who may be out of sight. Clearing
-    // `clickedAt` lets the table scroll to that row.
+    // After a click, the table does not scroll, because the teacher sees that child. But if this key marks a child further
+    // down, who may be out of sight, clearing `clickedAt` lets the table scroll there.
     const isForNext = !place.wentTo || (next.asks && !next.wentTo);
     if (isForNext || event.key.startsWith('Arrow')) clickedAt.current = null;
     const { marks: _, ...to } = next;
@@ -151,7 +151,7 @@ export function RegisterOfDay({ day, behind, reload, taken, onTaken }: RegisterO
         </div>
         <table
           ref={table}
-          // If the privacy cover is lifted on another day, there is a new table by then. The focus returns to it by this id.
+          // When the privacy cover is lifted on another day, this is a new table. The focus finds it by this id.
           id="register"
           className="register"
           // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: this table is typed into.
@@ -228,8 +228,8 @@ function useTableReadyToType(day: object, place: Omit<Entry, 'marks'>, clickedAt
 }
 
 function focusUnlessElsewhere(table: HTMLTableElement | null): void {
-  // Does not take the focus from other controls, such as a quick note or the sidebar: the next letter there would mark a
-  // child.
+  // Leaves the focus in other controls, such as a quick note or the sidebar. Otherwise the next letter that the teacher
+  // types there would mark a child.
   const isFree = document.activeElement?.matches('body, h1');
   // A button that is busy saving has lost the focus, and takes it back itself.
   if (isFree && !document.querySelector('.page [aria-busy]')) table?.focus({ preventScroll: true });

@@ -158,7 +158,7 @@ interface TimeOutProps {
   reload: () => Promise<void>;
 }
 
-/** A stored time out of the room, with a link to take it back. */
+/** Says when a child was out of the room, with a link to take that record back. */
 function TimeOut({ interval, name, reload }: TimeOutProps) {
   const { departure, returned } = interval;
   const [asked, setAsked] = useState(false);

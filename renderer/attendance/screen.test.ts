@@ -309,7 +309,8 @@ test('a slip on a day without school can be taken back, and is asked about no mo
   await sees('4 present · 0 absent');
   expect(await page.getByText('is not taken yet').count()).toBe(0);
 
-  // A roll call with nobody missing counts as not taken, until a save is refused because there is no school on that day.
+  // The screen also reminds the teacher of a roll call in which nobody was missing. It stops once a save is refused because
+  // there is no school on that day.
   await grid.focus();
   await keys('p', 'p');
   await field('Date').fill('2026-10-03');

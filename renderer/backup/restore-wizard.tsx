@@ -184,7 +184,7 @@ function Preview({ preview }: { preview: RestorePreviewView }) {
 interface RestoredProps {
   outcome: RestoreOutcome;
   heading: 'h1' | 'h2';
-  /** The backup was opened with the card of another computer. From now on that card counts, and not the one made here. */
+  /** Whether another computer's recovery card opened the backup. From now on, new backups open only with that card. */
   underOtherCard: boolean;
 }
 

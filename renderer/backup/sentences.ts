@@ -37,7 +37,7 @@ export function afterBackup({ published, pruned, removedFilesNotCarried, notOurs
   return parts.join(' · ');
 }
 
-/** Says whether a backup needs an earlier passphrase, and whether it is kept. */
+/** Says whether a backup opens only with an earlier passphrase, and whether it is exempt from automatic removal. */
 export function archiveRemarks(
   { opensWith, keptUntil, underRetention }: ArchiveRow,
   formatDate: (instant: Date) => string,

@@ -274,7 +274,7 @@ export function BehaviorCapture({
   );
 }
 
-/** Identifies a typed name by its text and the arrow keys: "Jonah", and "Jonah" with one row down, are two children. */
+/** Two typed names with the same text can be two children: with the down arrow, the teacher chooses the second Jonah. */
 const keyOf = ({ text, rowsDown }: TypedName) => `${rowsDown} ${text}`;
 
 const withChild = (all: Involved[], student: Involved['student']) =>

@@ -96,7 +96,8 @@ export function correctionSteps(entry: BehaviorEntry, studentId: string, to: Cor
   if (isInvolved && to.note !== from.note)
     steps.push({ channel: 'behavior:edit-involvement', payload: { entryId, studentId, body: to.note } });
 
-  // Only `behavior:edit-fields` can store the reason. If no field has changed, the reason is sent with the time as it was.
+  // Only `behavior:edit-fields` can store the reason. If none of its fields has changed, sends that request all the same,
+  // with the old time.
   const isKept = !why || steps.length === 0 || Object.keys(fields).length > 0;
   return isKept ? steps : [...steps, ofFields({ occurredAt: entry.occurred_at })];
 }

@@ -72,7 +72,8 @@ export function BehaviorEntryEditor({
         try {
           const reply = await send(step, acceptUnresolved);
           if (reply.needsConversion) {
-            // Asks only after the entry is loaded again. Until then, `once` would ignore the teacher's answer.
+            // Loads the entry first, and only then asks about the name: until this function ends, `once` ignores the
+            // teacher's answer.
             await onStored();
             setNamed({ reports: reply.reports ?? [], left });
             return false;

@@ -38,8 +38,8 @@ export function suggestedPeers(
 }
 
 /**
- * Returns the index of the first child with a name that begins with the typed text: "mia" also finds Damian. If there is
- * none, returns 0.
+ * Returns the index of the first child with a name that begins with the typed text, or 0 if there is none. For "mia", Damian
+ * is found as well, and may come before Mia.
  */
 export function likeliest(query: MentionQuery | null, found: readonly PeerRosterEntry[]): number {
   const isBegun = isNamed(query?.text ?? '', true);

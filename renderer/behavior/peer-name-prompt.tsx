@@ -13,7 +13,10 @@ export const PEER_FIELD_WORDS: Record<PlainNameReport['field'], string> = {
   involvement: 'an involvement note',
 };
 
-/** Turns main's name for a text into the field's name in the drafts of the behavior logger and the correction form. */
+/**
+ * Main reports which text of an entry contains a name. These are the names of the texts in the drafts of the behavior logger
+ * and the correction form.
+ */
 export const DRAFT_NAMES = { narrative: 'narrative', action: 'actionTaken', involvement: 'note' } as const;
 
 interface PeerNamePromptProps {

@@ -54,7 +54,7 @@ export function QuickCapture({ yearId, onClose, onLogBehavior }: QuickCapturePro
       onClose();
       return true;
     });
-  // If the teacher logs behavior instead, the child and the text go along: it is still about the same thing.
+  // With Ctrl+B, the teacher logs behavior instead of writing a note. The child and the text go along.
   const who = student ? { student } : about && !isSent ? { named: typed } : { search: typed.text };
   const logInstead = () => onLogBehavior({ ...who, ...(body.trim() && { narrative: body }) });
 

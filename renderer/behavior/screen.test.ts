@@ -221,7 +221,7 @@ test('corrects an entry part by part, sends none of them twice, and voids it wit
   await button('Save the correction').click();
   await button('Go back and convert').click();
   expect(await page.locator(':focus').inputValue()).toBe('Chloe fell');
-  // The question appears only after the entry is loaded again. An earlier answer would be ignored.
+  // The question about the name appears only after the entry is loaded again. Before that, the answer would be ignored.
   const read = answers['behavior:get'];
   const reading = late(answers, 'behavior:get');
   await button('Save the correction').click();

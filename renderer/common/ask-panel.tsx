@@ -31,7 +31,10 @@ export interface AskRequest<Id extends string = string> {
   aria: string;
   title: string;
   keeps?: string;
-  /** A function if the changes depend on the answers. It is called again whenever an answer changes. */
+  /**
+   * What the action changes, as sentences. Pass a function if that depends on the teacher's answers. It is called again
+   * whenever one of them changes.
+   */
   changes?: readonly string[] | ((values: Record<NoInfer<Id>, string>) => readonly string[]);
   /**
    * Resolves to `keeps` and `changes`, if main has to look them up first. The teacher can type meanwhile, but she can
@@ -48,8 +51,8 @@ export interface AskRequest<Id extends string = string> {
   /** Called when the teacher cancels. */
   onLeave?: () => void;
   /**
-   * Leaves the focus where it is, for a question that appears late. The teacher may be typing elsewhere by then, and her
-   * next letters are not the answer.
+   * Opens the panel without moving the focus. For a question that appears late: the teacher may be typing elsewhere by then,
+   * and that text must not end up in the panel.
    */
   leavesFocus?: boolean;
 }
@@ -69,8 +72,8 @@ export function useAskPanel(reload?: () => Promise<unknown>): { ask: Ask; panel:
   const ask = useCallback(<Id extends string>(request: AskRequest<Id>) => {
     turns.current += 1;
     const next = { request: request as unknown as AskRequest, turn: turns.current };
-    // A question without fields leaves the focus on the button that was pressed, so another Enter asks the same question
-    // again. That replaces the earlier question. Otherwise the teacher would have to answer it twice.
+    // A question without fields leaves the focus on the button that was pressed. One more Enter there asks the same question
+    // again. So the new question replaces the earlier one, and the teacher does not have to answer twice.
     const isSame = ({ title, fields }: AskRequest) => fields.length === 0 && title === request.title;
     setAsked((others) => [...others.filter((other) => !isSame(other.request)), next]);
   }, []);

@@ -58,8 +58,8 @@ interface CheckedFormProps extends Omit<ComponentProps<'form'>, 'onSubmit' | 'on
   onSend: () => unknown;
   /**
    * For a form that stays open after it is sent. Pass `emptied()` of its draft to clear the fields on sending, or
-   * `KEEPS_WORDS` to keep them. The teacher can type on at once, and no answer changes what she types. If absent, the form
-   * waits for the answer: it keeps the focus, and accepts no changes.
+   * `KEEPS_WORDS` to keep them. The teacher can type on at once, and main's answer changes nothing that she types. If
+   * absent, the form waits for the answer: it keeps the focus, and accepts no changes.
    */
   next?: Next;
 }
@@ -138,7 +138,8 @@ export function CheckedForm({
         ref={form}
         noValidate
         {...lockedWhile(waits)}
-        // While `LeaveCheck` is shown instead of the form, the button with this id shows the form again.
+        // For `revealAndFocus`: while `LeaveCheck` is shown instead of the form, a press on the button with this id shows
+        // the form again.
         data-shown-by={attributes.hidden ? KEEP_WORKING : undefined}
         // The form counts as unsaved until the answer arrives. So if the teacher goes elsewhere before, `KeepUnsaved` keeps
         // the form.

@@ -16,7 +16,8 @@ export function useDateRolloverHint(id: string, date: string) {
 
   useLayoutEffect(() => {
     const before = last.current;
-    // `date` can change later than `today`, because some screens load the new day first.
+    // On some screens, `date` is still the old day for a moment after midnight, because they load the new day first. This
+    // waits for the new `date`.
     const isBehind = date === before.date && date === before.today;
     if (!isBehind) last.current = { today, date };
     const changed = date !== before.date;

@@ -17,7 +17,8 @@ export interface Next {
 }
 
 /**
- * For a form that corrects something in place: it keeps its text. The next press sends what the teacher changes meanwhile.
+ * For a form that corrects something in place: the fields keep their text when it is sent. What the teacher changes during
+ * the save is sent with her next press.
  */
 export const KEEPS_WORDS: Next = {
   empty: () => () => {},
@@ -29,8 +30,8 @@ export const KEEPS_WORDS: Next = {
 interface Typed<Draft> {
   typed: Partial<Draft>;
   /**
-   * The start values of a refused entry, if `start` is different by now. So an entry that comes back after midnight keeps
-   * its date.
+   * The `start` with which a refused entry was typed, if `start` is different by now. So an entry that comes back after
+   * midnight keeps its date.
    */
   startedWith?: Draft | undefined;
 }
@@ -66,7 +67,10 @@ export function useDraft<Draft extends object>(form: string, start: Draft, about
       return { ...known, [about]: held };
     });
   };
-  /** If an answer may come late, pass a function: it gets what the fields hold by then. */
+  /**
+   * Changes some of the fields. After a request, pass a function: it gets what the fields hold by then, since the teacher
+   * may have typed meanwhile.
+   */
   const change = (changes: Partial<Draft> | ((now: Draft) => Partial<Draft>)) =>
     hold((now) => {
       const made =
@@ -113,7 +117,10 @@ export function useDraft<Draft extends object>(form: string, start: Draft, about
   return { draft, field, change, emptied };
 }
 
-/** Leaves out fields that hold their start value again: the teacher has chosen nothing there for the next entry. */
+/**
+ * Leaves out fields that hold their start value, so that they do not count as changed by the teacher, and still follow
+ * `start`.
+ */
 const untouchedLeftOut = <Draft extends object>(typed: Partial<Draft>, start: Draft) =>
   Object.fromEntries(
     Object.entries(typed).filter(([name, value]) => value !== start[name as keyof Draft]),

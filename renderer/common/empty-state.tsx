@@ -2,7 +2,10 @@ import type { ReactNode } from 'react';
 import { ReasonedButton } from './buttons';
 
 interface EmptyAction {
-  /** Lets the focus return to the button, even if the button was rendered anew meanwhile. */
+  /**
+   * Needed if the button opens something in place of this message. When that closes, the button is a new element, and gets
+   * the focus back by its id.
+   */
   id?: string;
   label: string;
   onClick: () => void;

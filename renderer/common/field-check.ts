@@ -31,7 +31,7 @@ export const asAttributes = ({ required, longest, after, notBefore, fault }: Ask
 export type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 export type Faults = ReadonlyMap<string, string>;
 
-/** In an earlier date, the year is still being typed, such as 0020. */
+/** The first date that a field accepts. Before it, the year is still being typed, such as 0020 on the way to 2026. */
 export const FIRST_DATE = '1900-01-01';
 
 /** Returns the messages from `look` by the id of their field, in the order of the form. */

@@ -68,8 +68,8 @@ export function FocusTrap({ takesFocus = false, children, ...attributes }: Focus
     };
   }, [focusAt]);
 
-  // `preventScroll` keeps the page behind the box where it is. For a button at the edge of the window, the browser would
-  // scroll by half a window.
+  // Returns the focus without scrolling. If the button that gets the focus is at the edge of the window, the browser would
+  // otherwise scroll the page by half a window.
   useLayoutEffect(
     () =>
       restoreFocusOnUnmount(() => wayBack(before.current), focusNear(before.current), {

@@ -123,19 +123,23 @@ export const restoreFocusOnUnmount =
       if (isTyping && around && back?.matches('button')) startTabbingFrom(around);
       else if (back instanceof HTMLElement) back.focus(how);
       ledTo = back;
-      // `back` cannot take the focus: it was removed, or is a button that is busy with what was asked for here.
+      // `back` has not taken the focus: it was removed, or is a button that is disabled while the action that was just
+      // confirmed runs.
       if (document.activeElement === document.body) goOnNearby?.();
     });
   };
 
 let waitedFor: Element | null = null;
 
-/** Whether the focus will return to a button that is still busy. The button takes it as soon as it is done. */
+/**
+ * Whether the focus will return to a button that is disabled while its action runs. The button takes the focus itself when
+ * the action ends.
+ */
 export const isFocusReturning = () => waitedFor?.isConnected === true && waitedFor.matches('[aria-busy]');
 
 /**
- * For something that opens in place of something else. Focuses the control with this id once it is there. When it closes,
- * restores the focus to the control that had it before, even if that was rendered anew meanwhile.
+ * For a form or page that opens in place of other content. Focuses the control with this id once it exists. On closing,
+ * restores the focus to the control that had it before or, if that was rendered anew, to the new one with the same id.
  */
 export function useBorrowedFocus(id: string | undefined): void {
   const before = useRef<Element | null>(null);
@@ -163,8 +167,8 @@ export function useBorrowedFocus(id: string | undefined): void {
 }
 
 /**
- * For the `ref` of a head in which the teacher may press next. It stays at the top when the page scrolls by itself to hold a
- * form under the mouse (`interactions/scroll-anchor`).
+ * For the `ref` of the head of a screen. `interactions/scroll-anchor` can scroll the page to hold a form under the mouse.
+ * The head then stays at the top, because the teacher may want to press something in it next.
  */
 export function staysInSight(head: HTMLElement | null) {
   const page = head?.closest<HTMLElement>('.content');
@@ -175,7 +179,8 @@ export function staysInSight(head: HTMLElement | null) {
   return () => {
     size.disconnect();
     delete head.dataset.stays;
-    // From now on the head scrolls with the page. This scrolls to the top, so that the teacher can still press in the head.
+    // Without `data-stays`, the head scrolls with the page. So this scrolls to the top, where the teacher can still press in
+    // the head.
     page.scrollTop = 0;
   };
 }

@@ -50,7 +50,8 @@ test('whoever does not close over half typed words is led to them, wherever they
   await page.keyboard.press('Escape');
   await keepsWorkingOn('Joh');
 
-  // The first click leads back to the profile. The second one does not count: on Roster, it would lead to the list.
+  // The first click shows Roster again, with the profile that was open there. The second one has to be ignored: on Roster,
+  // the same button leads back to the list of children.
   await page.keyboard.type('John');
   await button('Gradebook').click();
   await button('Roster').dblclick();

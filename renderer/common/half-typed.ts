@@ -66,7 +66,8 @@ const WAY_BACK = '#profile-back, #way-back';
 export function revealAndFocus(field: HTMLElement, triesLeft = 120): void {
   if (field.checkVisibility()) focusAtEnd(field);
   else if (triesLeft > 0) {
-    // While the screen or profile with this field is hidden, another one is shown. Presses nothing there, and tries again.
+    // While the whole screen or profile around the field is hidden, this only waits: a press would hit a button of the one
+    // that is shown instead.
     if (!field.closest('.keep-unsaved[style*="none"]')) showAgain(field);
     requestAnimationFrame(() => revealAndFocus(field, triesLeft - 1));
   }

@@ -19,11 +19,12 @@ export function useKeepUnsavedRows<Row extends { id: string }>(
   });
   const rows = [...shown, ...left];
 
-  // The list can also change while another tab hides it. React then runs no other effects, and has called `list` with null.
+  // An insertion effect, because the list can also change while another tab hides it. React then runs no other effects.
   useInsertionEffect(() => {
     drawn.current = rows;
   });
   const list = useCallback((here: HTMLElement | null) => {
+    // Null while another tab hides the list. The rows are still read from its element then.
     if (here) place.current = here;
   }, []);
   useLayoutEffect(() => {

@@ -58,8 +58,8 @@ export function KeepUnsaved({ at, era = 0, children }: KeepUnsavedProps) {
   useLayoutEffect(() => {
     const here = box.current;
     return () => {
-      // Otherwise a field that is now hidden keeps the focus for a moment, and other code does not notice that the focus is
-      // free.
+      // Otherwise a field that is now hidden keeps the focus for a moment. Code that only moves the focus if no control has
+      // it would then do nothing.
       const focused = document.activeElement;
       if (here?.contains(focused)) (focused as HTMLElement).blur();
     };
@@ -68,8 +68,8 @@ export function KeepUnsaved({ at, era = 0, children }: KeepUnsavedProps) {
   useEffect(() => {
     // Runs after the effects that focus the heading of a new place.
     queueMicrotask(() => {
-      // If the teacher changed the place with a drop-down list or a date field, that keeps the focus, because her next key
-      // may choose again.
+      // If the teacher changed the place with a drop-down list or a date field, this leaves the focus there, because her
+      // next key may choose again.
       if (!document.activeElement?.matches('select, [type="date"]')) goOnAt?.focus();
     });
   }, [at]);

@@ -10,7 +10,10 @@ interface Keeping {
    * the teacher chooses another place meanwhile.
    */
   place?: string;
-  /** The saved text, or undefined while it loads. Until it is here, nothing can overwrite it. */
+  /**
+   * The saved text, or undefined while it loads. Until then the field is read-only, unless `add` is given. So no text is
+   * overwritten before the teacher has seen it.
+   */
   stored: string | undefined;
   /**
    * Lets the teacher type before `stored` has loaded. Her text is then added after the saved one. If she leaves before that,
@@ -70,8 +73,9 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
     );
   }, [place, stored, early]);
 
-  // Drops the typed text once the saved text equals it, or once it was saved and something else has replaced it since. If
-  // the saved text only lacks the blank at the end, the typed one stays: the teacher may be typing on after the blank.
+  // Drops the typed text, so that the field shows the saved one: once both are equal, or if the typed text was saved and
+  // something else has replaced it since. If the saved text only lacks the blank at the end, the typed one stays: the
+  // teacher may be typing on after the blank.
   useEffect(() => {
     setTyped((now) => {
       const text = now[place];
@@ -82,12 +86,14 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
 
   const leave = async () => {
     if (text === undefined || text === onItsWay[place]?.text) return;
-    // While `stored` loads again, a typed text can be saved, because it contains what was there before. Early text cannot:
-    // it is not the whole text, even if the rest has loaded since this render.
+    // `stored` is undefined while it loads. If it was there before, the typed text can be saved, because it contains the
+    // earlier one. Text that was typed before the first load (`early`) cannot: the saved text is still missing in it, even
+    // if that has loaded since this render.
     if (stored === undefined && (!add || isEarly)) return;
     // The teacher has typed the saved text again. If another text is being saved, this one still has to be sent after it.
     if (text === stored && !onItsWay[place]) return type(undefined);
-    // Main has this text already. But it may still be asking the teacher whether she wants the change.
+    // This text was sent before, and `keep` succeeded. If `stored` is still different, the teacher may have to confirm the
+    // change first.
     if (text === kept[place]) return;
     const sent = { text };
     onItsWay[place] = sent;
@@ -131,8 +137,8 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
       value: text ?? stored ?? '',
       readOnly: stored === undefined && !add,
       'data-half-typed': adding.length > 0 ? 'sending' : undefined,
-      // `data-kept` says that the text is saved, or will be saved without the teacher. It is absent if the text was refused,
-      // or while the saved text, to which this one will be added, is still loading.
+      // `data-kept` is empty if the text is saved, and `SOON` if it will be saved without a press. It is absent if the text
+      // was refused, or while the saved text, to which this one will be added, is still loading.
       'data-kept':
         !pending || text === kept[place] ? '' : text === tried || stored === undefined ? undefined : SOON,
       onChange: ({ target }: { target: { value: string } }) => {

@@ -6,7 +6,7 @@ export const KEEP_WORKING = 'keep-working';
 export interface LeaveCheckProps {
   title?: string;
   detail?: string;
-  /** Says what has been saved. Shown after `detail`. */
+  /** Shown after `detail`, in place of "Nothing has been saved." */
   stands?: string;
   onKeep: () => void;
   onLeave: () => void;

@@ -11,8 +11,8 @@ import { watchUserActivity } from './interactions/user-activity';
 export function mountPage(content: ReactNode): void {
   const root = document.getElementById('root');
   if (!root) throw new Error('root element missing');
-  // Has to be first. If a button moves away during the second press of a double click, `ignoreAccidentalPresses` would
-  // otherwise take that for a press on whatever is there by now.
+  // Has to be first, so that `ignoreAccidentalPresses` gets each click on the right control. Otherwise, if a button moves
+  // away during the second press of a double click, the click would count for whatever is in its place by now.
   retargetClicks();
   ignoreAccidentalPresses();
   watchUserActivity();

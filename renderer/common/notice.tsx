@@ -4,7 +4,7 @@ import { Check, CircleAlert, Info, TriangleAlert } from './icons';
 const ICONS = { error: CircleAlert, warn: TriangleAlert, done: Check, plain: Info };
 type Kind = keyof typeof ICONS;
 
-/** A message about the whole screen or card. It stays until the next one. */
+/** A message about the whole screen or card. It does not disappear by itself. */
 export function Notice({ kind = 'plain', children }: { kind?: Kind; children: ReactNode }) {
   const Icon = ICONS[kind];
   return (

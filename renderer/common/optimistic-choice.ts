@@ -8,7 +8,8 @@ interface Sent<Choices> {
 /**
  * Holds what the teacher has just chosen, to be shown in place of the stored values until all her choices are saved and
  * loaded again. A refused choice is undone at once. React's `useOptimistic` would undo it only after all others are saved.
- * Until then it would also hold up the end of every long table, which is rendered in a transition.
+ * Until then, React would also hold back every other transition, such as the one in which `ListTable` renders the end of a
+ * long table.
  */
 export function useOptimisticChoice<Choices extends object>() {
   const [sent, setSent] = useState<readonly Sent<Choices>[]>([]);

@@ -57,7 +57,10 @@ export function areaAmong<T extends Cell & Partial<Block>>(things: readonly T[],
   return { ...areaOf(thing), marginInline: `${percent(place)} ${percent(among - 1 - place)}` };
 }
 
-/** How much of the free square at each end of a row the seats take up. Names get more room, and there is still an aisle. */
+/**
+ * If the square at the end of a row is free, the seats grow into this part of it. So names get more room, and there is still
+ * an aisle.
+ */
 const SPREAD = 1 / 3;
 
 /** Returns a function that gives each seat its style. Neighboring seats share the width of their row evenly. */

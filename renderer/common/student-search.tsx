@@ -44,11 +44,12 @@ interface StudentSearchProps {
   hint?: string;
   placeholder?: string;
   /**
-   * The typed text. If the caller keeps it after a choice and shows the search again, the search finds the same children.
+   * The typed text. If the caller keeps it after a choice, the teacher can come back to the search and still finds the same
+   * children.
    */
   text: string;
   onType: (text: string) => void;
-  /** `name` differs from the names of the other children found. */
+  /** `name` tells the child apart from the others who were found, such as "Emma Nguyen (2)". */
   onPick: (student: Student, name: string) => void;
   /**
    * Called if the teacher presses Enter before the search is answered. She can go on, while `WhoIsMeant` finds the child. If
@@ -85,14 +86,15 @@ export function StudentSearch({
 }: StudentSearchProps) {
   const query = text.trim().length < letters ? null : searchFor(text);
   const { data } = useLoad(IPC.studentSearch, query);
-  // Until the next answer arrives, and also if it fails, the children found before are shown if their names still fit. The
-  // next answer begins with the same children, so the row that the teacher goes to meanwhile stays the same.
+  // While the next answer loads, and also if it fails, this still shows the children of the last answer whose names fit the
+  // typed text. The next answer begins with the same children, so the row that the teacher goes to meanwhile stays the same.
   const kept = useRef<FoundStudent[]>([]);
   if (query === null) kept.current = [];
   else if (data) kept.current = data.students;
   const fits = data ? () => true : isNamed(text.slice(0, LONGEST));
   const found = kept.current.filter((student) => student.id !== without && fits(student));
-  // Uses `kept.current` and not `found`: a name also has to differ from that of the child who is not offered.
+  // Compares all children in `kept.current`, not only those in `found`: a name also has to differ from that of the child who
+  // is not offered (`without`).
   const names = displayNames(kept.current);
   const nameOf = ({ id }: Student) => names.get(id) ?? '';
 
@@ -102,8 +104,9 @@ export function StudentSearch({
   const { first, at } = whoIsLikely(typed, found);
   const goDown = (rowsDown: number) => setMarked({ text, rowsDown });
 
-  // Without `onName`, an early Enter waits here for the answer. It means the typed name, not a child who is still shown from
-  // before. If it is not clear who is meant, the teacher has to choose.
+  // The name for which the teacher pressed Enter before the search was answered, if there is no `onName`. The answer decides
+  // who is chosen: she means the typed name, not a child who is still shown from before. If it is not clear which child that
+  // is, she has to choose.
   const [entered, setEntered] = useState<TypedName | null>(null);
   useLayoutEffect(() => {
     if (entered === null || (entered.text === text && !data)) return;

@@ -251,7 +251,7 @@ test('a question that comes late waits for the one she is answering, and takes n
   await press('Ask for a reason…');
   await page.keyboard.type('mov');
   await found();
-  // The answer to this later call comes last. So the page has the list of printers by now.
+  // Waits for the answer to one more call. It arrives after the list of printers, so the page has that list by now.
   await page.evaluate(() => window.pellwick.invoke('app:status'));
   await page.keyboard.type('ed');
   const reason = page.getByRole('dialog', { name: 'Before removing a student' });

@@ -4,7 +4,7 @@ import { Disclosure } from '../common/disclosure';
 
 interface EveningProps {
   date: string;
-  /** The day is over, and all of its conferences are closed out. */
+  /** The day is over, and the teacher has recorded how each of its conferences ended. */
   isDone: boolean;
   slotCount: number;
   children: () => ReactNode;
@@ -12,7 +12,7 @@ interface EveningProps {
 
 /** One day of the grid, folded if nothing is left to do on it. */
 export function Evening({ date, isDone, slotCount, children }: EveningProps) {
-  // Decided only when the evening is first shown. It must not fold while the teacher closes out its last conference.
+  // Decided only when the evening is first shown. It must not fold while the teacher records how its last conference ended.
   const [isFolded] = useState(isDone);
   if (isFolded)
     return (

@@ -17,7 +17,7 @@ interface NewRoundProps {
   onCreated: (round: Round) => Promise<void>;
 }
 
-/** The form for a new round: its days, and the length of its slots. */
+/** The form for a new round of conferences: its days, and the length of its slots. */
 export function NewRound({ year, onLeave, onCreated }: NewRoundProps) {
   const { draft, field } = useDraft('new-round', { name: '', from: '', to: '', slot: '15', buffer: '0' });
   const { press, busy, answerFor } = usePress<'create'>();

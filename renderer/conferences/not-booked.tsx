@@ -13,7 +13,7 @@ interface NotBookedProps {
   onOpen: (appointmentId: string) => void;
 }
 
-/** Lists the families who still need a time. A name can be dragged to a slot, or pressed and then put there. */
+/** Lists the families who still need a time. The teacher drags a name to a slot, or presses the name and then the slot. */
 export function NotBooked(props: NotBookedProps) {
   const { students, appointments, moving, isHalfTyped, hasTimes, onOpen } = props;
   const chips = [

@@ -42,7 +42,7 @@ test('books the class by press and by drag, and takes one back into another slot
   await button('Ana Alvarez').dblclick();
   await free('15:30').click();
   await sees(`Booked ${THURSDAY} at 15:30.`);
-  // The booked row replaces the free one, so no placeholder is left as for a removed row.
+  // A removed row leaves a placeholder. There is none here, because the booked row takes the place of the free one.
   await slot('15:30').getByText('Ana Alvarez').waitFor();
   expect(await page.locator('.row-gone').count()).toBe(0);
   // While a booking is being saved, neither the child nor the slot can be booked again.

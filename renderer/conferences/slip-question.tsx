@@ -3,7 +3,7 @@ import { SLIP_WARNING_END } from '#shared/conferences/slip';
 import { useAskPanel } from '../common/ask-panel';
 import { errorMessage } from '../common/press';
 
-/** Sends a change to main. `confirmed` is set once the teacher has agreed to contradict the printed slip. */
+/** Sends a change to main. `confirmed` is set once the teacher has agreed to it, although a printed slip says otherwise. */
 export type Send = (confirmed: { confirmed?: true }) => Promise<unknown>;
 export type Change = (send: Send, changedHerMind?: () => void) => Promise<void>;
 
@@ -14,18 +14,22 @@ interface Question {
 }
 
 /**
- * The questions are asked one after another: one press can save a changed text and change something else. They are kept
- * outside the component, because a text can be sent as the teacher leaves the screen. Then she is asked when she comes back.
+ * There can be two questions at once, because a press on a button also saves the text that was just changed. They are asked
+ * one after another. They are kept outside the component, because a text can be sent as the teacher leaves the screen. Then
+ * she is asked when she comes back.
  */
 let unanswered: readonly Question[] = [];
 
-/** For changes that may contradict a printed slip. Main refuses such a change at first, and the teacher decides. */
+/**
+ * For changes to an appointment. If the family has a printed slip that would then be wrong, main refuses the change until
+ * the teacher has confirmed it.
+ */
 export function useSlipQuestion(reload: () => Promise<unknown>): { change: Change; question: ReactNode } {
   const { ask, panel } = useAskPanel(reload);
   const askedLast = useRef<Question>(undefined);
   const askFirst = () => {
     const [first] = unanswered;
-    // The question may have been asked while the teacher was on another screen, and be open already.
+    // The question is open already if it was asked while the teacher was on another screen.
     if (!first || first === askedLast.current) return;
     askedLast.current = first;
     const goOn = () => {

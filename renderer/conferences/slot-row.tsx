@@ -9,7 +9,7 @@ import { momentText } from './view';
 
 interface BookedRowProps {
   appointment: Appointment;
-  /** The slot of the appointment. If undefined, the appointment is off the grid. */
+  /** The slot of the appointment. Undefined if its time is not a slot any more, or was given to another child. */
   time: Slot | undefined;
   /** Whether another appointment has the slot at this time. */
   isTaken: boolean;

@@ -10,7 +10,10 @@ export const LATER_CHOICE = 'later';
 
 const idIn = (value: string) => (value === LEAVE_CHOICE || value === LATER_CHOICE ? null : value);
 
-/** Returns the picker's value for an answer. `nobody` is the value for null. */
+/**
+ * Returns the picker's value for an answer. If the answer is null, this is `nobody`: the one of the two above that the
+ * picker offers.
+ */
 export const shownFor = (id: string | null | undefined, nobody: string): string =>
   id === null ? nobody : (id ?? '');
 

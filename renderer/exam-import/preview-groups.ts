@@ -141,8 +141,8 @@ function linesOfExam(key: string, exam: ExamPlan, title: string): Line[] {
   const name = nameOf(exam);
   const plain = quoted(name);
   /**
-   * Puts `title` into a sentence from the main process, which contains only the exam's name. Two exams can share that name.
-   * If the sentence contains the day already, it stays as it is.
+   * The sentences of the main process contain only the exam's name, which two exams can share. This replaces the name with
+   * `title`, unless the sentence contains the day already.
    */
   const said = (sentence: string) =>
     sentence.includes(readableDate(givenOn)) ? sentence : sentence.replace(plain, () => title);

@@ -15,7 +15,9 @@ import { RetireForm } from './retire-form';
 
 interface RememberedClassProps {
   examClass: RememberedClass;
-  /** The label of the button of each match, by `linkId`. */
+  /**
+   * The label of the button that retires a match, by `linkId`. A match says which child a student of the results files is.
+   */
   openers: ReadonlyMap<string, string>;
   /** The message about the last match that was retired in this class. */
   notice: string | null;

@@ -2,7 +2,7 @@ import type { RememberedList } from '#shared/exam-import/replies';
 import { examClassHeading, notThisChild, notThisChildIn } from '#shared/exam-import/sentences';
 import { countOf, numbered } from './offers';
 
-/** Returns a label for the button of each match. No two are the same, even if two matches look alike. */
+/** Returns a label for the button that retires each match. No two are the same, even if two matches look alike. */
 export function retireButtonLabels({ classes }: RememberedList): ReadonlyMap<string, string> {
   const matches = classes.flatMap(({ name, term, live }) =>
     live.map(({ linkId, fileName, studentName }) => ({

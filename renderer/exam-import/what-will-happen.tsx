@@ -9,7 +9,7 @@ interface WhatWillHappenProps {
   onChoose: (choice: UseFile, ticked: boolean) => void;
 }
 
-/** Memoized, since a term of exams has thousands of lines. The top of the page already shows the group "older". */
+/** Memoized, since a term of exams has thousands of lines. Leaves out the group "older", which is at the top of the page. */
 export const WhatWillHappen = memo(function WhatWillHappen({ groups, onChoose }: WhatWillHappenProps) {
   return groups.map(({ id, heading, items }) => {
     const lines = <Lines items={items} onChoose={onChoose} />;

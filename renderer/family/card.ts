@@ -3,8 +3,8 @@ import type { Press } from '../common/press';
 import type { Removals } from './removals';
 
 /**
- * The props that every card of the Family tab gets. After a card has saved something with them, the whole tab is loaded
- * again.
+ * The props that every card of the Family tab gets. After each change that a card saves through them, the whole tab is
+ * loaded again.
  */
 export interface FamilyCard {
   studentId: string;

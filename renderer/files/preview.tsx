@@ -10,7 +10,10 @@ interface PreviewProps {
   onClose: () => void;
 }
 
-/** Shows a PDF or a picture below its row. The file name decides which it is, as it decides what may be opened. */
+/**
+ * Shows a PDF or a picture below its row. The extension of the file name says which of the two it is. It also decides
+ * whether a file may be opened.
+ */
 export function Preview({ name, dataUri, onClose }: PreviewProps) {
   return (
     <div className="preview">
@@ -76,7 +79,10 @@ interface PageProps {
   otherwise?: string;
 }
 
-/** Draws the page only while it is near. All pages of a long document would take minutes, and all memory. */
+/**
+ * Draws the page only while the teacher has scrolled near it. All pages of a long document would take minutes, and all
+ * memory.
+ */
 function Page({ pdf, number, label, ratio, otherwise }: PageProps) {
   const place = useRef<HTMLCanvasElement>(null);
   const [fault, setFault] = useState<Answer['fault']>();

@@ -16,8 +16,8 @@ interface Marks {
   entries: FormEntry[] | undefined;
   mark: (studentId: string, status: FormStatus) => void;
   /**
-   * Call this after another action has changed the marks and they were read again. It drops the marks pressed before that
-   * action, and keeps later ones.
+   * Call this after an action that changes many marks at once, when the list is loaded again. It drops the marks that were
+   * pressed before that action, and keeps later ones.
    */
   forget: () => void;
   answerFor: (studentId: string) => string | null;

@@ -18,7 +18,10 @@ export function App() {
   const [status, setStatus] = useState<AppStatusReply | null>(null);
   const [failure, setFailure] = useState<string | null>(null);
   const [concealed, setConcealed] = useState(false);
-  /** How often the teacher has hidden the screen. An answer from before the last time must not show it again. */
+  /**
+   * How often the teacher has hidden the screen. If this changes during a request, the answer must not show the screen
+   * again.
+   */
   const timesHidden = useRef(0);
   useFocusNet();
 
@@ -34,7 +37,7 @@ export function App() {
     }
   }, []);
 
-  // A layout effect asks before the first paint, which takes longer than the answer.
+  // A layout effect sends the request before the first paint. The answer then arrives while the browser is still painting.
   useLayoutEffect(() => {
     void loadStatus();
     const { concealChanged, backupStateChanged } = mainEvents();

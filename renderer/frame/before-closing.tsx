@@ -13,13 +13,15 @@ import { LeaveCheck } from '../common/leave-check';
 export function BeforeClosing() {
   const { goTo } = useFrame();
   const [left, setLeft] = useState<ReturnType<typeof whatWouldGo>>(null);
-  // Only the teacher's answer closes the window on unsaved work. A second click on its close button can be a mistake.
+  // With unsaved work, the window closes only after the teacher's answer. A second click on the close button is no answer,
+  // because it can be a mistake.
   const mayClose = useRef(false);
   // The check that runs since a click on the close button. Once the teacher has answered, its result no longer counts.
   const looking = useRef<object | null>(null);
   const close = useCallback(async () => {
     mayClose.current = true;
-    // Some text is only saved on `pagehide`. The close button waits until main has it, but `window.close()` does not.
+    // Some text is only saved on `pagehide`. After `window.close()`, unlike after a click on the close button, it might not
+    // reach main. So it is sent first, and main's answer to one more call shows that it has arrived.
     window.dispatchEvent(new Event('pagehide'));
     await invokeMain(IPC.appStatus).catch(() => {});
     window.close();

@@ -168,8 +168,8 @@ interface Asked {
 }
 
 /**
- * Opens quick notes and behavior loggers. The cover can come by itself while the teacher is away. So they stay open under it
- * with all that she wrote, like the screen.
+ * Opens quick notes and behavior loggers. Like the screen, they stay open under the privacy cover, with all that the teacher
+ * has typed: the cover can appear by itself while she is away.
  */
 function usePanels(ready: boolean, concealed: boolean, yearId: string | null) {
   const [open, setOpen] = useState<readonly Asked[]>([]);
@@ -200,8 +200,8 @@ function usePanels(ready: boolean, concealed: boolean, yearId: string | null) {
 }
 
 /**
- * Whether the teacher is still writing in the top panel: then no other one opens. Once she has sent it, the next one opens
- * above it, even if it was refused or has a question. Otherwise she would type into the sent one.
+ * Whether the teacher is still typing in the top panel. Then no other panel opens. Once she has sent the top one, the next
+ * one opens above it, even if the sent one was refused or asks a question. Otherwise she would type on in the sent one.
  */
 const isWriting = () =>
   [...document.querySelectorAll('.capture')]

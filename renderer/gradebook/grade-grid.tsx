@@ -46,7 +46,8 @@ export function GradeGrid(place: GradeGridProps) {
 
   const { sheet, loadError, info, lastRemoved } = state;
   const failed = loadError !== null && <Notice kind="error">{loadError}</Notice>;
-  // Says that there are unsaved scores while there is no table to do so, as in a grading period without assignments.
+  // Marks the screen as having unsaved scores. Usually the table does so, but there is none while scores are loading, or in
+  // a grading period without assignments.
   const waits = <span hidden data-half-typed={halfTyped(state)} />;
   if (!sheet)
     return (

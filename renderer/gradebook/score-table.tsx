@@ -94,8 +94,8 @@ export function ScoreTable({
           event.preventDefault();
           event.stopPropagation();
         }}
-        // Not `onClick`: this closes an open editor, which can bring up a refusal. The last rows would move away before the
-        // mouse button is released.
+        // Not `onClick`: pressing the mouse button already closes an open editor. If its score is refused, the message can
+        // move the last rows away before the button is released.
         onMouseDown={(event) => {
           const place = event.button === 0 && placeUnder(event);
           if (place) grid.moveTo(place);

@@ -6,14 +6,14 @@ import type { Grid } from './grid-model';
 /** The grid on the screen. Null if there is none, and undefined while the screen is opening. */
 let shown: { grid: Grid; focusTable: () => void } | null | undefined;
 /**
- * The keys that are kept for later. They were pressed while scores were loading (the first ones, or those of another class,
- * subject or period), before a dialog was open, or while an assignment was being saved.
+ * The keys that are kept for later: those that the teacher pressed while scores were loading, before a dialog was open, or
+ * while an assignment was being saved.
  */
 let ahead: Stroke[] = [];
 /**
- * Whether it is unclear which cell the next keys are meant for, because the teacher did something else while scores were
- * loading. For example, she clicked into the old scores, or opened another tab while keys for the previous one were waiting.
- * Then her keys enter no score until the scores are loaded and she clicks again.
+ * True if the teacher did something else while scores were loading. For example, she clicked into the old scores, or opened
+ * another tab while keys for the previous one were waiting. It is then unclear which cell her next keys are meant for. So
+ * they enter no score until the scores are loaded and she clicks again.
  */
 let isAstray = false;
 
@@ -66,8 +66,8 @@ export function useUnclaimedKeys(): void {
 const WRITES_NOTHING_ALONE = /^(Shift|Control|AltGraph|CapsLock|NumLock|Dead)$/;
 
 /**
- * What the teacher may click on her way to the scores. The sidebar button is included: after a second click, it keeps the
- * focus.
+ * What the teacher may click on her way to the scores. `aria-current` is the gradebook's button in the sidebar, which keeps
+ * the focus after a second click.
  */
 const ON_THE_WAY = '.one-window :is(button, select), [aria-current="page"]';
 
@@ -84,11 +84,11 @@ export function useHeardKeys(grid: Grid, focusTable: () => void): void {
       shown = null;
     };
   }, [grid, focusTable]);
-  // A layout effect runs before the next key press can come in between.
+  // In a layout effect, so that the grid gets the kept keys before the teacher can press the next one.
   useLayoutEffect(() => {
     if (!hasScores || dialog || ahead.length === 0) return;
-    // While the cursor is out of sight, skips all keys before the first shortcut of a button, such as Ctrl+N. A shortcut
-    // works without the cell.
+    // If the cell under the cursor is out of sight, skips the keys that were meant for it. Begins with the first shortcut of
+    // a button, such as Ctrl+N, which works without the cell.
     const first = isCursorInSight() ? 0 : ahead.findIndex(({ ctrl }) => ctrl);
     const strokes = first < 0 ? [] : ahead.slice(first);
     if (strokes.length > 0) focusTable();
@@ -166,7 +166,9 @@ const isDialogOpening = () => document.querySelector('.page [aria-busy]') !== nu
 /** Whether the left and right arrows move between cells. In the middle of a score, they move between its digits. */
 const isBetweenCells = () => /^(\w{2,}|[mxnl])$/i.test(ahead.at(-1)?.key ?? '');
 
-/** Whether scores are on their way. If they could not be loaded, Tab has to move the focus as usual. */
+/**
+ * Whether the scores can still arrive. If loading them has failed, Tab is not kept for them, but moves the focus as usual.
+ */
 const isComing = () => shown?.grid.get().loadError === null;
 
 /**

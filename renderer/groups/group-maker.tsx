@@ -71,7 +71,7 @@ export function GroupMaker(view: ClassInView) {
           onChange={chooseSizing}
         />
         <CountField
-          // The group size and the number of groups are two values, each with a field of its own.
+          // Group size and number of groups are two values, so React must not reuse the field of one for the other.
           key={sizing}
           id="group-number"
           label={sizing === 'size' ? 'Per group' : 'Groups'}

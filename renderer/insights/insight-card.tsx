@@ -170,7 +170,7 @@ function InsightCardView(props: InsightCardViewProps) {
               }
               waitsForPress
               confirm="Save note"
-              // Not `busy()`: a busy form takes no typing, and another button of the card may still be working.
+              // Not `busy()`, which is also true while another button of the card is working: a busy form takes no typing.
               busy={busy('note')}
               afterPress={answerFor('note')}
               onSubmit={saveNote}

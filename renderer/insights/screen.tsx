@@ -104,8 +104,8 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
   const namesOf = (list: readonly { id: string; name: string }[] = []) =>
     new Map(list.map(({ id, name }) => [id, name]));
   const known = { subjects: namesOf(digest?.subjects), todos: useLastGoodData(todos), actions };
-  // Whether a tab is inert because it still shows the cards of the class or day chosen before. While something is half typed
-  // in it, the tab stays usable: the teacher would lose the focus.
+  // Whether a tab is inert because it still shows the cards of the class or day chosen before. It never is while something
+  // is half typed in it: that would take the focus from the teacher.
   const behind = (which: keyof typeof loads) => !loads[which].data && !isHalfTyped(forms[which]);
   const shown = {
     digest: digest && (

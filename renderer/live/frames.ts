@@ -5,8 +5,8 @@ import { faceFor, formatClock, readingOf, type TimerState, visualFor } from '#sh
 import { DEFAULT_MINUTES, type Lesson, standing } from './lesson';
 
 /**
- * Returns what the projector shows of the lesson at this moment. Null while that is still loading, and for the pictures that
- * other screens send.
+ * Returns what the projector shows of the lesson at this moment. Null while that is still loading, and for a surface that
+ * does not show the lesson, such as "groups".
  */
 export function frameFor(
   surface: PresentationSurfaceId,

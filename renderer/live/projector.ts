@@ -7,7 +7,10 @@ import { invokeMain, mainEvents, onMainEvent } from '../common/client';
 import { useLoad } from '../common/load';
 
 const BEAT_MS = 500;
-/** Each frame is drawn a little after the half second. Otherwise it could still show the second before. */
+/**
+ * The projector gets a frame at every half second of the timer, but this much later. Otherwise the frame could still show
+ * the second before.
+ */
 const AFTER_BEAT_MS = 5;
 
 type Draw = (surface: PresentationSurfaceId) => PresentationFrame | null;
@@ -17,7 +20,7 @@ export interface Projector {
   /** What the projector shows while it is open. */
   surface: PresentationSurfaceId;
   error: string | null;
-  /** Shows this on the projector, and opens the projector if it is closed. */
+  /** Shows `surface` on the projector, and opens the projector if it is closed. */
   project: (surface: PresentationSurfaceId) => Promise<void>;
   openOrClose: () => Promise<void>;
 }

@@ -253,7 +253,7 @@ test('an interruption is two taps, and a time that comes back is one', async () 
   const ever = { yearId, from: '1900-01-01', to: '2199-01-01' };
   expect(listEntries(db, ever)).toMatchObject([{ sectionId, categoryName: 'Intercom', source: 'live' }]);
 
-  // The second tap is forgotten until the next morning.
+  // The teacher forgets to tap what the interruption was until the next morning.
   await button('Interruption').click();
   await sees('Interruption running since 09:59.');
   vi.setSystemTime(new Date('2026-10-07T08:05:00'));

@@ -18,7 +18,7 @@ export interface TimerHandle extends ReturnType<typeof readingOf> {
   /** Pauses the timer, or continues it. */
   toggle: () => void;
   resetTimer: () => void;
-  /** Returns to the timer with which the program starts. */
+  /** Replaces the timer with the one that is there when the program starts. */
   clear: () => void;
 }
 

@@ -28,8 +28,8 @@ export function CorrectEntry({
   const existing = String(entry.minutes);
   const [minutes, setMinutes] = useState(existing);
   const [categoryId, setCategoryId] = useState(entry.categoryId ?? '');
-  // A live entry can be shorter or longer than the teacher may enter. So its minutes are checked and sent only if she
-  // changes them.
+  // An interruption that was timed live can be shorter or longer than the teacher may enter. So the minutes are checked and
+  // sent only if she changes them.
   const isChanged = minutes !== existing;
 
   const save = async () => {

@@ -81,7 +81,8 @@ test('what is on the record is added up, corrected and taken off it', async () =
   await button('Void this entry').click();
   await sees('Say why it is being voided. The entry stays on the record with your reason beside it.');
   await page.keyboard.type('Twi');
-  // Meanwhile the teacher looks at other days, and at another tab. In between, the range is not valid.
+  // With the reason half typed, the teacher looks at other days and at another tab. In between, the range is not valid. The
+  // reason must still be there when she comes back.
   await field('From').fill('2026-10-12');
   await sees('“To” cannot be before “From”.');
   await field('To').fill('2026-10-13');

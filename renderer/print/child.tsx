@@ -14,7 +14,7 @@ export const ChildName = ({ goesBy, legalName }: ChildProps) => (
 export const ListNumber = ({ number }: { number: number | null | undefined }) =>
   number && <small> · number {number} on the class list</small>;
 
-/** Explains the numbers on a page that has no room for `ListNumber`. Stands below the text. */
+/** Printed below the text on a page that has only the bare number beside a name, because `ListNumber` would not fit. */
 export const LIST_NUMBERS = 'A number beside a name is the child’s place on the class list.';
 
 /** If there is no photo, draws the first letter of the name. */

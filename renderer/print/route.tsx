@@ -9,8 +9,8 @@ import { Sheet } from './sheet';
 interface Shown {
   data: PrintData;
   /**
-   * How many documents the print engine has sent. At 0, only the address names the template: the page is drawn without data,
-   * and the engine is not waiting for it.
+   * How many documents the print engine has sent. At 0, the template comes from the page's address: it is drawn without
+   * data, and the engine is not waiting for it.
    */
   record: number;
 }
@@ -48,7 +48,10 @@ function fromAddress(): Shown | undefined {
   };
 }
 
-/** The title is the marker for one tick only, so that the window has its own name when it is shown later. */
+/**
+ * Reports to the print engine: for one tick, the marker is the window's title. Then the window gets its own name back, for
+ * when it is shown later.
+ */
 function signal(marker: string): void {
   document.title = marker;
   setTimeout(() => {

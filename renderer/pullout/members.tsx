@@ -14,7 +14,7 @@ type OfSchedule = Editing & { schedule: PulloutSchedule };
 
 /**
  * The children of a pull-out. Only a group can gain or lose children. The form that adds them is above the list, where it
- * does not move. Below the list, a teacher who adds several children would press a button of the last one by mistake.
+ * does not move. Below the list, each added child would push it down, and the next click would hit a button of that child.
  */
 export function Members(props: OfSchedule) {
   const { scope, members } = props.schedule;

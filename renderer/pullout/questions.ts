@@ -50,7 +50,7 @@ export const endPlace = (memberId: string, goesBy: string): AskRequest<'lastDay'
   run: ({ lastDay }) => invokeMain(IPC.pulloutEndMembership, { memberId, lastDay }),
 });
 
-/** `warning` is the sentence with which the main process refused the removal while it was not confirmed. */
+/** `warning` is the sentence with which the main process refuses a removal that the teacher has not confirmed yet. */
 export const removePlace = (memberId: string, goesBy: string, warning: string): AskRequest<never> => ({
   aria: 'Removing a child’s place in a group',
   title: `Remove ${goesBy}’s place in this group`,

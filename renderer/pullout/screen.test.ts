@@ -142,7 +142,7 @@ test('every tab can be used by everybody', async () => {
   faults.push(...(await accessibilityFaults(page)));
   await openTab('Per student');
   faults.push(...(await accessibilityFaults(page)));
-  // Short button texts such as "was never in this" have a longer label for screen readers, which names the child. So this
-  // rule does not count.
+  // Leaves out one rule: a short button text such as "was never in this" may have a longer label for screen readers, which
+  // names the child.
   expect(faults.filter((fault) => !fault.startsWith('label-content-name-mismatch'))).toEqual([]);
 });

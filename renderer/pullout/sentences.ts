@@ -16,7 +16,10 @@ export function describeSchedule(schedule: PulloutSchedule): string {
 export const nameWithChild = ({ scope, name, members }: PulloutSchedule): string =>
   scope === 'service' && members[0] ? `${members[0].goesBy}’s ${name}` : name;
 
-/** Null for pull-outs on cycle days: only the main process knows their dates, and refuses a wrong one itself. */
+/**
+ * Returns why there is nothing to cancel on this date, or null. Does not check pull-outs on cycle days: only the main
+ * process knows their dates, and refuses a wrong one itself.
+ */
 export function cancelRefusal({ name, recurrence, weekdays }: PulloutSchedule, date: string): string | null {
   if (recurrence !== 'weekly' || weekdays.includes(weekdayOf(date))) return null;
   return `${name} does not meet on ${weekdayName(date)} ${date}, so there is nothing to cancel. Change the date above to a day it meets.`;

@@ -92,7 +92,7 @@ function removalOf(student: FormerStudent, yearId: string): string {
   const { voided_at, void_reason, section_name, section_live, year_id } = student;
   const date = shortDate(voided_at);
   const removal = `Removed ${date} from ${section_name || 'a class'} — ${endSentence(void_reason)}`;
-  // The teacher expects that a class of an earlier year is gone, so it is said only of a class of this year.
+  // Says that the class has been removed, but not for a class of an earlier year: there, the teacher expects it.
   return section_live || year_id !== yearId
     ? removal
     : `${removal} ${section_name || 'That class'} has since been removed, so bringing them back needs a class that is still here.`;

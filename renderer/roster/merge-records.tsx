@@ -26,7 +26,7 @@ const MERGE_FIELDS = [
 ] as const;
 type MergeField = (typeof MERGE_FIELDS)[number]['key'];
 
-/** The teacher's words for the tables in which two records of one child can have the same entry. */
+/** The teacher's words for the tables from which a merge can drop duplicate entries. */
 const PLACES: Record<string, string> = {
   attachment_link: 'files',
   attendance_day: 'attendance',

@@ -7,8 +7,8 @@ import { ASKED_AGAIN } from '../common/frame';
  */
 export function useOpened() {
   const [opened, open] = useState<string | null>(null);
-  // React runs no effects on a hidden screen, so this does not close a profile there: it may have something half typed in
-  // it.
+  // While a screen is hidden, React removes this listener. So the profile on that screen stays open: it may have something
+  // half typed in it.
   useEffect(() => {
     const close = () => open(null);
     addEventListener(ASKED_AGAIN, close);

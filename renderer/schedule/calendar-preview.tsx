@@ -14,7 +14,7 @@ interface CalendarPreviewFormProps {
 
 const count = (number: number, one: string) => `${number} ${one}${number === 1 ? '' : 's'}`;
 
-/** Shows what marking the days would change. This is already the question to the teacher, so no other one follows. */
+/** Shows what marking the days would change, with the button that marks them. No other question follows. */
 export function CalendarPreviewForm({
   preview,
   kind,

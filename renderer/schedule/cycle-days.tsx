@@ -44,8 +44,9 @@ export function CycleDays({ cycle, templates, ...setup }: CycleDaysProps) {
       }
       return 'Day names saved.';
     });
-    // `press` has loaded the saved names by now. If the typed names were dropped earlier, the old ones would come back while
-    // the teacher types on. What she has typed since is not saved yet, so it stays.
+    // `press` has loaded the saved names by now, so the typed ones can go. If they went earlier, the fields would show the
+    // old names for a moment, while the teacher types on. A name that she has changed meanwhile is not saved yet, so it
+    // stays.
     if (saved)
       setNames((now) => Object.fromEntries(Object.entries(now).filter(([id, name]) => name !== names[id])));
   };

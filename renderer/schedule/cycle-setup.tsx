@@ -27,7 +27,7 @@ function faultOfNames(names: readonly string[]): string | null {
   return null;
 }
 
-/** Creates the cycle of a school year that has none. A year keeps its cycle. */
+/** Creates the cycle of a school year that has none. It cannot be replaced later. */
 export function CycleSetup({ yearId, actions: { press, answerFor, busy } }: Setup) {
   const { draft, field } = useDraft('new-cycle', { kind: '' as Kind | '', names: 'A, B', firstDay: '' });
   const { kind, firstDay } = draft;

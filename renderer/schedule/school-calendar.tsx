@@ -55,8 +55,8 @@ export function SchoolCalendar({ yearId, marked, onChanged }: SchoolCalendarProp
   const before = useRef({ from, to });
   const done = useRef<{ from: string; to: string }>(null);
   /**
-   * Returns the last day that goes with a new first day. This is the first day itself if the range was a single day, is
-   * marked already, or would end before it begins. Otherwise, the last day stays.
+   * Returns the value of "To" after "From" has changed. This is the same day as "From" if the range was a single day, has
+   * just been marked, or would end before it begins. Otherwise, "To" stays.
    */
   const lastDayFrom = (first: string) => {
     const { from, to } = before.current;

@@ -307,8 +307,8 @@ test('everybody can use all of it', async () => {
   await page.getByRole('tab', { name: 'Month' }).click();
   await sees('Thu 01');
   faults.push(...(await accessibilityFaults(page)));
-  // Short button texts such as "take off" have a longer label for screen readers, which names the thing. So this rule does
-  // not count.
+  // Leaves out one rule: a short button text such as "take off" may have a longer label for screen readers, which names the
+  // thing.
   expect(faults.filter((fault) => !fault.startsWith('label-content-name-mismatch'))).toEqual([]);
 });
 

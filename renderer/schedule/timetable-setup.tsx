@@ -85,7 +85,7 @@ export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }
             waitsForPress
             onClick={() => {
               setOpen(false);
-              // Clears the last outcome: it would no longer be news when the setup is opened again.
+              // Removes the message about the last change: it would no longer be news when the setup is opened again.
               actions.tell('');
               focusById(OPEN);
             }}

@@ -8,7 +8,7 @@ import { monthAndDay } from './view';
 
 interface WeekGridProps {
   days: readonly ResolvedDay[];
-  /** Empty for all classes. */
+  /** An empty text stands for all classes. */
   sectionId: string;
   /** Returns which children are out during each block of a date. The list is empty unless pull-outs are shown. */
   loadsOn: (date: string) => readonly BlockLoad[];

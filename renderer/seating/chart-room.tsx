@@ -34,7 +34,7 @@ export function ChartRoom({
   const seated = new Set(assignments.map(({ studentId }) => studentId));
   const standing = roster.filter(({ id }) => !seated.has(id));
   const moving = useMoving<string>((studentId, place) => {
-    // A child who is dropped on their own seat is not moved: that would remove the pin.
+    // Ignores a child who is dropped on their own seat: a move would unpin the child.
     if (place === (assignments.find((each) => each.studentId === studentId)?.seatId ?? TRAY)) return;
     onMove(place === TRAY ? { to: 'tray', studentId } : { to: 'seat', studentId, seatId: place });
   });

@@ -17,7 +17,7 @@ export interface ClassInRoom {
   layout: LayoutRecord | null;
   /** By seat id. */
   facts: ReadonlyMap<string, SeatFact>;
-  /** The chart for that day, if it uses this layout. Otherwise the newest draft for that day that does, or null. */
+  /** The chart for that day, if it uses this layout. Otherwise the newest draft for that day with this layout, or null. */
   chartId: string | null;
   /**
    * Returns the name that the class uses, with the last name if two children share it. Undefined if the child is not in
@@ -30,7 +30,8 @@ interface Where {
   sectionId: string;
   date: string;
   /**
-   * The layout that the teacher chose. If null, the layout of that day's chart is shown, or else the one that is on screen.
+   * The layout that the teacher chose. If null, the layout of that day's chart is shown. Without a chart, the one on screen
+   * stays.
    */
   picked: string | null;
   onScreen: string | undefined;
@@ -42,7 +43,7 @@ export async function readClassInRoom({ sectionId, date, picked, onScreen }: Whe
     invokeMain(IPC.seatingLayouts, { sectionId }),
     invokeMain(IPC.seatingChartOn, { sectionId, date }),
   ]);
-  // Otherwise takes the first layout. Retired ones are last in the list.
+  // Takes the first of these three that is in the list, or else the first layout of the list. Retired ones are last there.
   const wanted = [picked, chart?.layoutId, onScreen].find((id) => layouts.some((layout) => layout.id === id));
   const layoutId = wanted ?? layouts[0]?.id;
   const { layout, facts } = layoutId

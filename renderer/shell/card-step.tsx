@@ -109,7 +109,7 @@ export function CardStep({ facts, issuedAt, onDone }: CardStepProps) {
   return (
     <section className="card sheet">
       <h1>Save your recovery card</h1>
-      {/* Hidden once a card is made: `facts` are from the start of this step. */}
+      {/* `facts` are from the start of this step. So once a card is made, this notice would be wrong, and is hidden. */}
       {resumed && !savedTo && !printedNow && (
         <Notice kind="warn">
           <p>Orvane is set up on this computer, but this step was never finished. {lastTime(facts)}</p>

@@ -43,9 +43,9 @@ type Change = Reply<'settings:change-passphrase'>;
 export type Outcome = { notice: string } | { answer: string };
 
 /**
- * Returns what the teacher reads after her passphrase has changed: a notice if all went well. If the backup or the new card
- * is missing, an answer beside the form says everything, including what went well. `card` is the reply to saving the new
- * card, or the reason why that failed.
+ * Returns what the teacher reads after her passphrase has changed. If all went well, this is a notice. If the backup or the
+ * new card is missing, it is an answer beside the form, which also says what went well. `card` is the reply to saving the
+ * new card, or the reason why that failed.
  */
 export function changeOutcome(
   { backup, guidance }: Change,

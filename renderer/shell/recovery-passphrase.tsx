@@ -33,7 +33,10 @@ interface RecoveryPassphraseProps {
   onChanged: () => Promise<void>;
 }
 
-/** The teacher may be on another screen when the change ends. She still has to read how long to keep the old card. */
+/**
+ * Kept outside the component, because the teacher may be on another screen when the change ends. She still has to read how
+ * long to keep the old card.
+ */
 const changes: LongRun<Outcome> = { underWay: null };
 
 async function changeTo({ current, next }: PassphraseFields): Promise<Outcome> {
@@ -156,7 +159,7 @@ export function RecoveryPassphrase({ card, onNotice, onChanged }: RecoveryPassph
           tell you exactly how long to keep the old card.
         </p>
       </EntryForm>
-      {/* After a change the fields are empty, and the button says what to type. So the result is shown here. */}
+      {/* After a change the fields are empty, so the line at the button says what to type. The result is shown here. */}
       {refusal && answer && <StatusLine kind="warn" sentence={answer} />}
     </section>
   );

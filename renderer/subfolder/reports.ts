@@ -2,7 +2,10 @@ import { SUB_PACKET_PAGES } from '#shared/subfolder/kinds';
 import type { KitResult, PacketResult } from '#shared/subfolder/replies';
 import { counted, joinWithAnd } from '#shared/text/sentence';
 
-/** These functions describe the result of a run, and claim no more than the program knows. If the run failed, they throw. */
+/**
+ * These functions say what became of a packet or a kit that was to be printed, saved or checked, and claim no more than the
+ * program knows. If that failed, they throw.
+ */
 
 type PacketDestination = 'save' | 'print' | 'preview';
 

@@ -99,7 +99,8 @@ async function open(
       payload,
     ] as const);
   const settled = async () => {
-    // The sidebar makes its calls 200 ms after a screen. This timer is as long and starts later, so it fires after that.
+    // After a change of screen, the sidebar waits for 200 ms before its calls. This timer is as long and starts later, so it
+    // fires after that.
     await page.evaluate(() => new Promise((done) => setTimeout(done, 200)));
     let asked: number;
     do {

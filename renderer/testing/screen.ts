@@ -12,7 +12,7 @@ const shown = { visible: true };
 
 /**
  * Opens the main window with this database, and presses the button that leads to a screen. Returns what a teacher can do
- * there. Names have to be complete, and only what is visible counts.
+ * there. The names of buttons, fields and tabs have to be complete, and what is hidden does not count.
  */
 export async function openAt(leads: string | RegExp, db: Db, { answers, ...options }: Visit = {}) {
   const opened = await openPage('index', { ...answersFrom(db), ...answers }, options);

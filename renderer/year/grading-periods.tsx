@@ -30,7 +30,8 @@ export function GradingPeriods({ year, periods, gaps, actions }: GradingPeriodsP
   const add = { id: 'add-period', onClick: () => setAdding(true) };
 
   const remove = ({ id }: GradingPeriod) =>
-    // The main process first tries the removal. If it refuses, the teacher reads that here, and is not asked to confirm.
+    // The preview removes the period and undoes that. If the main process refuses, the teacher reads why at the button that
+    // she pressed, and is not asked to confirm.
     press(`remove ${id}`, async () => {
       const { consequence } = await invokeMain(IPC.periodPreviewDelete, { periodId: id });
       const { label, keeps, changes } = consequence;

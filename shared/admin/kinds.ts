@@ -8,7 +8,7 @@ export type PaymentMethod = (typeof PAYMENT_METHODS)[number];
 export const RECURRENCES = ['weekly', 'monthly'] as const;
 export type Recurrence = (typeof RECURRENCES)[number];
 
-/** The kinds of dates on other screens that become to-dos when the teacher asks for it. */
+/** The teacher can have to-dos made from dates on other screens. These are the kinds of such dates. */
 export const GENERATED_SOURCES = [
   'contact',
   'conference',

@@ -19,7 +19,7 @@ export interface DepositLine extends Labelled<'gross' | 'net'> {
   date: string;
 }
 
-/** The names for the rows of a table: entry i of each list belongs to row i. */
+/** The goes-by names and the legal names in a table. Entry i of each list belongs to row i. */
 type Named = Record<'ID-GN' | 'ID-LN', string[]>;
 
 /** `target`, `done` and `remaining` are hours as text. */

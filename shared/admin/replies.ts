@@ -18,7 +18,7 @@ export interface Todo {
   recurrence: Recurrence | null;
 }
 
-/** The to-dos that were made from one insight. */
+/** The to-dos that the teacher made from one insight card (see `shared/insights/cards.ts`). */
 export interface TodoInsightState {
   open?: Todo;
   /** The last completed one comes first. */
@@ -206,7 +206,7 @@ export interface AdminReplies {
   'todo:overdue-count': { count: number };
   'money:collections': { collections: Collection[] };
   'money:create-collection': { collection: Collection };
-  /** `again` has the names of the children whose earlier charge was voided. */
+  /** `again` has the names of the children who are charged again because their earlier charge was voided. */
   'money:charge-students': { created: number; again: string[] };
   'money:standings': { standings: StudentStanding[]; totals: MoneyTotals };
   'money:add-entry': { entry: LedgerEntry };

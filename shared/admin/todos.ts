@@ -16,7 +16,7 @@ export const TITLES: Record<GeneratedSource, string> = {
   'grading-period': 'Grades due',
 };
 
-/** How long before a date its to-do is due, unless a setting says otherwise. */
+/** A to-do about a date is due this many weeks or days before that date. Settings can change the numbers. */
 export const DEFAULT_LEAD_TIMES = { supportLeadWeeks: 4, gradesDueLeadDays: 3 };
 
 /** Counts from the day on which the to-do was due, not from the day on which it was done. */

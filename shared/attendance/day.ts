@@ -27,6 +27,6 @@ export interface OutInterval extends Occurrence {
   departure: string;
   /** Null if the child has not come back. */
   returned: string | null;
-  /** Numbers the times out of a day in the order in which they were entered. */
+  /** The place of this interval among those of the day, in the order in which they were entered. */
   sort: number;
 }

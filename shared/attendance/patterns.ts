@@ -10,10 +10,12 @@ export interface PatternFlag {
 }
 
 export const DEFAULT_PATTERN_OPTIONS = {
-  /** This many unexcused absences within `windowSize` taken days are a cluster. */
+  /**
+   * This many unexcused absences within `windowSize` days are a cluster. Only days on which the register was taken count.
+   */
   unexcusedInWindow: 3,
   windowSize: 10,
-  /** This many late arrivals on taken days in a row are a streak. */
+  /** This many late arrivals in a row are a streak. Days on which the register was not taken are skipped. */
   tardyStreak: 3,
   sameWeekdayCount: 3,
 };
@@ -31,8 +33,8 @@ export function patternFlags(
 const datesOf = (days: readonly AttendanceDay[]) => days.map(({ date }) => date);
 
 /**
- * Returns only the first window of taken days with enough unexcused absences. If there are fewer days than `windowSize`, all
- * of them are one window.
+ * Checks every run of `windowSize` days, and returns only the first one with enough unexcused absences. If `days` has fewer
+ * days, they are a single run.
  */
 function unexcusedCluster(
   days: readonly AttendanceDay[],

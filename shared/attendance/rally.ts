@@ -30,8 +30,8 @@ const outSentence = ({ departure, returned }: OutInterval) =>
   returned === null ? `out since ${departure}` : `out ${departure}–${returned}`;
 
 /**
- * Returns "expected 10:30" or "out 09:00–13:15" for a child who is away at that time and comes, or comes back, later that
- * day, even if the child leaves again.
+ * Returns "expected 10:30" or "out 09:00–13:15" if the child is away at `time`, but arrives or returns later that day. It
+ * does not matter whether the child leaves again after that.
  */
 export function comesLater({ tardy, outIntervals }: AttendanceDay, time: string): string | undefined {
   if (tardy && tardy.arrival > time) return `expected ${tardy.arrival}`;
@@ -62,7 +62,10 @@ interface RallyCounts {
   unaccounted: number;
 }
 
-/** Returns the first sentence for the person who counts the children. */
+/**
+ * Returns the sentence above the list for a fire drill. It tells how many children to count, and how many are not accounted
+ * for.
+ */
 export function rallyHeadline({ enrolled, registerTaken, expected, unaccounted }: RallyCounts): string {
   if (enrolled === 0)
     return 'Nobody is enrolled in this class on this date — there is no one to account for.';

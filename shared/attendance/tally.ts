@@ -43,7 +43,8 @@ export function tally(days: readonly AttendanceDay[]): AttendanceTally {
 }
 
 /**
- * Returns the percentage of taken days on which the child was present, rounded half up: "98.3". Null if no day was taken.
+ * Returns the percentage of days on which the child was present, rounded half up: "98.3". Only days on which the register
+ * was taken count. Null if there are none.
  */
 export function attendanceRate({ takenDays, presentDays }: AttendanceTally): string | null {
   if (takenDays === 0) return null;

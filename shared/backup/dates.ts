@@ -10,6 +10,7 @@ export function newestArchiveAt(
   now = new Date(),
 ): string | undefined {
   const times = list.archives.map((archive) => archive.createdAt).sort();
-  // If a backup is dated in the future, the clock was wrong then, so it does not count. If all are, the clock is wrong now.
+  // A backup with a date in the future does not count: the clock was wrong when it was made. If all backups have one, the
+  // clock is wrong now, and the newest backup counts.
   return times.findLast((time) => time <= now.toISOString()) ?? times.at(-1);
 }

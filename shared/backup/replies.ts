@@ -12,7 +12,10 @@ export type BackupRunResult =
       /** The new archive's file name. */
       published: string;
       pruned: string[];
-      /** How many removed attachments the archive lacks, because their files are no longer on this computer. */
+      /**
+       * The archive should also contain the attachments that the teacher has removed. This is how many it lacks, because
+       * their files are no longer on this computer.
+       */
       removedFilesNotCarried: number;
       /** Archives in the folder that this installation has no record of writing. */
       notOurs: number;

@@ -64,7 +64,7 @@ it('groups by class, the unassigned last, a class with only voided entries inclu
 });
 
 it('compares the last 30 days with the 30 before, each moment in one of them at most', () => {
-  // No time zone changes its clocks in these weeks.
+  // No time zone changes its clocks in these weeks, so the test passes in all of them.
   const entries = [
     '2026-05-31T11:59:59',
     '2026-05-31T12:00:00',

@@ -185,8 +185,8 @@ function wholeWord({ first, last }: Needle): RegExp {
 let graphemes: Intl.Segmenter | undefined;
 
 /**
- * Returns the text in plain letters, in which names are compared. `placeOf` converts an index in that text to the index in
- * the typed one.
+ * Returns the text in lower case and without accents, to search it for names. `placeOf` converts an index in that text to
+ * the index in the typed one.
  */
 function plainText(typed: string): { text: string; placeOf: (index: number) => number } {
   const whole = plainLetters(typed);

@@ -34,7 +34,7 @@ export interface BehaviorEntry extends BehaviorFields {
   /** Empty if the entry has no category. */
   categoryName: string;
   recorded_at: string;
-  /** Whether another child's name is typed in a text. Then none of the texts is printed. */
+  /** Whether another child's name is typed in one of the texts. If so, none of them is printed. */
   unresolved: boolean;
   voided_at: string | null;
   void_reason: string | null;

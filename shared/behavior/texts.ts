@@ -27,9 +27,9 @@ export function textsOf({ narrative = '', actionTaken = '', students }: WithText
 }
 
 /**
- * Whether another child's name is typed in a text. When the entry was saved, the teacher was asked about the names of that
- * day. A name that a child got later counts only with a capital letter: "a mark on his arm" does not mean a child who now
- * goes by Mark.
+ * Whether another child's name is typed in a text of the entry. `unresolved` tells this for the names that children had when
+ * the entry was saved. A name that a child got later counts only if it is typed with a capital letter: "a mark on his arm"
+ * does not mean a child who now goes by Mark.
  */
 export const namesOthers = (
   entry: WithTexts & { unresolved: boolean },

@@ -1,7 +1,7 @@
 import { minutesOf, toTime } from '../schedule/day';
 import { byText } from '../text/order';
 
-/** Calculates the slots that can be booked. They are not stored, but calculated from the round each time. */
+/** Calculates the slots that can be booked in a round, which is a period of parent conferences. Slots are never stored. */
 
 export const MIN_SLOT_MINUTES = 5;
 export const MAX_SLOT_MINUTES = 120;

@@ -27,7 +27,7 @@ export type InterpreterState = (typeof INTERPRETER_STATES)[number];
 export const CLOSING_STATUSES = ['held', 'no-show', 'cancelled', 'rescheduled'] as const;
 export type ClosingStatus = (typeof CLOSING_STATUSES)[number];
 
-/** These constants fill the contact entry that a held conference is filed as. */
+/** When a conference was held, it is added to the contact log. These constants are the values for that entry. */
 export const MODALITY_TO_METHOD: Readonly<Record<Modality, ContactMethod>> = {
   'in-person': 'in-person',
   phone: 'call',

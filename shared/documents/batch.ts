@@ -19,7 +19,7 @@ export interface BatchDocumentRow extends BatchStudent {
   delivered: boolean;
   /** The number of pages that could not be made. Each is replaced by a sheet that says so. */
   pagesNotMade: number;
-  /** The field groups that the builder returned but this document may not carry, so they were removed. */
+  /** Kinds of data that were removed because this document may not carry them, such as "ID-P" for the photo. */
   stripped: string[];
 }
 

@@ -41,7 +41,7 @@ export interface RememberedClass {
   className: string | null;
   live: RememberedMatch[];
   retired: RememberedMatch[];
-  /** Children with several live matches, because their records were merged. */
+  /** Children who are matched with several students of the results files, because records of the child were merged. */
   shared: { studentName: string; fileNames: string[] }[];
 }
 

@@ -1,8 +1,8 @@
 import { type FieldGroup, matrixRow } from './matrix';
 
 /**
- * Builds CSV exports. Every column declares its field group, and is left out unless the export matrix grants that group. So
- * no field group can leak into a file.
+ * Builds CSV exports. Every column declares which kind of data it contains (its field group). If the matrix in `matrix.ts`
+ * does not grant that group to the export, the column is left out. So no data can leak into a file.
  */
 
 interface CsvExporter {

@@ -3,8 +3,8 @@ import type { FieldGroup } from './matrix';
 
 /*
  * The export matrix grants whole field groups. These tables list which stored fields a group may contain, and which no
- * document may ever contain. Only tests read them, but they are binding: for the builder of every document, and for every
- * screen that promises the teacher that something stays in the program.
+ * document may ever contain. Only tests read the tables, but all code has to follow them: a document may not print other
+ * fields, and a screen may promise "never printed" only for a field in `NEVER_EXPORTED`.
  */
 
 interface CatalogField {

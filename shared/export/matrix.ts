@@ -61,7 +61,10 @@ export interface MatrixRow {
   readonly groups: readonly FieldGroup[];
   /** Set if the teacher has to confirm this before the document is printed. */
   readonly printConfirmation?: string;
-  /** Set if the document has no field group, but the teacher's own text in it may name a child. */
+  /**
+   * Set if the document has no field group, but contains text by the teacher. That text may name a child, so the document
+   * counts as one about children.
+   */
   readonly studentBearingFreeText?: true;
 }
 

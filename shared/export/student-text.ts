@@ -37,10 +37,14 @@ export function scanStudentText(text: string, roster: readonly PeerRosterEntry[]
   return { text, mentions, hasUnresolvedMention: mentions.some((mention) => !mention.studentId) };
 }
 
-/** Returns the children who match the first kind of name that fits anybody. Two children can share a name. */
+/**
+ * Compares the token with one kind of name after another, and stops at the first kind that matches. Returns several children
+ * if they share that name.
+ */
 function resolveToken(token: string, roster: readonly PeerRosterEntry[]): string[] {
   const ways: ((entry: PeerRosterEntry) => string)[] = [
-    // Only with a last name: a first name alone is no full name, and must not win over another child's first name.
+    // Skips children without a last name. Otherwise their first name would count as a full name, and would be preferred to
+    // the same first name of another child.
     (entry) => entry.legalLast && `${entry.legalFirst} ${entry.legalLast}`,
     (entry) => entry.legalLast && `${entry.goesBy} ${entry.legalLast}`,
     (entry) => entry.goesBy,

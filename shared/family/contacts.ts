@@ -5,7 +5,7 @@ export function isIndividualized({ summary }: { summary?: string | null }): bool
   return Boolean(summary?.trim());
 }
 
-/** Stored as the common note of a contact that was drafted from a behavior record. */
+/** Stored in `commonNote`, to mark a contact that was drafted from a behavior record. */
 export const draftMark = (behaviorEntryId: string) => `behavior:${behaviorEntryId}`;
 
 /** Checks the whole note, because a note by the teacher can begin with "behavior:" as well. */

@@ -88,7 +88,7 @@ export interface PickupView {
 export interface DismissalSlot {
   /** 1 for Monday to 5 for Friday; 0 for every day. */
   weekday: number;
-  /** Only set for alternating weeks. There, null means both weeks. */
+  /** Null if the slot applies to every week. */
   week: 'A' | 'B' | null;
   method: DismissalMethod;
   detail: string | null;
@@ -128,7 +128,10 @@ export interface ResolvedDismissal {
 }
 
 export interface DismissalPreview {
-  /** Only days on which the way home would be different, described as on screens and documents. */
+  /**
+   * The days for which the planned change gives the child another way home. `before` and `after` are worded as on screens
+   * and documents.
+   */
   changes: { date: string; before: string; after: string }[];
   daysChecked: number;
 }
@@ -150,7 +153,10 @@ export interface ContactEntry {
   method: ContactMethod;
   direction: 'out' | 'in';
   tone: ContactTone;
-  /** Shared by all children of the call, and never printed. It can also be the mark of a draft: see `isDraft`. */
+  /**
+   * One note for all children whom the contact was about. It is never printed. It can also be the mark of a draft: see
+   * `isDraft`.
+   */
   commonNote: string | null;
   /** About this child only. Without a summary, the entry does not count as contact with the family. */
   summary: string | null;
@@ -158,7 +164,7 @@ export interface ContactEntry {
   followUpDate: string | null;
   topics: ContactTopic[];
   recipients: { adultId: string; name: string }[];
-  /** How many children the call was about, including those whose entry was removed. */
+  /** How many children the contact was about, including those whose entry was removed. */
   linkedCount: number;
   /** Newest first. */
   edits: ContactCorrection[];

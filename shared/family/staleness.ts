@@ -53,7 +53,7 @@ export function stalenessFor(
   const flags: StalenessFlag[] = [];
   if (daysSince === null) flags.push('zero-ytd', 'no-contact');
   else if (daysSince > staleWeeks * 7) flags.push('no-contact');
-  // Set however long ago the last contact was: the question is whether anything has followed a concern.
+  // If the last contact was about a concern, nothing has followed the concern yet. How long ago that was does not matter.
   if (last?.tone === 'concern') flags.push('concern-unanswered');
 
   return {

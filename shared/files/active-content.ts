@@ -115,5 +115,7 @@ export function sizeVerdict(bytes: number): SizeVerdict {
   return { allowed: true, warn: false };
 }
 
-/** Rounds to whole megabytes. Both messages are only for files above 25 MB, where a decimal does not matter. */
+/**
+ * Rounds to whole megabytes. The messages with this number are only for files above 25 MB, where a decimal does not matter.
+ */
 const megabytes = (bytes: number) => Math.round(bytes / MEGABYTE);

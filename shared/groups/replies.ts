@@ -4,7 +4,10 @@ export interface GroupsRosterEntry {
   id: string;
   goesBy: string;
   fullName: string;
-  /** True unless the child is marked absent, because groups are made before attendance is taken. */
+  /**
+   * False only if the child is marked absent. Groups are made before attendance is taken, so a child without a mark counts
+   * as present.
+   */
   present: boolean;
   coldCallFree: boolean;
 }
@@ -69,7 +72,7 @@ export interface ColdCallFreeWindow {
   id: string;
   studentId: string;
   studentName: string;
-  /** If null, the window holds in every class. */
+  /** The class in which the teacher does not call on this child. Null for all classes. */
   sectionId: string | null;
   /** The first day. */
   from: string;

@@ -15,7 +15,7 @@ export const GATE_SECTION_TAKEN_DAYS = 10;
 
 export interface AttendanceInput {
   studentId: string;
-  /** The child's days of the year, up to the date of the digest. */
+  /** The child's days of the year, up to the date for which the insights are computed. */
   days: readonly AttendanceDay[];
   /** The number of days on which the register of the class was taken. */
   sectionTakenDays: number;
@@ -70,7 +70,10 @@ function tardies(window: readonly AttendanceDay[]): FiredRule | undefined {
   };
 }
 
-/** `days` holds the taken days of one weekday only, so a holiday in between does not break a pattern. */
+/**
+ * `days` has only one weekday, and only dates on which the register was taken. So a holiday in between does not break a
+ * pattern.
+ */
 function sameWeekday(days: readonly AttendanceDay[]): FiredRule | undefined {
   const latest = days.slice(-SAME_WEEKDAY_LOOKBACK);
   const missed = datesOf(latest.filter(isUnexcusedAbsence));

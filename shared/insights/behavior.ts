@@ -50,7 +50,7 @@ function incidentSpike(
   const recent = incidents.filter(({ date }) => date >= since);
   const baselineFrom = addDays(since, -BASELINE_DAYS);
   const before = incidents.filter(({ date }) => baselineFrom <= date && date < since).length;
-  // The rule fires at twice the usual monthly rate. That equals `before`, which counts the incidents of two months.
+  // The rule fires at twice the usual monthly rate, which is the number of incidents in the two months before.
   if (recent.length < MINIMUM_IN_WINDOW || recent.length < before) return undefined;
   const rate = formatRate(before / 2);
   return {

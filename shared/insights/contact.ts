@@ -46,7 +46,10 @@ export function contactStaleness({
   );
 }
 
-/** The dates of this rule never change, so the card keeps its key and can be dismissed for the whole year. */
+/**
+ * The dates of this rule never change, so the card keeps its key. If the teacher dismisses the card, it stays hidden all
+ * year.
+ */
 const neverThisYear = (yearStart: string): FiredRule => ({
   rule: 'zero-ytd',
   severity: 'medium',

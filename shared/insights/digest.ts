@@ -30,7 +30,10 @@ export interface DigestView {
   suppressed: SuppressedCard[];
 }
 
-/** A card that was seen, with the earliest and the latest date for which the teacher saw it. */
+/**
+ * A card that the teacher has seen. `firstSeenOn` and `lastSeenOn` are the dates for which she opened the insights, not the
+ * days on which she did so.
+ */
 export interface OccurrenceRecord extends Evidence {
   key: string;
   detector: DetectorId;

@@ -12,10 +12,10 @@ export const SPIKE_COUNT = 3;
 export const GATE_WINDOW_SCHOOL_DAYS = 20;
 export const GATE_ASSIGNMENTS = 5;
 export const STREAK_LENGTH = 2;
-/** Calendar days, not school days. */
+/** The rule `streak-after-clean` needs this many calendar days without missing work before the streak. */
 export const CLEAN_RUN_UP_DAYS = 30;
 
-/** The dates of a class up to the date of the digest, sorted. */
+/** The dates of a class, sorted, up to the date for which the insights are computed. */
 interface ClassWork {
   schoolDays: readonly string[];
   /** One date per assignment, so a date can occur more than once. */
@@ -24,7 +24,7 @@ interface ClassWork {
 
 export interface MissingWorkInput extends ClassWork {
   studentId: string;
-  /** Sorted by due date. A blank cell is not a mark. */
+  /** Sorted by due date, without blank cells. */
   marks: readonly WorkMark[];
 }
 

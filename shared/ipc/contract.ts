@@ -80,7 +80,7 @@ export interface EventPayloads {
   'print:data': PrintData;
 }
 
-/** Sent when the next paper of a long run is begun: number `place` of `of`. */
+/** Sent each time a long print run begins another paper, which is number `place` of `of`. */
 export interface PaperBegun {
   templateId: string;
   /** The name of the child that the paper is about, if it is about one. */

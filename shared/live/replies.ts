@@ -23,7 +23,7 @@ export interface RotationBoard {
   sectionId: string;
   groupSetId: string | null;
   minutes: number;
-  /** How often the groups have moved on. */
+  /** How many times the groups have moved to their next station. */
   position: number;
   boardDate: string;
 }

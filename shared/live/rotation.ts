@@ -1,11 +1,11 @@
 /*
- * The board stores only how often the groups have moved on. From this, these functions compute which group is at which
- * station.
+ * The rotation board stores only how many times the groups have moved to their next station. From this number, these
+ * functions compute which group is at which station.
  */
 
 export interface Arrangement<Station, Group> {
   cells: { station: Station; group: Group | null }[];
-  /** If there are more groups than stations, the last groups wait, at every position. So no station ever has two groups. */
+  /** If there are more groups than stations, the last groups never get a station. So no station ever has two groups. */
   waiting: Group[];
 }
 
@@ -26,7 +26,7 @@ export function stationFor(group: number, stations: number, position: number): n
   return (((group + position) % stations) + stations) % stations;
 }
 
-/** Whether every group has been at every station. */
+/** Whether every group has been at every station. Groups that never get a station do not count. */
 export const roundsComplete = (position: number, stations: number): boolean =>
   stations > 0 && position >= stations;
 

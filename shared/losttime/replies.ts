@@ -4,7 +4,7 @@ import type { Counted, LostTimeTotals } from './totals';
 export interface LostTimeCategory extends InterruptionCategory {
   /** False for a retired category: it is no longer offered as a chip, but its entries still count. */
   active: boolean;
-  /** The number of its entries in all years and classes, without voided ones. */
+  /** The number of entries with this category, in all years and classes. Voided entries do not count. */
   entries: number;
 }
 
@@ -13,7 +13,10 @@ export interface LostTimeEntry extends Counted {
   /** Null if the whole school lost the time. */
   sectionId: string | null;
   note: string | null;
-  /** `live`: timed between two taps. `entered`: added afterwards. Then only its length means anything, not its times. */
+  /**
+   * `live`: timed between two taps. `entered`: added afterwards, so that only the length of the entry means anything, not
+   * its times.
+   */
   source: 'live' | 'entered';
   startedAt: string;
   endedAt: string | null;

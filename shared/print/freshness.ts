@@ -1,18 +1,21 @@
 import { weekdayName } from '../week';
 
 /*
- * Finds out whether a printed page, which somebody else keeps, is out of date. Compares the records with their state at the
- * print: the time of the last change, and their number, since a removal may change only that.
+ * Finds out whether a printed page that somebody else keeps is out of date. Compares the records with their state at the
+ * time of printing: when they last changed, and how many there were. After a removal, only their number may be different.
  */
 
 export interface InputSignature {
-  /** The kind of records, as the notice names it: "accommodations". */
+  /** The name of these records in the notice to the teacher, such as "accommodations". */
   input: string;
   /** When one of these records last changed, as a stored time. */
   changedAt: string | null;
   /** How many of these records there are, without the removed ones. */
   count: number;
-  /** The notice leaves out the day: "cancellations changed Tuesday" would be read as the day of the session. */
+  /**
+   * If true, the notice does not say on which day the records changed: in "cancellations changed Tuesday", Tuesday would be
+   * read as the day of the session.
+   */
   undated?: boolean;
 }
 
@@ -20,7 +23,10 @@ export interface PrintRecord {
   document: string;
   /** The date that the page describes. */
   asOf: string;
-  /** Has milliseconds, unlike other stored times. So a reprint right after a change is later, and removes the notice. */
+  /**
+   * Has milliseconds, unlike other stored times. So a page that is reprinted right after a change counts as printed later,
+   * and the notice disappears.
+   */
   printedAt: string;
   /** How many records each input had at the print. Null for old prints, for which only the time is compared. */
   counts: ReadonlyMap<string, number> | null;

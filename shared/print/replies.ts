@@ -16,7 +16,7 @@ export interface PrintTemplateReply {
   templateId: string;
   /** The length of the PDF. */
   bytes: number;
-  /** The field groups that the builder returned but this document may not carry, so they were removed. */
+  /** Kinds of data that were removed because this document may not carry them, such as "ID-P" for the photo. */
   stripped: string[];
   /** Null only if the teacher cancelled the save dialog. */
   delivery: DeliveryOutcome | null;

@@ -80,7 +80,7 @@ export interface FormerStudent extends StudentName {
   void_reason: string;
   section_id: string;
   section_name: string;
-  /** The school year of that class. It is an earlier one if the child was removed in an earlier year. */
+  /** The school year of the class `section_id`. It is an earlier one if the child was removed in an earlier year. */
   year_id: string;
   section_live: boolean;
 }

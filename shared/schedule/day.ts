@@ -36,7 +36,7 @@ export interface ResolvedDay {
   cycleDayLabel: string | null;
   templateId: string | null;
   templateName: string | null;
-  /** Whether the template comes from a one-off day. */
+  /** Whether the teacher chose this template for this date only, in place of the usual one. */
   overridden: boolean;
   items: DayItem[];
   events: Omit<DayEvent, 'date'>[];

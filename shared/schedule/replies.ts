@@ -12,7 +12,10 @@ export interface YearCycle {
 }
 
 export interface CycleDayRow extends CycleDay {
-  /** The cycle day's own template. If null, the default template runs. A one-off day replaces either. */
+  /**
+   * The cycle day's own template. If null, the default template runs. For a single date, the teacher can replace either by
+   * another one.
+   */
   templateId: string | null;
   templateName: string | null;
   /** A retired template stays on this day, but cannot be chosen for another one. */
@@ -41,7 +44,7 @@ export interface DayTemplateRow {
 
 export interface TemplateRetirePreview {
   name: string;
-  /** The labels of the cycle days that keep the template. */
+  /** The labels of the cycle days that still use the template after it is retired. */
   stillRuns: string[];
   exceptionDates: string[];
   wasDefault: boolean;

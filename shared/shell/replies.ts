@@ -10,7 +10,7 @@ export interface RecoveryCardState {
   savedAt: string | null;
   /** True if the card was printed or saved. */
   exists: boolean;
-  /** The teacher has passed the card step of first run. */
+  /** True if the teacher has finished the first-run step about the recovery card. She can do so without making a card. */
   acknowledged: boolean;
 }
 

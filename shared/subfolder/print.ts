@@ -52,7 +52,7 @@ export interface SubfolderDocuments {
     {
       cycleDayLabel: string | null;
       templateName: string | null;
-      /** Whether a one-off day replaces the usual template. */
+      /** Whether the teacher chose the template for this date only, in place of the usual one. */
       overridden: boolean;
       items: Pick<DayItem, 'start' | 'end' | 'label' | 'location' | 'source'>[];
       events: { title: string; kind: EventKind; start: string | null }[];
@@ -118,9 +118,7 @@ export interface SubfolderDocuments {
       notTakenBanner: string | null;
       reprintLine: string;
       rallyPoint: string;
-      /**
-       * Includes children whose attendance was not taken, although the kit also lists them among the children to be counted.
-       */
+      /** Includes children whose attendance was not taken. These are also in the list of children to be counted. */
       notExpected: { goesBy: string; reason: NotExpectedEntry['reason'] | 'no-record' }[];
     }
   >;

@@ -21,7 +21,7 @@ export interface SubPlan {
 export interface PacketPageResult {
   page: PacketPage;
   bytes: number;
-  /** The field groups that were removed from the data, because this page may not contain them. */
+  /** Kinds of data that were removed because this page may not carry them, such as "ID-P" for the photo. */
   stripped: string[];
   /** Whether the complete page was printed or saved. */
   delivered: boolean;

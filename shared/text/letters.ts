@@ -1,6 +1,6 @@
 /**
- * Unicode does not treat these letters as a plain letter with an accent. So this table says how people type them on a
- * keyboard without them. The last entry is the Greek sigma at the end of a word, which becomes a normal sigma.
+ * Unicode does not treat these letters as a plain letter with an accent. So this table says what people type if their
+ * keyboard does not have the letter. The last entry is the Greek sigma at the end of a word, which becomes a normal sigma.
  */
 const TYPED_AS: Record<string, string> = {
   ...{ đ: 'd', ð: 'd', ħ: 'h', ı: 'i', ł: 'l', ø: 'o', ŧ: 't', æ: 'ae', œ: 'oe', ß: 'ss', þ: 'th' },

@@ -49,8 +49,9 @@ export interface YearCorrectionResult {
   quartersReseeded: boolean;
   quartersNeedChecking: boolean;
   /**
-   * By how much the week number of a date changes, counted from the first day of the year: -1 if the year now starts a week
-   * later. Recorded class jobs keep their week number, so their dates move. 0 if there are no class jobs.
+   * Recorded class jobs are stored with the number of their week, counted from the first day of the year. So if that day
+   * changes, the jobs move to other dates. This is the change in the week number of a given date: -1 if the year now starts
+   * a week later. 0 if there are no class jobs.
    */
   jobWeeksShiftedBy: number;
 }

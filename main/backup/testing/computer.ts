@@ -53,8 +53,8 @@ export async function setUp(folder: string, passphrase: string, child: string): 
 }
 
 /**
- * Call this after a computer's folder was copied. Its backup folder is then the copied one, and the archives there count as
- * its own.
+ * Call this after a computer's folder was copied to `folder`. The copy then uses its own backup folder, and counts the
+ * archives there as written by itself.
  */
 export function moveIn(folder: string): void {
   const { dataDir } = requirePaths();

@@ -28,7 +28,7 @@ export async function stopAtEveryStep(computer: string, work: () => unknown): Pr
   return disks;
 }
 
-/** The functions that count as a step, if the test next to them says that the call changes anything. */
+/** Functions that can change the disk. A call counts as a step only if the condition here is true for its path. */
 const CHANGES = {
   renameSync: () => true,
   rmSync: fs.existsSync,

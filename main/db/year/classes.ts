@@ -98,7 +98,7 @@ export interface SectionCorrection {
   isHomeroom?: boolean;
 }
 
-/** Does not change the subjects of the class, because each may have a term of grades. */
+/** Keeps the subjects of the class, even if `isHomeroom` or the name changes: each subject may have a term of grades. */
 export function updateSection(db: Db, correction: SectionCorrection): Section {
   const section = requireLiveSection(db, correction.sectionId);
   assertYearOpen(db, section.year_id);

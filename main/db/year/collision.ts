@@ -4,8 +4,8 @@ import { type Db, sql } from '../sql';
 
 /**
  * One upgrade allows only one school year in progress. If it failed because two such years have classes, this explains that
- * to the teacher. Returns undefined if the failure has another cause. That is certain if the column `voided_at` exists,
- * because the same upgrade adds it.
+ * to the teacher. Returns undefined if something else has failed. The upgrade also adds the column `voided_at`: if that
+ * exists, the upgrade was completed, and cannot be what failed.
  */
 export function describeActiveYearCollision(db: Db): string | undefined {
   const columns = sql<{ name: string }>(db, `SELECT name FROM pragma_table_info('school_year')`).all();

@@ -104,7 +104,7 @@ export function scoredAssignmentsFor(
   return joinScores(listAssignments(db, subjectId, gradingPeriodId), ids, byStudent(rows));
 }
 
-/** Does the same for all children of a class at once, and also returns the assignments. */
+/** Like `scoredAssignmentsFor`, for all children of a class at once. Also returns the assignments. */
 export function scoredAssignmentsForClass(
   db: Db,
   subjectId: string,

@@ -74,7 +74,8 @@ it('files work without a category, removed work too, when grades become weighted
   const filed = db.prepare('SELECT DISTINCT category_id FROM assignment').pluck().all();
   expect(filed).toEqual([categories[0]?.id]);
 
-  // A correction may still remove the category. The assignment gets one again only if weighted grades are chosen again.
+  // The teacher can still remove the category from an assignment. It gets one again only if she chooses weighted grades
+  // anew.
   updateAssignment(db, live, { categoryId: null });
   updateSubjectConfig(db, subjectId, { missingCountsAsZero: false });
   expect(getAssignment(db, live)?.category_id).toBeNull();

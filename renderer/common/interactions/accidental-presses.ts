@@ -26,17 +26,17 @@ let before = press;
 const ONE_PLACE = 12;
 
 /**
- * Controls on which a double click counts once. On a check box or toggle, the second click would undo the first. On buttons
- * with `data-once`, or inside an element that has it, each press does more.
+ * Controls on which a double click counts once. On a check box or toggle, the second click would undo the first. A button
+ * with `data-once`, or inside an element that has it, would repeat its action, such as “Rotate”.
  */
 const ONCE =
   '[type="checkbox"], summary, button:is([aria-pressed], [aria-expanded], [data-once]), [data-once] button';
 
 /**
  * Decides whether the second click of a double click counts, since many people double-click everything. It counts on the
- * element that got the first click: there it selects a word, or goes on by one more week. It is ignored on an element that
- * has only just appeared under the pointer. Within `DOUBLE_PRESS_MS` it is also ignored on the controls in `ONCE`, and on a
- * button whose action has changed since the first click.
+ * element that got the first click: there it selects a word, or presses “Next week” once more. It is ignored on an element
+ * that has only just appeared under the pointer. Within `DOUBLE_PRESS_MS` it is also ignored on the controls in `ONCE`, and
+ * on a button whose action has changed since the first click.
  */
 function hearClick(event: MouseEvent): void {
   const { type, target, detail, x, y, timeStamp: at } = event;

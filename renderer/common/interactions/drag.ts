@@ -50,7 +50,8 @@ export function startDrag(press: Press<HTMLElement>, onCarried: (isCarried: bool
     setTimeout(() => over.abort());
   };
   on('pointermove', follow);
-  // While the page is busy, the next press can come before the timeout in `end`.
+  // Ends the drag at the next press. While the page is busy, that can come before the timeout in `end`, and the listener
+  // below would stop its click.
   on('pointerdown', () => {
     putAway();
     over.abort();

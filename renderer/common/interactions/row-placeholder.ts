@@ -1,7 +1,7 @@
 /**
  * When the teacher removes a row with the mouse, a placeholder keeps its space. Otherwise everything below would move up
- * while she is on her way there, and she would press the wrong thing. The placeholder is removed once the mouse is above it
- * or has left the page.
+ * while she moves the mouse there, and she would press the wrong thing. The placeholder is removed once that can no longer
+ * happen (`isHeld`), for example because the mouse has left the page.
  */
 
 /** The element that was last pressed with the mouse, and all elements around it. Empty if a key was pressed since. */

@@ -44,7 +44,8 @@ function Accountability({ payload, params }: Kit) {
     })),
   );
   const needHelp = names.filter((_, index) => payload['HLT-C']?.[index]?.needsEvacuationAssistance);
-  // Leaves out children whose attendance was not taken: they are on the list below and have to be counted.
+  // Leaves out children whose attendance was not taken: they may be at school. So they are on the list below, and have to be
+  // counted.
   const elsewhere = (params.notExpected ?? []).filter(
     ({ reason }) => reason !== 'no-record' && reason !== 'not-taken',
   );

@@ -208,7 +208,7 @@ it('says on the emergency kit when a child comes who is counted but not there ye
   const mark = { sectionId, yearId, studentId: studentIds[1], date: FRIDAY, reason: 'medical' } as const;
   const notThere = 'Expected, but not there at 15:40: Benny (expected 16:00)';
   markDay(db, { ...mark, status: 'present', arrival: '16:00' });
-  // The kit says so even before the register is taken.
+  // The kit names Benny as not there yet, even before the register is taken.
   expect(paper('emergency-kit', FRIDAY)).toContain(notThere);
   takeAttendance(db, sectionId, yearId, FRIDAY);
   const kit = paper('emergency-kit', FRIDAY);

@@ -34,7 +34,7 @@ export function StudentDetailsPanel({ onRemoved, children, ...open }: StudentDet
     <>
       <header className="profile-head">
         {children}
-        {/* Only hidden while a form is open: its button gets the focus back when the form closes. */}
+        {/* Hidden while a form is open, not removed: the button that opened the form gets the focus back afterwards. */}
         <div hidden={form !== null}>
           <div className="toolbar">
             <button type="button" className="btn" onClick={() => setForm('edit')}>

@@ -12,8 +12,8 @@ interface ProfileInPlaceProps {
   /** The screen that is named on the button for going back: "← Back to support". */
   back?: string;
   /**
-   * Returns the screen. Its data has to be loaded by a component of its own: only then is it loaded again when the profile
-   * closes.
+   * Returns the screen. A component inside the screen has to load its data: only then is the data loaded again when the
+   * profile closes.
    */
   children: (openProfile: (studentId: string) => void) => ReactNode;
 }

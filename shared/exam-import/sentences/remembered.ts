@@ -17,7 +17,7 @@ export const REMEMBERED_WILL_SHOW =
 
 export const NAME_NOT_KEPT = 'A student whose name the next results file will show';
 
-/** Like `NAME_NOT_KEPT`, but for a list of names in the middle of a sentence. */
+/** Replaces a student's name that was not stored, in a list of names in the middle of a sentence. */
 export const FROM_AN_EARLIER_FILE = 'a student from an earlier file';
 
 /** An assignment in which a child still has exactly the points that were imported. */

@@ -27,8 +27,8 @@ const printer = either(is('delivery', 'print'), optional(text(200)), absent('$ b
 const isSupportCard = is('document', 'support-card');
 
 /**
- * A support card is about a student, and the other documents are about a class. If the payload names the wrong one, the
- * complaint is about that, and not about the id that is missing.
+ * A support card is for a student, and the other documents are for a class. If the payload has the wrong one of these two
+ * ids, the complaint says so. Otherwise it would only say that the right id is missing.
  */
 const rightScope = (_document: unknown, _field: string, request: Fields) =>
   isSupportCard(request)

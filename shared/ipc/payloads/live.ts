@@ -22,8 +22,8 @@ const surface = oneOf(PRESENTATION_SURFACE_IDS);
 const frameSize = json(256_000, 'frame is not serializable', 'frame is too large');
 
 /**
- * Checks only the surface and the size. The other fields are checked by the filter through which every frame goes to the
- * projector.
+ * Checks only the size and the surface, which is the kind of picture. The other fields are checked by the filter through
+ * which every frame goes to the projector.
  */
 const frame: Rule<PresentationFrame> = (value, field, siblings) =>
   isObject(value)

@@ -15,8 +15,8 @@ export const realDate: Rule<string> = all(
 export const date: Rule<string> = all(text(10), realDate);
 
 /**
- * The rule for the later end of a range. It also checks that the earlier end is a real date, because both ends have to be
- * texts before either is read as a date.
+ * The rule for the later end of a range. It also checks whether the earlier end is a real date. The rule for the earlier end
+ * accepts any short text, so that an end that is not a text is reported before a date that does not exist.
  */
 export const rangeEnd = (from: string, complaint: string): Rule<string> =>
   telling(

@@ -4,7 +4,7 @@ import { MAX_FREE_TEXT, shortText, text } from './texts';
 
 export const id = text(64);
 
-/** Identifies one occurrence of an insight. */
+/** The key of an insight card, as from `insightOccurrenceKey`. */
 export const occurrenceKey = text(300);
 
 /** A list of ids. An id may be an empty text. */

@@ -8,7 +8,7 @@ export interface Rule<T> {
   readonly limits?: Limits;
 }
 
-/** What a rule demands. With `limitsOf`, a form reads this to demand the same before it sends. */
+/** What a rule demands. A form gets these limits from `limitsOf`, to check its fields before it sends them. */
 export interface Limits {
   longest?: number;
   /** The complaint about a blank text. */
