@@ -93,7 +93,7 @@ export function listContactEntries(db: Db, studentId: string, limit = 100): Cont
 
 /**
  * Returns the last contacts about one child in a school year, newest first. `studentIds` are the ids of that child, merged
- * ones included. The common note of a call is left out.
+ * ones included. Leaves out `common_note`, which must never be printed.
  */
 export const recentContacts = (
   db: Db,

@@ -163,8 +163,8 @@ it('says that a copy is out of date that lets a barred father collect under his 
   const other = adult('MARCO DIAZ');
   print(FRIDAY);
   expect(answers(FRIDAY)).toEqual(['', '']);
-  // Prints as an earlier version did, which stored a smaller count: it only counted an adult's own bans. Each ban counts as
-  // 2, once as a row and once because it has begun.
+  // Prints a copy with the count that an earlier version stored. In that version, a ban did not apply to other entries of
+  // the same person. Each ban counted as 2: once as a row, and once because it had begun.
   const printAsThen = (bans: number) => {
     print(FRIDAY);
     const count = "json_set(watch_signature, '$.pickup authorization', ?)";
@@ -174,7 +174,7 @@ it('says that a copy is out of date that lets a barred father collect under his 
   const OUT_OF_DATE = 'The copy in the office is out of date: pickup authorization changed.';
   expect(answers(FRIDAY)).toEqual([OUT_OF_DATE, OUT_OF_DATE]);
 
-  // If both entries have a ban of their own, the earlier version was right as well: its copy showed both as barred.
+  // If both entries have a ban of their own, the copy of the earlier version showed both as barred, and is still right.
   bar(other, FRIDAY);
   printAsThen(2);
   expect(answers(FRIDAY)).toEqual(['', '']);

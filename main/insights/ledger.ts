@@ -9,9 +9,9 @@ import { InsightsError } from './error';
 /** Stores which cards were seen, and the teacher’s answers to them. */
 
 /**
- * Stores the earliest and the latest digest date (`asOf`) on which each card appeared. So it does not matter in which order
- * the teacher looks at several dates. But `first_seen_on` never moves back to a date before the end of the card's evidence:
- * the card may come from scores that were entered after that date.
+ * For each card, stores the earliest and the latest date (`asOf`) of a digest with that card, in whatever order the teacher
+ * opens the digests. But a digest for a date before the end of the card's evidence does not change `first_seen_on`: it can
+ * contain scores that were entered after its date.
  */
 export function recordOccurrences(
   db: Db,

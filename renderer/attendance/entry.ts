@@ -193,15 +193,14 @@ export function notMarkedYet({ marks }: Pick<Entry, 'marks'>, { studentIds, days
 const isException = ({ absent, tardy, left }: RegisterMark) => Boolean(absent || tardy || left);
 
 /**
- * Whether the teacher is calling the roll, marking one child after another. True if she has marked every child from the
- * first one, or from one who is present, down to this row, but not the next child.
+ * Whether the teacher is calling the roll: she then marks every child in turn, with P if present. So the next child has no
+ * mark yet, but the nearest child above who is present has one.
  */
 function callsRoll({ marks, row, wentTo }: Entry, { studentIds, days }: Register): boolean {
   const isThere = (id: string) => !isException(marks.get(id) ?? {});
   const below = studentIds.slice(row + 1);
-  // The next child of the roll call. If the cursor moved to this row by itself, skips the children below who have an
-  // exception: they can have been marked before the roll. But if the next child is marked present, the roll has passed this
-  // row already.
+  // The child who would be called next. A mark for this child means that the roll has passed this row already. If the cursor
+  // moved to this row by itself, children with an exception are skipped: they can have been marked before the roll.
   const next = below.find((id) => wentTo || isThere(id));
   if (below.some((id) => days.get(id)?.taken) || (next !== undefined && marks.has(next))) return false;
   if (row === 0) return true;

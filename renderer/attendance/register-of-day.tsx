@@ -151,7 +151,7 @@ export function RegisterOfDay({ day, behind, reload, taken, onTaken }: RegisterO
         </div>
         <table
           ref={table}
-          // When the privacy cover is lifted on another day, this is a new table. The focus finds it by this id.
+          // The privacy cover returns the focus by this id, because a new table replaces this one at midnight.
           id="register"
           className="register"
           // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: this table is typed into.

@@ -50,8 +50,8 @@ export function lastHalfTyped(place: Element): HTMLElement | null {
 }
 
 /**
- * As `lastHalfTyped`, but also finds a text that is saved only when the teacher leaves the place. If that save is refused,
- * the text still has to be there.
+ * As `lastHalfTyped`, but also finds a text that is saved only when the teacher leaves the place. That save can be refused,
+ * and the text must not be lost then.
  */
 export const lastUnsaved = (place: Element): HTMLElement | null =>
   lastHalfTyped(place) ?? place.querySelector<HTMLElement>('[data-kept="soon"]');

@@ -86,9 +86,9 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
 
   const leave = async () => {
     if (text === undefined || text === onItsWay[place]?.text) return;
-    // `stored` is undefined while it loads. If it was there before, the typed text can be saved, because it contains the
-    // earlier one. Text that was typed before the first load (`early`) cannot: the saved text is still missing in it, even
-    // if that has loaded since this render.
+    // `stored` is undefined while it loads. Text that was typed before the first load (`early`) cannot be saved here: the
+    // saved text is still missing in it, even if that has loaded since this render. Text that was typed later contains the
+    // saved one.
     if (stored === undefined && (!add || isEarly)) return;
     // The teacher has typed the saved text again. If another text is being saved, this one still has to be sent after it.
     if (text === stored && !onItsWay[place]) return type(undefined);

@@ -165,15 +165,15 @@ function needlesOf(roster: readonly PeerRosterEntry[]): Needle[] {
   return needles;
 }
 
-/** Matches a letter of the scripts that have no spaces between words, or that join a name to the next syllable. */
+/** Matches a letter of a script without spaces between words, or of Korean, which attaches particles to a name. */
 const WITHOUT_BLANKS = String.raw`[\p{scx=Hani}\p{scx=Hira}\p{scx=Kana}\p{scx=Hang}\p{scx=Thai}\p{scx=Laoo}\p{scx=Khmr}\p{scx=Mymr}]`;
 const startsWithout = new RegExp(`^${WITHOUT_BLANKS}`, 'v');
 const endsWithout = new RegExp(`${WITHOUT_BLANKS}$`, 'v');
 const PART_OF_WORD = String.raw`[[\p{L}\p{M}\p{Nd}_]--${WITHOUT_BLANKS}]`;
 
 /**
- * Finds a name only as a whole word: "José" in "José hit", but not "Art" in "party". In scripts without spaces other letters
- * always touch the name, so there it is found anywhere.
+ * Finds a name only as a whole word: "José" in "José hit", but not "Art" in "party". In the scripts of `WITHOUT_BLANKS`,
+ * other letters can touch the name, so there it is found anywhere.
  */
 function wholeWord({ first, last }: Needle): RegExp {
   const names = [first, last].map(asTyped).filter(Boolean);

@@ -49,9 +49,8 @@ export interface YearCorrectionResult {
   quartersReseeded: boolean;
   quartersNeedChecking: boolean;
   /**
-   * Recorded class jobs are stored with the number of their week, counted from the first day of the year. So if that day
-   * changes, the jobs move to other dates. This is the change in the week number of a given date: -1 if the year now starts
-   * a week later. 0 if there are no class jobs.
+   * If the first day of the year changes, class jobs move to other dates, because they are stored by week number. This is
+   * the new week number of a date minus its old one: -1 if the year now starts a week later. 0 if there are no class jobs.
    */
   jobWeeksShiftedBy: number;
 }
