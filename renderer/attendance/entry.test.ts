@@ -101,6 +101,8 @@ it.each<[string, string[], number]>([
   ['ArrowDown a a Enter', ['', 'absent unverified unexcused', 'absent unverified unexcused', DI], 3],
   ['p ArrowDown ArrowUp a p', ['', 'absent unverified unexcused', '', DI], 3],
   ['a ArrowDown ArrowUp p a p', ['', 'absent unverified unexcused', '', DI], 3],
+  // Ben was marked absent by mistake, and the roll goes on below him.
+  ['p a ArrowDown ArrowUp p ArrowDown ArrowUp a p', ['', '', 'absent unverified unexcused', DI], 3],
   // Cy was marked before the teacher called the roll. The roll call goes on all the same.
   [
     'ArrowDown ArrowDown a i ArrowUp ArrowUp ArrowUp p t a Enter',

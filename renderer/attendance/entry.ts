@@ -207,7 +207,7 @@ function callsRoll({ marks, row, wentTo }: Entry, { studentIds, days }: Register
   const above = studentIds.slice(0, row).findLast(isThere);
   if (above !== undefined && marks.has(above)) return true;
   // If the cursor moved to this row by itself, the child right above was called, even if `marks` does not have that child:
-  // `newMarks` drops a "present" that corrects a mistaken exception.
+  // `newMarks` can drop a "present" that corrects a mistaken exception.
   return !wentTo && (above === undefined || above === studentIds[row - 1]);
 }
 
@@ -215,7 +215,8 @@ function callsRoll({ marks, row, wentTo }: Entry, { studentIds, days }: Register
  * Returns the marks that have to be saved. This leaves out "present" for a child without a stored exception: on a day
  * without school, that mark would be refused every time. But "present" has to be saved for a child whom nobody has checked
  * yet. If `before` has the marks from before the last key, "present" also stays for every child whom the teacher calls
- * before the register is taken, unless it only corrects a mistake.
+ * before the register is taken. It does not stay if it corrects a mistake while nobody else is marked present: then she is
+ * not calling the roll.
  */
 export function newMarks(
   { marks }: Pick<Entry, 'marks'>,
@@ -224,7 +225,9 @@ export function newMarks(
 ): Entry['marks'] {
   const unseen = notMarkedYet({ marks: new Map() }, register);
   const isTaken = [...register.days.values()].some(({ taken }) => taken);
-  const isCalled = (id: string) => before && !isTaken && !isException(before.get(id) ?? {});
+  const isThere = (mark: RegisterMark = {}) => !isException(mark);
+  const isCalled = (id: string) =>
+    before && !isTaken && (isThere(before.get(id)) || [...before.values()].some(isThere));
   const isNew = (id: string, mark: RegisterMark) =>
     isException(mark) ||
     isException(storedMark(register.days.get(id))) ||
