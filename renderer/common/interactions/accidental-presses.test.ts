@@ -1,7 +1,24 @@
+import type { Page } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
 import { closeBrowser, openPage } from '../../testing/page';
 
 afterAll(closeBrowser);
+
+/** Presses with a chosen time between them. On a busy computer, two presses of Playwright can be too far apart. */
+async function handOf(page: Page) {
+  const hand = await page.context().newCDPSession(page);
+  let at = Date.now() / 1000;
+  const after = (ms: number) => {
+    at += ms / 1000;
+    return { timestamp: at };
+  };
+  const enter = async (ms: number) => {
+    const key = { key: 'Enter', windowsVirtualKeyCode: 13, ...after(ms) };
+    await hand.send('Input.dispatchKeyEvent', { type: 'keyDown', text: '\r', ...key });
+    await hand.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+  };
+  return { hand, after, enter };
+}
 
 test('a hurried hand presses nothing that it does not mean', async () => {
   const { page } = await openPage('widgets');
@@ -35,7 +52,9 @@ test('a hurried hand presses nothing that it does not mean', async () => {
   expect(await focus.inputValue()).toBe('Room 12');
   // Enter is pressed twice. The first one opens the form, and the second one must not send it.
   await page.keyboard.press('Escape');
-  await page.keyboard.type('\n\n');
+  const { enter } = await handOf(page);
+  await enter(1000);
+  await enter(50);
   expect(await focus.inputValue()).toBe('Room 12');
   // Enter is pressed twice again. The first one sends the form. The second one comes as soon as the button has the focus
   // again, and must not open the form once more.
@@ -49,7 +68,7 @@ test('a hurried hand presses nothing that it does not mean', async () => {
     });
     return { pressed };
   });
-  await page.keyboard.press('Enter');
+  await enter(1000);
   expect(await second.evaluate(({ pressed }) => pressed)).toBe(false);
   await button('Correct this class…').waitFor();
 
@@ -67,12 +86,7 @@ test('what she presses again after a moment is meant, unless it has only just op
   const light = page.getByRole('region', { name: 'light' });
   // `openPage` gives all pointer events the same time. Here each press needs its own.
   await page.evaluate(() => Reflect.deleteProperty(PointerEvent.prototype, 'timeStamp'));
-  const hand = await page.context().newCDPSession(page);
-  let at = Date.now() / 1000;
-  const after = (ms: number) => {
-    at += ms / 1000;
-    return { timestamp: at };
-  };
+  const { hand, after, enter } = await handOf(page);
 
   const tick = light.getByLabel('Self-contained homeroom');
   await tick.scrollIntoViewIfNeeded();
@@ -99,11 +113,6 @@ test('what she presses again after a moment is meant, unless it has only just op
     expect(await tick.isChecked(), `${ms} ms later`).toBe(isTicked);
   }
 
-  const enter = async (ms: number) => {
-    const key = { key: 'Enter', windowsVirtualKeyCode: 13, ...after(ms) };
-    await hand.send('Input.dispatchKeyEvent', { type: 'keyDown', text: '\r', ...key });
-    await hand.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
-  };
   const focus = page.locator(':focus');
   const opener = light.getByRole('button', { name: 'Correct this class…' });
   await opener.focus();
