@@ -10,7 +10,7 @@ import { counted, joinWithAnd } from '#shared/text/sentence';
 type PacketDestination = 'save' | 'print' | 'preview';
 
 export function packetReport(destination: PacketDestination, result: PacketResult): string {
-  const { targetDate, pages, delivered, failureReason, savedTo } = result;
+  const { targetDate, pages, delivered, failureReason, savedTo, officeFolder } = result;
   if (destination === 'preview') {
     const unmade = pages.filter(({ pagesNotMade, renderReported }) => pagesNotMade > 0 || !renderReported);
     if (unmade.length > 0)
@@ -19,10 +19,13 @@ export function packetReport(destination: PacketDestination, result: PacketResul
       );
     return `Checked: the packet for ${targetDate} assembles, ${counted(pages.length, 'page', 'pages')}. Nothing was printed or saved.`;
   }
-  if (!delivered)
+  if (!delivered) {
+    // The emergency sheets are saved even if a page fails. The teacher has to know of this folder before she passes any on.
+    const sheets = officeFolder ? ` The office’s emergency sheets are in “${officeFolder}” beside it.` : '';
     throw new Error(
-      `NOT ${destination === 'save' ? 'saved' : 'printed'}: ${failureReason ?? 'the packet did not reach its destination.'}`,
+      `NOT ${destination === 'save' ? 'saved' : 'printed'}: ${failureReason ?? 'the packet did not reach its destination.'}${sheets}`,
     );
+  }
   const where = destination === 'save' ? `saved to ${savedTo}` : 'sent to the printer';
   return `Packet for ${targetDate} ${where}: ${counted(pages.length, 'page', 'pages')}${officePart(result)}`;
 }

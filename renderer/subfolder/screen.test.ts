@@ -131,9 +131,9 @@ test('says of each run what became of it, where she pressed', async () => {
   ]);
   await page.getByRole('cell', { name: '20 KB' }).waitFor();
 
-  result = { ...RESULT, delivered: false, failureReason: 'The disk is full.' };
+  result = { ...RESULT, delivered: false, failureReason: 'The disk is full.', officeFolder: 'sheets' };
   await press('Save sub packet to a folder…');
-  await sees('NOT saved: The disk is full.');
+  await sees('NOT saved: The disk is full. The office’s emergency sheets are in “sheets” beside it.');
   const [cover] = RESULT.pages;
   result = { ...RESULT, pages: [{ ...(cover as typeof cover & object), pagesNotMade: 1 }] };
   await press('Check it assembles');
