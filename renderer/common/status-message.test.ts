@@ -57,7 +57,13 @@ test.each<Case>([
       await field('From which day does this apply?').fill('2026-10-14');
       await press('Record that they may collect');
     },
-    next: ({ field }) => field('Direction').selectOption({ index: 1 }),
+    next: async ({ field }) => {
+      const direction = field('Direction');
+      const before = await direction.inputValue();
+      // Unlike `selectOption`, a key leaves React time to render between the events of one choice.
+      await direction.press('ArrowDown');
+      expect(await direction.inputValue()).not.toBe(before);
+    },
   },
   {
     screen: 'Insights',

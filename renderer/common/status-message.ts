@@ -13,7 +13,10 @@ function countOn<Name extends 'mousedown' | 'keydown' | 'input' | 'drop'>(
   const hear = (event: DocumentEventMap[Name]) => {
     if (!counts(event, event.target as Element)) return;
     count[what] += 1;
-    for (const look of listeners) look();
+    // Not before the event ends: if React rendered before its own listener, a dropdown list would lose the new choice.
+    setTimeout(() => {
+      for (const look of listeners) look();
+    });
   };
   document.addEventListener(name, hear, { capture: true });
 }
