@@ -537,7 +537,7 @@ test('only a press on Roster itself leads away from the words in an open profile
 });
 
 test('of two Emmas she gets the one she went to, also when the search answers only then', async () => {
-  const { page, answers, sees } = await openProgram();
+  const { page, answers, sees, settled } = await openProgram();
   await page.keyboard.press('Control+k');
   await page.keyboard.type('ng');
   const found = page.getByRole('dialog').getByRole('option');
@@ -547,7 +547,8 @@ test('of two Emmas she gets the one she went to, also when the search answers on
   await page.keyboard.press('ArrowDown');
   await expect.poll(searching.count).toBe(1);
   searching.letGo();
-  await expect.poll(() => found.count()).toBe(2);
+  await settled();
+  expect(await found.count()).toBe(2);
   await page.keyboard.press('Enter');
   await sees('Note for Emma Nguyen (2)');
 });
