@@ -33,6 +33,7 @@ async function open() {
   };
   return {
     ...opened,
+    db,
     panels,
     holdSearch,
     type: (text: string) => page.keyboard.type(text),
@@ -120,6 +121,20 @@ test('an arrow key goes to the second Chloe before anybody is found', async () =
       panels.getByRole('group', { name: /^Chloe/ }).evaluateAll((all) => all.map((each) => each.ariaLabel)),
     )
     .toEqual(['Chloe Chen', 'Chloe Park']);
+});
+
+test('a shorter name leaves her the child whom she sees marked, however late the next list is', async () => {
+  const { db, holdSearch, panels, keys, type, sees } = await open();
+  insertRow(db, 'student', { id: 'chad', first_name: 'Chad', last_name: 'Moss' });
+  await keys('Control+k');
+  await type('chlo');
+  await panels.getByRole('option', { name: 'Chloe Park' }).waitFor();
+  const find = holdSearch();
+  await keys('Backspace', 'Backspace', 'ArrowDown');
+  await panels.getByRole('option', { name: 'Chloe Park', selected: true }).waitFor();
+  await keys('Enter');
+  find();
+  await sees('Note for Chloe Park');
 });
 
 test('Ctrl+Enter sends an entry from a list as well, right after another Enter', async () => {

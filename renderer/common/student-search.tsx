@@ -87,7 +87,7 @@ export function StudentSearch({
   const query = text.trim().length < letters ? null : searchFor(text);
   const { data } = useLoad(IPC.studentSearch, query);
   // While the next answer loads, and also if it fails, this still shows the children of the last answer whose names fit the
-  // typed text. The next answer begins with the same children, so the row that the teacher goes to meanwhile stays the same.
+  // typed text.
   const kept = useRef<FoundStudent[]>([]);
   if (query === null) kept.current = [];
   else if (data) kept.current = data.students;
@@ -98,11 +98,16 @@ export function StudentSearch({
   const names = displayNames(kept.current);
   const nameOf = ({ id }: Student) => names.get(id) ?? '';
 
-  // The row that the teacher went to stays marked until she types on.
-  const [marked, setMarked] = useState<TypedName>({ text, rowsDown: 0 });
+  // The child whom the teacher went to stays marked until she types on, also in the next answer. Only where the list has no
+  // child in that row yet, the number of rows counts.
+  const [marked, setMarked] = useState<TypedName & { id?: string | undefined }>({ text, rowsDown: 0 });
   const typed = marked.text === text ? marked : { text, rowsDown: 0 };
-  const { first, at } = whoIsLikely(typed, found);
-  const goDown = (rowsDown: number) => setMarked({ text, rowsDown });
+  const likely = whoIsLikely(typed, found);
+  const { first } = likely;
+  const chosen = found.findIndex(({ id }) => id === typed.id);
+  const at = chosen < 0 ? likely.at : chosen;
+  const isSeen = data !== undefined || chosen >= 0;
+  const goDown = (rowsDown: number) => setMarked({ text, rowsDown, id: found[first + rowsDown]?.id });
 
   // The name for which the teacher pressed Enter before the search was answered, if there is no `onName`. The answer decides
   // who is chosen: she means the typed name, not a child who is still shown from before. If it is not clear which child that
@@ -124,9 +129,9 @@ export function StudentSearch({
     if (event.ctrlKey || event.metaKey) return;
     if (!query || (data && found.length === 0)) return;
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (step) goDown((data ? at - first : typed.rowsDown) + step);
+    if (step) goDown((isSeen ? at - first : typed.rowsDown) + step);
     else if (event.key !== 'Enter') return;
-    else if (!data) (onName ?? setEntered)(typed);
+    else if (!isSeen) (onName ?? setEntered)(typed);
     else if (found[at]) onPick(found[at], nameOf(found[at]));
     event.preventDefault();
   };
