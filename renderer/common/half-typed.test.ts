@@ -15,7 +15,8 @@ test('whoever does not close over half typed words is led to them, wherever they
     expect.poll(() => page.evaluate(() => (document.activeElement as HTMLInputElement).value)).toBe(words);
   const keepsWorkingOn = async (words: string) => {
     await page.evaluate(() => dispatchEvent(new Event('beforeunload', { cancelable: true })));
-    await button('Keep working on it').last().click();
+    // A form that asks the same has a button with the same name. This one is in the question that comes up in a moment.
+    await page.getByRole('dialog', { name: 'Before Orvane closes' }).getByText('Keep working on it').click();
     await isAt(words);
     await page.keyboard.press('Control+a');
     await page.keyboard.press('Backspace');
