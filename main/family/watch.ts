@@ -79,6 +79,18 @@ export const DISMISSAL: WatchedRows[] = [
   { table: 'dismissal_override', where: ofStudents },
 ];
 
+/**
+ * Counts the details that `dismissalsForDocuments` leaves out, because an adult must not collect the child. An emergency
+ * sheet of an earlier version still has them, so it can name that adult as the way home.
+ */
+const LEFT_OUT: WatchedRows = {
+  table: 'dismissal_slot slot JOIN dismissal_pattern pattern ON pattern.id = slot.pattern_id',
+  where: ofStudents,
+  changedAt: null,
+  live: `slot.detail <> '' AND slot.method NOT IN ('bus', 'after-care')
+    AND EXISTS (SELECT 1 FROM pickup_authorization ban WHERE ban.student_id = pattern.student_id AND ${holds('ban')})`,
+};
+
 export const CUSTODY: WatchedRows[] = [
   { table: 'family_note', where: (students) => `${ofStudents(students)} AND is_custody = 1` },
 ];
@@ -89,7 +101,7 @@ const SHEET_ROWS = {
   'pickup authorization': PICKUP,
   custody: CUSTODY,
   'medical contacts': [{ table: 'medical_contact', where: ofStudents }],
-  dismissal: DISMISSAL,
+  dismissal: [...DISMISSAL, LEFT_OUT],
   roster: [...CHILDREN, { table: 'enrollment', where: ofStudents }],
 } satisfies Record<string, WatchedRows[]>;
 
