@@ -46,7 +46,7 @@ afterAll(closeBrowser);
 test('first run, with the keyboard alone: a passphrase, a card, and into the program', async () => {
   let now = status('first-run', { ...noCard, step: 'details', issuedAt: null });
   let saveTo: string | null = null;
-  const { page, focused, sent } = await start({
+  const { page, focused, sent, settled } = await start({
     'app:status': () => now,
     'firstrun:create': () => ({ recoveryCardIssuedAt: '2026-09-01T08:00:00' }),
     'print:template': () => savedCard(saveTo),
@@ -84,6 +84,7 @@ test('first run, with the keyboard alone: a passphrase, a card, and into the pro
   await tabTo('Save recovery card as a PDF…');
   await page.keyboard.press('Enter');
   await expect.poll(() => sent('print:template').length).toBe(1);
+  await settled();
   expect(await page.getByText('Saved to').count()).toBe(0);
   saveTo = '/usb/card.pdf';
   await page.keyboard.press('Enter');
