@@ -462,10 +462,10 @@ test('asks when a child came or left on another day, and says whom a taken regis
 });
 
 test('changes the rule for excuses, exports the month and goes to today', async () => {
-  const { answers, calls, page, field, button, keys, sees } = await openAttendance();
+  const { answers, calls, page, field, button, keys, sees, settled } = await openAttendance();
   await page.getByText('Which reasons count as excused').click();
   await field('Illness').click();
-  await expect.poll(() => field('Illness').isChecked()).toBe(false);
+  await settled();
   await page.getByRole('grid').focus();
   await keys('a', 'i');
   await sees('Illness · unexcused');

@@ -20,7 +20,7 @@ const archive = {
 test('from no folder to a backup, and on to another folder', async () => {
   const list = { folder: null as string | null, archives: [] as object[], fallback: null };
   let choose: object = { canceled: true };
-  const { page, press, sees, sent, push } = await openBackups({
+  const { page, press, sees, sent, push, settled } = await openBackups({
     'backup:list': () => list,
     'backup:now': () => {
       list.archives = [archive];
@@ -37,6 +37,7 @@ test('from no folder to a backup, and on to another folder', async () => {
   await page.locator('#backup-folder:focus').waitFor();
   await press('Choose folder…');
   await expect.poll(() => sent('settings:choose-folder')).toHaveLength(1);
+  await settled();
   choose = { canceled: false, path: '/usb' };
   await press('Choose folder…');
   await sees('/usb');

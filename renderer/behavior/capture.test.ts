@@ -63,7 +63,7 @@ test('two notes, sent before anybody is found, reach both children', async () =>
 });
 
 test('a note that fits two children, or nobody, is filed for none until she chooses', async () => {
-  const { holdSearch, panels, keys, type, field, button, sees, allClosed, notes } = await open();
+  const { holdSearch, panels, keys, type, field, button, sees, settled, allClosed, notes } = await open();
   const write = async (name: string, text: string) => {
     const find = holdSearch();
     await keys('Control+k');
@@ -86,6 +86,7 @@ test('a note that fits two children, or nobody, is filed for none until she choo
 
   await keys('Control+Enter');
   expect(await field('Note').and(panels.locator(':focus')).inputValue()).toBe('Has a fever');
+  await settled();
   await button('Chloe Park').click();
   await keys('Control+Enter');
   await allClosed();

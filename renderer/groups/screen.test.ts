@@ -181,7 +181,8 @@ test('calls on a child, and tells the room nothing about who is not called on', 
 });
 
 test('hands out the jobs of a week, and keeps what was decided by hand', async () => {
-  const { db, sectionId, studentIds, page, answers, press, field, openTab, sees, keys } = await openGroups();
+  const { db, sectionId, studentIds, page, answers, press, field, openTab, sees, keys, settled } =
+    await openGroups();
   await openTab('Class jobs');
   await press('Fill this week');
   await sees('There are no jobs to hand out yet.');
@@ -235,6 +236,7 @@ test('hands out the jobs of a week, and keeps what was decided by hand', async (
   await press('← Previous week');
   await sees('This is the first week of the school year — there is none before it.');
   await field('Date').fill('2026-08-01');
+  await settled();
   await press('Fill this week');
   await sees('Nobody is in this class on 2026-08-01');
 });

@@ -129,6 +129,7 @@ test('the wall gets a new picture every half second, for as long as this screen 
   expect([...new Set(clocks)]).toEqual(['5:00', '4:59', '4:58', '4:57']);
 
   await field('Groups').selectOption('Book clubs');
+  await page.getByRole('cell', { name: 'Ana · Benny' }).waitFor();
   await button('Project the board').click();
   await expect
     .poll(last)

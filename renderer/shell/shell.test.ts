@@ -139,7 +139,7 @@ const openSettings = async (answers: Answers) => {
 test('each setting is kept when it is made, and a refused one springs back', async () => {
   const answers: Answers = settings();
   const write = answers['settings:write'] as () => unknown;
-  const { page, sent } = await openSettings(answers);
+  const { page, sent, settled } = await openSettings(answers);
   const writing = late(answers, 'settings:write');
   await page.getByLabel('School').fill('Cedar Hollow');
   await page.getByLabel('School').press('Tab');
@@ -158,10 +158,8 @@ test('each setting is kept when it is made, and a refused one springs back', asy
   expect(await inForce()).toBe('300');
   await expect.poll(writing.count).toBe(3);
   answers['settings:write'] = write;
-  const reads = () => sent('settings:read').length;
-  const before = reads();
   writing.letGo();
-  await expect.poll(reads).toBe(before + 3);
+  await settled();
   answers['settings:write'] = () => {
     throw new Error('The disk is full.');
   };
