@@ -37,10 +37,11 @@ export function useProjector(draw: Draw, timer: TimerState): Projector {
   // The teacher can also close the projector's window by hand.
   useEffect(() => onMainEvent(mainEvents().projectorClosed, () => void reload()), [reload]);
 
-  const latestDraw = useRef(draw);
-  latestDraw.current = draw;
-  const send = useCallback(async (what: PresentationSurfaceId) => {
-    const frame = latestDraw.current(what);
+  const latest = useRef({ draw, surface });
+  latest.current = { draw, surface };
+  /** Always sends what is chosen by now: the teacher may blank the wall while the projector is still opening. */
+  const send = useCallback(async () => {
+    const frame = latest.current.draw(latest.current.surface);
     if (frame) await invokeMain(IPC.projectorSend, frame);
   }, []);
 
@@ -50,7 +51,7 @@ export function useProjector(draw: Draw, timer: TimerState): Projector {
     if (!open || surface === 'blank') return;
     let next: ReturnType<typeof setTimeout>;
     const beat = () => {
-      send(surface).catch(() => {});
+      send().catch(() => {});
       next = setTimeout(beat, BEAT_MS - ((Date.now() - began - AFTER_BEAT_MS) % BEAT_MS));
     };
     beat();
@@ -65,7 +66,7 @@ export function useProjector(draw: Draw, timer: TimerState): Projector {
       choose(what);
       await invokeMain(IPC.projectorOpen);
       await reload();
-      await send(what);
+      await send();
     },
     openOrClose: async () => {
       await invokeMain(open ? IPC.projectorClose : IPC.projectorOpen);

@@ -148,6 +148,19 @@ test('the wall gets a new picture every half second, for as long as this screen 
   await expect.poll(last).toMatchObject({ clock: '4:47' });
 });
 
+test('the wall is blank if she blanks it while another picture is still on its way', async () => {
+  const { button, answers, wall, sees } = await openLive();
+  await button('Project Now / Next').click();
+  await sees(/^Wall: Now/);
+  const opening = late(answers, 'projector:open');
+  await button('Project the timer').click();
+  await expect.poll(() => wall.frames.at(-1)).toMatchObject({ surface: 'timer' });
+  await button('Blank the wall').click();
+  await expect.poll(opening.count).toBe(2);
+  opening.letGo();
+  await expect.poll(() => wall.frames.at(-1)).toEqual({ surface: 'blank', blank: true });
+});
+
 test('the groups move on through the stations, with the time they have at each', async () => {
   const { page, answers, button, field, sees } = await openLive();
   const board = page.getByRole('table', { name: 'Rotation board' });
