@@ -337,6 +337,8 @@ test('keeps what she writes for each child, also when she leaves in the middle o
   await expect.poll(() => [strengths(ana), strengths(benny)]).toEqual(['Asks good questions', 'Patient']);
 
   await button('Conferences').click();
+  // The tab of the prep sheets is still open if the last words were being saved as she left.
+  await openTab('Schedule');
   await button('Open Ana Alvarez, 15:30').click();
   await field('What happened (optional)').fill('They read');
   await field('Where / how to reach them').fill('Library');

@@ -287,7 +287,7 @@ test('makes no rule for one class about the children of another', async () => {
 });
 
 test('a job goes to the class whose list she sees, also while the next one is on its way', async () => {
-  const { db, yearId, sectionId, studentIds, page, answers, press, field, openTab, sees } =
+  const { db, yearId, sectionId, studentIds, page, answers, press, field, openTab, sees, settled } =
     await openGroups();
   insertRow(db, 'section', { year_id: yearId, name: 'Room 14', grade_level: '4' });
   // Leaves the screen and comes back, to load the classes with the new one.
@@ -299,6 +299,7 @@ test('a job goes to the class whose list she sees, also while the next one is on
   await field('Add a job').fill('Librarian');
   await press('Add job');
   await sees('This class already has a job called “Librarian”.');
+  await settled();
   const arriving = ['jobs:list', 'groups:roster'].map((channel) => late(answers, channel));
   await field('Class').selectOption('Room 14');
   await field('Who has Line leader').selectOption('Chloe');

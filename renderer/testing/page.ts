@@ -102,11 +102,14 @@ async function open(
     // After a change of screen, the sidebar waits for 200 ms before its calls. This timer is as long and starts later, so it
     // fires after that.
     await page.evaluate(() => new Promise((done) => setTimeout(done, 200)));
-    let asked: number;
+    let isQuiet: boolean;
     do {
-      asked = calls.length;
+      const asked = calls.length;
+      // An answer that comes during the next frames may not be rendered by their end.
+      const allAnswered = answered === asked;
       await page.evaluate(drawn);
-    } while (answered < calls.length || asked < calls.length);
+      isQuiet = allAnswered && asked === calls.length;
+    } while (!isQuiet);
   };
   return { page, calls, answers, push: async (event, payload) => void (await push(event, payload)), settled };
 }
