@@ -125,11 +125,13 @@ test('an arrow key goes to the second Chloe before anybody is found', async () =
 });
 
 test('a shorter name leaves her the child whom she sees marked, however late the next list is', async () => {
-  const { db, holdSearch, panels, keys, type, sees } = await open();
+  const { db, holdSearch, panels, keys, type, sees, settled } = await open();
   insertRow(db, 'student', { id: 'chad', first_name: 'Chad', last_name: 'Moss' });
   await keys('Control+k');
   await type('chlo');
   await panels.getByRole('option', { name: 'Chloe Park' }).waitFor();
+  // The list for “c” shows her as well, but with Chad before her.
+  await settled();
   const find = holdSearch();
   await keys('Backspace', 'Backspace', 'ArrowDown');
   await panels.getByRole('option', { name: 'Chloe Park', selected: true }).waitFor();
