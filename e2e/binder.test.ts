@@ -46,6 +46,8 @@ async function openProgram() {
       program.choose(join(program.home, 'copy.pdf'));
       await teacher.press(`Save ${what} as a PDF…`);
       await teacher.sees('Saved to');
+      // Answered after the page's own question whether the paper is out of date now.
+      await ask(program, 'app:status');
     },
     openTab: (name: string) => program.page.getByRole('tab', { name }).press('Enter'),
     warnings: () => program.page.getByText('is out of date').filter({ visible: true }).allInnerTexts(),
@@ -77,11 +79,13 @@ test('a support card is out of date from the next change until it is on paper ag
 });
 
 test('each page of pull-outs that was printed is out of date by itself', async () => {
-  const { keys, press, type, sees, openTab, print, warnings } = await openProgram();
+  const { page, keys, press, type, sees, openTab, print, warnings } = await openProgram();
   await press('Pull-outs');
   await type('10062026', 'Date');
   await openTab('Schedules');
   await type('One', 'Who it is for');
+  // Typing chooses nobody before the children are in the list.
+  await page.locator('option', { hasText: 'Ben' }).waitFor({ state: 'attached' });
   await type('Ben', 'Student');
   await type('speech', 'Service');
   await type('Room 4', 'Room');

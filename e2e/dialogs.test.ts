@@ -179,6 +179,9 @@ async function buttons(): Promise<unknown[]> {
 /** Dates a "hasty" press before the dialog opened or showed its question, and every other press well after that. */
 const timeOf = (act: string) => Date.now() / 1000 + (act === 'hasty' ? -10 : 10);
 
+/** All taps get the same time. So two taps are always quick enough for a double tap, however busy this computer is. */
+const TAPPED_AT = Date.now() / 1000;
+
 async function pressKey(act: string, code: string): Promise<void> {
   const [key, text, windowsVirtualKeyCode] = code === 'Enter' ? [code, '\r', 13] : [' ', ' ', 32];
   const pressed = { key, code, windowsVirtualKeyCode, timestamp: timeOf(act) };
@@ -199,8 +202,9 @@ async function pressAt(act: string, wanted: string): Promise<void> {
   const [left = 0, top = 0, , , right = 0, bottom = 0] = model.content;
   const place = { x: (left + right) / 2, y: (top + bottom) / 2, button: 'left' } as const;
   if (act === 'tap') {
-    await tools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [place] });
-    await tools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+    const timestamp = TAPPED_AT;
+    await tools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [place], timestamp });
+    await tools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp });
     return;
   }
   const timestamp = timeOf(act);

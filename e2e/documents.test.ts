@@ -21,6 +21,8 @@ test('each child’s comment is on that child’s report card and on no other', 
   await program.page.reload();
   const { press, type, sees } = teacherAt(program);
   await press('Documents');
+  // The children are in the list once the button says how many there are.
+  await sees('Make 2 documents');
   await type('Kai Olsen', 'Student');
   await type('Reads every day.', 'Report card comment');
 

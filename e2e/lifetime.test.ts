@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { type Dirent, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -26,7 +26,8 @@ test('a second copy brings the first one forward, and quitting leaves no process
 
   expect(processesNaming(program.home)).not.toEqual([]);
   expect(await program.quit()).toBe(0);
-  expect(processesNaming(program.home)).toEqual([]);
+  // The browser's helper processes end a moment after the browser.
+  await expect.poll(() => processesNaming(program.home)).toEqual([]);
 });
 
 test('nothing typed lies outside the database, not even after everything was killed', async () => {
@@ -45,11 +46,13 @@ test('nothing typed lies outside the database, not even after everything was kil
   process.kill(pid, 'SIGKILL');
   await ended;
   await expect.poll(() => processesNaming(home)).toEqual([]);
-  const files = [home, '/dev/shm']
-    .flatMap((folder) => readdirSync(folder, { recursive: true, withFileTypes: true }))
-    .filter((entry) => entry.isFile());
+  // Files and folders of other programs in `/dev/shm` can disappear meanwhile.
+  const filesIn = (folder: string): Dirent[] =>
+    (unlessGone(() => readdirSync(folder, { withFileTypes: true })) ?? []).flatMap((entry) =>
+      entry.isDirectory() ? filesIn(join(folder, entry.name)) : entry.isFile() ? entry : [],
+    );
+  const files = [home, '/dev/shm'].flatMap(filesIn);
   const holding = files.filter((file) => {
-    // Files of other programs in `/dev/shm` can disappear meanwhile.
     const content = unlessGone(() => readFileSync(join(file.parentPath, file.name)));
     return [Buffer.from(name), Buffer.from(name, 'utf16le')].some((text) => content?.includes(text));
   });

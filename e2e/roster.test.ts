@@ -13,6 +13,8 @@ test('sets up her year and her class, and pastes the list from the office', asyn
   await type('06112027', 'Last day');
   await press('Add school year');
   await sees('Grading periods in 2026–27');
+  // The focus goes on to the next form only in the frame after the answer.
+  await isAt('Class name');
   await press('Remove period…');
   await press('Remove Q1');
   await sees('Part of this year has no grading period.');
@@ -64,7 +66,8 @@ test('keeps what she learns about a child where nobody can miss it', async () =>
   await keys('End');
   await type(' Proudly.');
   await press('Save note');
-  await sees('Read aloud for the first time. Proudly.');
+  // Not the text in the field, which is there before it is saved.
+  await page.locator('p', { hasText: 'Read aloud for the first time. Proudly.' }).waitFor();
 
   await press('Edit details…');
   await fill('Goes by', 'Annie');
@@ -73,7 +76,9 @@ test('keeps what she learns about a child where nobody can miss it', async () =>
   await press('← Back to roster');
   await isAt('Open Annie Alvarez');
   expect(await page.locator('.person', { hasText: 'Annie' }).innerText()).toContain('health');
-  await press('Open Annie Alvarez');
+  // The program would ignore Enter so soon after the last one.
+  await keys('Space');
+  await isAt('← Back to roster');
   await press('Roster');
   await sees('4 students');
 });

@@ -74,7 +74,8 @@ test('a school day goes from the register to the last contact', async () => {
   await press('Write it up…');
   await type('Rang about the eraser; he will say sorry tomorrow.');
   await keys('Control+Enter');
-  await sees('Rang about the eraser; he will say sorry tomorrow.');
+  // Not the text in the field, which is there before it is saved.
+  await page.locator('p', { hasText: 'Rang about the eraser; he will say sorry tomorrow.' }).waitFor();
   await press('Family');
   expect(await rowOf('Eli').innerText()).toContain('2026-10-15 · 0 days');
 });

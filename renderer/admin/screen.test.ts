@@ -85,7 +85,8 @@ test('the list: typed in, done, brought back and picked up from everywhere', asy
 });
 
 test('the money tin: collected, corrected and sent to the office', async () => {
-  const { db, yearId, sectionId, page, button, field, sees, rows, suitsEverybody } = await openAdmin('Money');
+  const opened = await openAdmin('Money');
+  const { db, yearId, sectionId, page, button, field, sees, rows, suitsEverybody, settled } = opened;
   await expect.poll(() => field('Collection').innerText()).toBe('— none yet —');
   await button('New collection…').click();
   await button('Start this collection').click();
@@ -128,6 +129,8 @@ test('the money tin: collected, corrected and sent to the office', async () => {
   await button('Mark deposited').click();
   await sees('Counted. Print the record below');
   await sees('Envelopes already sent (1)');
+  // The envelope above the ledger goes only with the next answer, and moves the ledger up.
+  await settled();
   await button(/^Void .*payment/).click();
   await sees('inside a deposit that has already been marked');
   await button(/^Void .*charge/).click();
@@ -135,6 +138,7 @@ test('the money tin: collected, corrected and sent to the office', async () => {
   await suitsEverybody();
   await button('Charge anyone new').click();
   await sees('1 opening charge written. Charged again after their charge was voided: Ana Alvarez.');
+  await settled();
   expect((await rows())[0]).toMatch(/Ana Alvarez\s+settled\s+\$12\.50 in/);
 
   const mia = addStudent(db, { first_name: 'Mia', sectionId, yearId, joinDate: '2026-10-07' }).id;
@@ -167,7 +171,7 @@ test('a collection that has just started leaves her at the one she has turned to
 });
 
 test('the envelopes of two collections go down on the day she has chosen, until it is over', async () => {
-  const { db, yearId, sectionId, studentIds, page, press, openTab, field, sees } = await openAdmin();
+  const { db, yearId, sectionId, studentIds, page, press, openTab, field, sees, settled } = await openAdmin();
   const [studentId = ''] = studentIds;
   for (const name of ['Zoo', 'Books']) {
     const owed = { yearId, name, dueDate: TODAY, amountCents: 100, sectionIds: [sectionId] };
@@ -181,7 +185,8 @@ test('the envelopes of two collections go down on the day she has chosen, until 
   await press('Mark deposited');
   await sees('Envelopes already sent (1)');
   await collection.selectOption('Zoo');
-  await expect.poll(() => day.inputValue()).toBe('2026-10-09');
+  await settled();
+  expect(await day.inputValue()).toBe('2026-10-09');
   await page.clock.fastForward(7 * 24 * 3_600_000);
   await expect.poll(() => day.inputValue()).toBe('2026-10-13');
 });
@@ -265,7 +270,7 @@ test('an amount that is half typed waits with its own collection', async () => {
 });
 
 test('the hours: logged, with a certificate, against what a license asks for', async () => {
-  const { page, button, field, sees, choose, suitsEverybody } = await openAdmin('PD hours');
+  const { page, button, field, sees, choose, settled, suitsEverybody } = await openAdmin('PD hours');
   await sees('No hours logged yet.');
   await field('Hours').fill('1,5');
   await button('Log it').click();
@@ -299,6 +304,8 @@ test('the hours: logged, with a certificate, against what a license asks for', a
   await sees('1.5 of 90 · 88.5 to go');
   await button('Remove Renewal').click();
   await sees('Window removed. Your logged hours are untouched.');
+  // The list above loses its line only now, and everything below moves up.
+  await settled();
 
   await page.getByText('Categories', { exact: true }).click();
   await field('New category').fill('Workshop');

@@ -73,7 +73,7 @@ test('takes the register from the keyboard, and corrects it', async () => {
 });
 
 test('a reason stays ticked while that is on its way to the file', async () => {
-  const { answers, field, sees, page } = await openAttendance();
+  const { answers, field, settled, page } = await openAttendance();
   await page.getByText('Which reasons count as excused').click();
   const saving = late(answers, 'attendance:set-mapping');
   for (const reason of ['Vacation', 'Suspension']) await field(reason).click();
@@ -81,8 +81,7 @@ test('a reason stays ticked while that is on its way to the file', async () => {
   const ticked = () => Promise.all(['Vacation', 'Suspension'].map((reason) => field(reason).isChecked()));
   const chosen = await ticked();
   saving.letGo();
-  await sees('Which reasons count as excused');
-  await page.waitForFunction(() => document.querySelector('[aria-busy]') === null);
+  await settled();
   expect(await ticked()).toEqual(chosen);
   expect(chosen).toEqual([true, true]);
 });
@@ -249,7 +248,7 @@ test.each([1024, 900])(
 );
 
 test('a click into a register that is about to go marks nobody in the next one', async () => {
-  const { answers, keys, field, row, page } = await openAttendance();
+  const { answers, keys, field, row, page, settled } = await openAttendance();
   const ben = await row('Benny Brooks').boundingBox();
   await field('Date').focus();
   const day = late(answers, 'attendance:day');
@@ -257,7 +256,7 @@ test('a click into a register that is about to go marks nobody in the next one',
   await expect.poll(day.count).toBe(1);
   await page.mouse.click((ben?.x ?? 0) + 20, (ben?.y ?? 0) + 10);
   day.letGo();
-  await row('Ana Alvarez').waitFor();
+  await settled();
   await keys('a', 'i');
   expect(await row('Ana Alvarez').innerText()).toContain('present');
   await row('Benny Brooks').click();
@@ -266,7 +265,8 @@ test('a click into a register that is about to go marks nobody in the next one',
 });
 
 test('says of each register by itself that it is taken, and forgets the mark of a child who has left it', async () => {
-  const { db, yearId, studentIds, answers, keys, button, field, sees, row, page } = await openAttendance();
+  const { db, yearId, studentIds, answers, keys, button, field, sees, row, page, settled } =
+    await openAttendance();
   const other = insertRow(db, 'section', {
     year_id: yearId,
     name: 'Room 14',
@@ -288,6 +288,7 @@ test('says of each register by itself that it is taken, and forgets the mark of 
   await row('Noa Berg').waitFor();
   taking.letGo();
   await expect.poll(() => getDay(db, studentIds[1], TUESDAY)?.taken).toBe(true);
+  await settled();
   await page.getByText('is not taken yet').waitFor({ state: 'detached' });
   expect(await page.getByText('Attendance taken').count()).toBe(0);
   await field('Class').selectOption('Room 12');
@@ -295,7 +296,7 @@ test('says of each register by itself that it is taken, and forgets the mark of 
 });
 
 test('a slip on a day without school can be taken back, and is asked about no more', async () => {
-  const { keys, button, field, sees, page, grid } = await openAttendance();
+  const { keys, button, field, sees, page, grid, settled } = await openAttendance();
   await field('Date').fill('2026-10-03');
   await grid.focus();
   await keys('a', 'i');
@@ -306,6 +307,7 @@ test('a slip on a day without school can be taken back, and is asked about no mo
   await grid.focus();
   await keys('p');
   await field('Date').fill(TUESDAY);
+  await settled();
   await sees('4 present · 0 absent');
   expect(await page.getByText('is not taken yet').count()).toBe(0);
 
@@ -320,12 +322,13 @@ test('a slip on a day without school can be taken back, and is asked about no mo
   await button('Take attendance').click();
   await sees('2026-10-03 is a weekend');
   await field('Date').fill('2026-10-05');
+  await settled();
   await sees('What you marked on Tuesday, 2026-10-06 is not taken yet.');
   expect(await page.getByText('is not taken yet').count()).toBe(1);
 });
 
 test('closing asks about marks for as long as a register shows them', async () => {
-  const { keys, button, page, answers, db, studentIds } = await openAttendance();
+  const { keys, button, page, answers, db, studentIds, settled } = await openAttendance();
   /** Tries to close the window. Returns whether it stays open. */
   const closeWindow = () =>
     page.evaluate(() => {
@@ -346,7 +349,7 @@ test('closing asks about marks for as long as a register shows them', async () =
   await button('Keep working on it').click();
   answers['attendance:day'] = read as never;
   looking.letGo();
-  await page.evaluate(() => window.pellwick.invoke('app:status'));
+  await settled();
   expect(await page.getByRole('dialog').count()).toBe(0);
   db.prepare('DELETE FROM homeroom_designation WHERE student_id = ?').run(studentIds[0]);
   await closeWindow();

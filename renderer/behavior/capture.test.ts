@@ -78,6 +78,8 @@ test('a note that fits two children, or nobody, is filed for none until she choo
   // The next note has a panel of its own, and does not change the refused one.
   await write('deev', 'Late');
   await panels.last().getByText('No student matches that.').first().waitFor();
+  // This is there before the note is refused, and until then the panel takes no press.
+  await settled();
   await button('change').last().click();
   await field('Student').fill('dev');
   await panels.getByRole('option', { name: 'Dev Desai' }).waitFor();

@@ -66,6 +66,7 @@ test('logs an incident without the mouse, once, and asks about a name in plain w
   };
   await save();
   await dialog('Convert student names').getByText('In What happened: Chloe').waitFor();
+  await page.locator(':focus', { hasText: 'Go back and convert' }).waitFor();
   await keys('Escape');
   expect(await field('What happened').and(page.locator(':focus')).inputValue()).toBe(
     `Hit ${mentionToken(studentIds[1])} and Chloe`,

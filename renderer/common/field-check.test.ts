@@ -16,8 +16,8 @@ const send = () => page.locator(id('topic')).press('Enter');
 const focused = () => page.evaluate(() => `#${document.activeElement?.id}`);
 
 test('every field says what is wrong with it, once the form is sent, and the first one is gone to', async () => {
-  expect(await page.locator('[id^="light-lesson"][id$="-wrong"]').count()).toBe(0);
   await page.locator(id('date')).focus();
+  expect(await page.locator('[id^="light-lesson"][id$="-wrong"]').count()).toBe(0);
   await page.keyboard.type('1014');
   await page.getByRole('region', { name: 'light' }).getByRole('button', { name: 'Add lesson' }).click();
   const said = (name: string) => saidUnder(name).textContent();

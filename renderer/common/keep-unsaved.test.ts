@@ -5,7 +5,7 @@ afterAll(closeBrowser);
 
 test('what was left half typed comes back with its child, until it is sent; a passphrase never does', async () => {
   let refusal: string | null = 'The disk is full.';
-  const { page, calls } = await openScreen('testing/notes', 'Notes', {
+  const { page, calls, settled } = await openScreen('testing/notes', 'Notes', {
     'note:add': () => {
       if (refusal) throw new Error(refusal);
     },
@@ -36,6 +36,7 @@ test('what was left half typed comes back with its child, until it is sent; a pa
   await page.keyboard.press('Enter');
   await page.getByText('The disk is full.').waitFor({ state: 'detached' });
   await expect.poll(() => calls.length).toBe(2);
+  await settled();
   expect(await afterALook()).toBe('');
 
   await note.fill('secret');

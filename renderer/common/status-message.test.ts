@@ -103,6 +103,8 @@ test.each<Case>([
   const on = await openProgram(screen);
   await does(on);
   await expect.poll(on.told).toEqual([expect.stringContaining(done)]);
+  // The message comes before the screen is loaded again. That can remove the row in which `next` is about to press a button.
+  await on.settled();
   // These keys only move the focus or scroll, so the message stays.
   await on.keys('Tab', 'Shift+Tab', 'PageDown');
   expect(await on.told()).toHaveLength(1);

@@ -293,14 +293,17 @@ test('a refusal waits for her on the screen that she has left', async () => {
   expect(await field('New note').inputValue()).toBe('Reads to his brother.');
 
   // A text without a save button is sent only when the teacher leaves the screen.
-  answers['sub:save-plan'] = () => {
+  const refuse = () => {
     throw new Error('That year is closed.');
   };
+  answers['sub:save-plan'] = refuse;
   const keeping = late(answers, 'sub:save-plan');
   await press('Sub folder');
   await field('Plan for the day').fill('Fractions');
   await press('Groups');
   await expect.poll(keeping.count).toBe(1);
+  // Two seconds after she comes back, the program tries again.
+  answers['sub:save-plan'] = refuse;
   keeping.letGo();
   await press('Sub folder');
   await sees('That year is closed.');
@@ -382,7 +385,9 @@ test('an answer leads on to the next step, but not away from what she is typing'
 });
 
 test('she gets the entry she went to in an open list, whatever is added above it meanwhile', async () => {
-  const { page, answers, press, field, sees } = await openProgram();
+  // The list has the retired templates at its end, so a new one is added above them.
+  db.prepare("UPDATE day_template SET active = 0 WHERE name = 'Early release'").run();
+  const { page, answers, press, field, sees, settled } = await openProgram();
   const making = late(answers, 'schedule:create-template');
   await press('Schedule');
   await press('Open timetable setup…');
@@ -391,12 +396,14 @@ test('she gets the entry she went to in an open list, whatever is added above it
   await expect.poll(making.count).toBe(1);
   const list = field('Blocks on');
   const entries = list.locator('option');
-  const wanted = await entries.nth(2).innerText();
+  const wanted = await entries.last().innerText();
   await list.click();
   await page.locator('select:open').waitFor();
-  for (const key of ['Home', 'ArrowDown', 'ArrowDown']) await page.keyboard.press(key);
+  await page.keyboard.press('End');
   making.letGo();
   await sees('“Art day” is ready for its blocks.');
+  // The longer list comes a moment after this sentence.
+  await settled();
   await page.keyboard.press('Enter');
   expect(await list.locator('option:checked').innerText()).toBe(wanted);
   await entries.getByText('Art day').waitFor({ state: 'attached' });
@@ -419,7 +426,7 @@ test('a form stays under her hands while the list above it grows', async () => {
 });
 
 test('the page follows no panel that stands over it, and does not hide what could not be read', async () => {
-  const { page, answers, button, openTab, field } = await openAt('Roster', db, {
+  const { page, answers, button, openTab, field, settled } = await openAt('Roster', db, {
     viewport: { width: 1024, height: 700 },
   });
   const main = page.locator('main.content');
@@ -438,6 +445,7 @@ test('the page follows no panel that stands over it, and does not hide what coul
 
   await button('Open Yusuf Al-Masri').click();
   await openTab('Family');
+  await settled();
   const looking = late(answers, 'family:preview-void-adult');
   await button(/^Remove .*…$/)
     .and(page.getByText('Remove…', { exact: true }))

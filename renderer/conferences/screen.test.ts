@@ -43,7 +43,7 @@ test('books the class by press and by drag, and takes one back into another slot
   await free('15:30').click();
   await sees(`Booked ${THURSDAY} at 15:30.`);
   // A removed row leaves a placeholder. There is none here, because the booked row takes the place of the free one.
-  await slot('15:30').getByText('Ana Alvarez').waitFor();
+  await button('Open Ana Alvarez, 15:30').waitFor();
   expect(await page.locator('.row-gone').count()).toBe(0);
   // While a booking is being saved, neither the child nor the slot can be booked again.
   const book = answers['conference:create-appointment'] as (payload: unknown) => unknown;
@@ -130,6 +130,8 @@ test('asks before it makes a slip untrue, and keeps what was there when she chan
   await place.fill('555 0199');
   await button('Gradebook').click();
   await page.getByRole('heading', { name: 'Gradebook' }).waitFor();
+  // If the text is still on its way when she comes back, the conference is still open.
+  await page.locator('[data-kept="soon"]').waitFor({ state: 'detached' });
   await button('Conferences').click();
   await button('Change it, I will tell them').click();
   await expect.poll(() => stored().location).toBe('555 0199');

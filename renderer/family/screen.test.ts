@@ -98,6 +98,7 @@ test('the next adult stays where she saw them, whatever is recorded about the ot
         return { x, y, does: button.ariaLabel };
       }),
     );
+  await settled();
   const whenFew = await places();
   const add = (name: string) => createAdult(db, { studentId, kind: 'other', name }).id;
   const neighbour = add('Amal Haddad');
@@ -381,6 +382,7 @@ test('a call to a family that was never contacted is written down from the list'
   await button('Family').click();
   await button('Benny').click();
   await button('Open profile: Benny').click();
+  await field('How').waitFor();
   await button('Log a contact').click();
   await field('How').and(page.locator(':focus')).selectOption('call');
   await field('Direction').selectOption('out');
@@ -412,9 +414,9 @@ test('the family that she opens stays under the mouse while the one above it clo
 });
 
 test('tab and screen can be used by everybody', async () => {
-  const { page, calls, button, field, sees } = await openFamily();
+  const { page, button, field, sees, sent } = await openFamily();
   await field('Showing arrangements for').fill(SOON);
-  await sees('DO NOT RELEASE');
+  await page.locator('.prohibited').waitFor();
   await button('Edit Rosa Alvarez…').click();
   await button('Change the usual arrangement…').click();
   expect(await accessibilityFaults(page)).toEqual([]);
@@ -426,5 +428,5 @@ test('tab and screen can be used by everybody', async () => {
   const faults = await accessibilityFaults(page);
   expect(faults.filter((fault) => !fault.startsWith('label-content-name-mismatch'))).toEqual([]);
   await field('Flag after (weeks)').fill('400');
-  await expect.poll(() => calls.at(-1)?.payload).toMatchObject({ staleWeeks: 40 });
+  await expect.poll(() => sent('family:staleness').at(-1)).toMatchObject({ staleWeeks: 40 });
 });

@@ -46,7 +46,7 @@ async function openForms(title = 'Zoo trip') {
 }
 
 test('ticks a class off with one key each, and knows who is left', async () => {
-  const { page, button, field, sees, statuses, suitsEverybody, calls, answers } = await openForms();
+  const { page, button, field, sees, statuses, suitsEverybody, calls, answers, settled } = await openForms();
   await button('Forms — 1 overdue').waitFor();
   await sees('overdue by 4 days');
   await sees('due 2026-10-02 · needs a signature · $4.50');
@@ -87,8 +87,7 @@ test('ticks a class off with one key each, and knows who is left', async () => {
   await row('Dev Desai').click({ delay: 600 });
   await expect.poll(async () => (await statuses())[3]).toBe('outstanding');
   // The list is read again after each click.
-  const last = (channel: string) => calls.findLastIndex((call) => call.channel === channel);
-  await expect.poll(() => last('forms:roster') > last('forms:set-status')).toBe(true);
+  await settled();
   const reading = late(answers, 'forms:roster');
   await button('Mark all returned').click();
   await sees('Everyone still outstanding is marked returned.');
@@ -117,6 +116,7 @@ test('the next child stays where it was, whatever is marked', async () => {
   await page.locator('.person > button').first().press('n');
   for (const { x, y } of before.slice(1)) await page.mouse.click(x + 20, y + 8);
   await expect.poll(statuses).toEqual(['n/a', 'returned', 'returned', 'returned']);
+  await settled();
   expect(await places()).toEqual(before);
 });
 

@@ -76,7 +76,7 @@ test('a backup that went wrong shows on every screen until one goes well, and th
 });
 
 test('a missing class leads to the checklist once, and from there to the field to fill', async () => {
-  const { page, nav, heading, focused } = await start({
+  const { page, nav, heading, focused, settled } = await start({
     'section:list': () => ({ sections: [], removed: [] }),
   });
   await heading('Setting up Orvane');
@@ -84,6 +84,7 @@ test('a missing class leads to the checklist once, and from there to the field t
   await heading('Year & classes');
   await expect.poll(focused).toBe('sname');
   await nav('Roster').click();
+  await settled();
   await nav('Setting up — 5 not set up yet').waitFor();
   await heading('Roster');
 });
@@ -109,7 +110,7 @@ test('without a year nothing is overdue, whatever count is still on its way', as
   let active: typeof year | null = year;
   let arrive = () => {};
   let onItsWay: Promise<void> | undefined;
-  const { page, nav, calls } = await start({
+  const { page, nav, calls, settled } = await start({
     'year:list': () => ({ years: [], active, removed: [] }),
     'forms:overdue-count': async () => {
       await onItsWay;
@@ -125,7 +126,7 @@ test('without a year nothing is overdue, whatever count is still on its way', as
   const plain = page.getByRole('button', { name: 'Forms', exact: true });
   await plain.waitFor();
   arrive();
-  await page.waitForTimeout(200);
+  await settled();
   expect(await plain.count()).toBe(1);
   expect(calls.find((call) => call.channel === 'forms:overdue-count')?.payload).toMatchObject({
     yearId: 'y',
@@ -193,9 +194,10 @@ test('a second click on the button of the cover hits nothing that was under it',
 });
 
 test('the quick note keeps its words under the cover, takes Escape, and hands over to the logger', async () => {
-  const { page, push, asked, focused } = await start();
+  const { page, push, asked, focused, settled } = await start();
   const note = page.getByRole('dialog', { name: 'Quick note' });
   await page.getByText('Quick note…').waitFor();
+  await settled();
   await page.keyboard.press('Control+K');
   await note.getByLabel('Note').fill('half a word');
   await push('privacy:conceal-changed', { concealed: true });

@@ -517,19 +517,24 @@ test.each([
     'Choose a subject first — the summary covers one subject at a time.',
   ],
 ])('with %s it says what to do, and leads there', async (_, change, sentence, way = '', field = '') => {
-  const { sees, button, focused } = await openGradebook(({ db }) => void db.prepare(change).run());
+  const { page, sees, button, focused } = await openGradebook(({ db }) => void db.prepare(change).run());
   await sees(sentence);
   if (!way) return;
+  // The program looks for the field for two seconds only. So the page's clock stops until the next screen is there.
+  await page.clock.pauseAt('2026-10-06T08:10:00');
   await button(way).click();
+  await page.locator(`#${field}`).waitFor();
+  await page.clock.resume();
   await expect.poll(focused).toBe(field);
 });
 
 test('every view and panel can be used by everybody', async () => {
-  const { page, grid, button } = await openGradebook(
+  const { page, grid, button, settled } = await openGradebook(
     ({ db, subjectId }) => void createCategory(db, subjectId, { name: 'Tests', weight: 4000 }),
   );
   const faults: string[] = [];
   const look = async (where: string) => {
+    await settled();
     faults.push(...(await accessibilityFaults(page)).map((fault) => `${where}: ${fault}`));
   };
   await grid.focus();

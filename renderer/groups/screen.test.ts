@@ -128,7 +128,8 @@ test('takes a child who comes late into a group, and out again', async () => {
 });
 
 test('calls on a child, and tells the room nothing about who is not called on', async () => {
-  const { db, yearId, sectionId, studentIds, page, answers, press, openTab, sees, keys } = await openGroups();
+  const { db, yearId, sectionId, studentIds, page, answers, press, openTab, sees, keys, settled } =
+    await openGroups();
   const [ana, benny, chloe] = studentIds;
   insertRow(db, 'attendance_day', {
     ...{ student_id: ana, day_date: TUESDAY, year_id: yearId, section_id: sectionId },
@@ -172,6 +173,7 @@ test('calls on a child, and tells the room nothing about who is not called on', 
   await keys('Escape');
   await picker.waitFor({ state: 'detached' });
   answer?.();
+  await settled();
   await openTab('Fair picker');
   expect(await picker.count()).toBe(0);
 
@@ -184,6 +186,7 @@ test('hands out the jobs of a week, and keeps what was decided by hand', async (
   const { db, sectionId, studentIds, page, answers, press, field, openTab, sees, keys, settled } =
     await openGroups();
   await openTab('Class jobs');
+  await sees('No jobs yet.');
   await press('Fill this week');
   await sees('There are no jobs to hand out yet.');
   await press('Add the default job list');

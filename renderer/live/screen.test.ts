@@ -45,7 +45,7 @@ async function openLive(look?: Options) {
   nameGroupSet(db, set.id, 'Book clubs');
 
   const { wall, answers } = standInProjector();
-  const opened = await openAt('Live classroom', db, { answers, now: '2026-10-06T09:58:00', ...look });
+  const opened = await openAt('Live classroom', db, { answers, now: '2026-10-06T09:30:00', ...look });
   // From here on, time passes only when a test moves the clock.
   await opened.page.clock.pauseAt(new Date('2026-10-06T09:59:00'));
   return { ...room, ...opened, db, wall };
@@ -95,6 +95,9 @@ test('the timer runs on every screen, and chimes once, also under the cover', as
 test('the wall gets a new picture every half second, for as long as this screen is open', async () => {
   const { page, push, button, field, sees, wall } = await openLive();
   const last = () => wall.frames.at(-1);
+  /** A press sends its picture at once, and again when the projector has answered. Only then no more is on its way. */
+  const isSentTwice = (surface: string) =>
+    expect.poll(() => wall.frames.slice(-2).map((frame) => frame.surface)).toEqual([surface, surface]);
   const standsStill = async () => {
     const before = wall.frames.length;
     await page.clock.runFor(5000);
@@ -134,13 +137,14 @@ test('the wall gets a new picture every half second, for as long as this screen 
   await expect
     .poll(last)
     .toMatchObject({ surface: 'rotation-board', cells: [{ names: ['Ana', 'Benny'] }, {}, {}, {}] });
+  await isSentTwice('rotation-board');
   await button('Blank the wall').click();
   await expect.poll(last).toEqual({ surface: 'blank', blank: true });
   await sees('Wall: Blank');
   await standsStill();
 
   await button('Project the timer').click();
-  await expect.poll(last).toMatchObject({ surface: 'timer' });
+  await isSentTwice('timer');
   await button('Roster').click();
   await page.getByRole('heading', { name: 'Roster', level: 1 }).waitFor();
   await standsStill();
@@ -157,8 +161,11 @@ test('the wall is blank if she blanks it while another picture is still on its w
   await expect.poll(() => wall.frames.at(-1)).toMatchObject({ surface: 'timer' });
   await button('Blank the wall').click();
   await expect.poll(opening.count).toBe(2);
+  const before = wall.frames.length;
   opening.letGo();
-  await expect.poll(() => wall.frames.at(-1)).toEqual({ surface: 'blank', blank: true });
+  // Each of the two presses sends one more picture.
+  await expect.poll(() => wall.frames.length).toBe(before + 2);
+  expect(wall.frames.at(-1)).toEqual({ surface: 'blank', blank: true });
 });
 
 test('the groups move on through the stations, with the time they have at each', async () => {

@@ -52,7 +52,7 @@ test('the last tap files what was not caught, for the class that is chosen or fo
 });
 
 test('what is on the record is added up, corrected and taken off it', async () => {
-  const { page, button, field, openTab, sees, stored, removed } = await openLostTime();
+  const { page, button, field, openTab, sees, settled, stored, removed } = await openLostTime();
   for (const [length, name] of [
     ['30 min', 'Drill'],
     ['10 min', 'Assembly'],
@@ -95,6 +95,8 @@ test('what is on the record is added up, corrected and taken off it', async () =
   await sees('Nothing recorded in this range.');
   await button('This week').click();
   await sees('42 min over 2 entries');
+  // The totals can be here before the entries. Until then, the old entries take no keys.
+  await settled();
   await openTab('Entries');
   await field('Why is this being removed?').focus();
   await page.keyboard.type('ce');
@@ -131,7 +133,7 @@ test('a category that is retired is no chip any more', async () => {
 });
 
 test('every tab can be used by everybody', async () => {
-  const { page, button, openTab, sees } = await openLostTime();
+  const { page, button, openTab, sees, settled } = await openLostTime();
   await button('30 min').click();
   const faults = await accessibilityFaults(page);
   await button('Drill').click();
@@ -139,6 +141,7 @@ test('every tab can be used by everybody', async () => {
   for (const tab of ['Report', 'Categories', 'Entries']) {
     await openTab(tab);
     if (tab === 'Entries') await button('Edit the 30 min on 2026-10-11…').click();
+    await settled();
     faults.push(...(await accessibilityFaults(page)));
   }
   expect(faults).toEqual([]);

@@ -26,7 +26,7 @@ async function openPullOuts(look?: Options) {
 }
 
 test('shows what a session costs and who is out, until it is cancelled or over', async () => {
-  const { page, answers, button, field, openTab, sees, sent, cells, outNow } = await openPullOuts();
+  const { page, answers, button, field, openTab, sees, sent, cells, outNow, settled } = await openPullOuts();
   await expect.poll(cells).toEqual(['Tue 10:00–11:00', 'Math', '1', 'Speech ×1']);
   await sees('Ana · Speech (speech, Room 4) · back 10:30');
   await openTab('Per student');
@@ -45,12 +45,14 @@ test('shows what a session costs and who is out, until it is cancelled or over',
 
   await openTab('Schedules');
   await button(`Cancel ${TUESDAY}`).click();
+  await settled();
   await outNow.waitFor({ state: 'detached' });
   await openTab('Per student');
   await sees('Nothing missed this week.');
 
   await openTab('Schedules');
   await button(`Undo the cancel on ${TUESDAY}`).press('Enter');
+  await settled();
   await outNow.waitFor();
   // One more Enter must not cancel the session again.
   await page.keyboard.press('Enter');

@@ -75,7 +75,8 @@ test('a new year gets its timetable from nothing', async () => {
   const days = late(answers, 'schedule:range');
   await button('Take Lime out of the rotation…').click();
   const takeOut = part('The cycle days').getByRole('button', { name: 'Take it out of the rotation' });
-  await takeOut.waitFor();
+  // The form takes the focus shortly after it appears. Before that, Escape would hide the screen.
+  await part('The cycle days').locator('form:focus-within').waitFor();
   // After Escape, the button that opened the form has the focus again, even if it is still busy.
   await page.keyboard.press('Escape');
   await takeOut.waitFor({ state: 'detached' });
@@ -221,7 +222,8 @@ test('what is half typed in a row waits while another template or week is looked
   await field('Blocks on').selectOption('Usual (default)');
   expect(await field('Its name').inputValue()).toBe('Normal');
   expect(await field('Why is it off?').inputValue()).toBe('Rai');
-  expect(await field('Block').first().inputValue()).toBe('Reading alou');
+  // Until the blocks are loaded, the first such field is that of a new block.
+  await expect.poll(() => field('Block').first().inputValue()).toBe('Reading alou');
   await button('Save this block').click();
   await sees('Reading alou is now 09:00–10:00.');
 });
@@ -263,16 +265,18 @@ test('goes on from what she has just said of a day, however late the answers are
   Object.assign(answers, { 'schedule:cycle': read });
   reading.letGo();
   await sees('Day names saved.');
+  await opened.settled();
   expect(await page.locator('.day-name').first().inputValue()).toBe('Red-let');
 
   const runs = page.getByLabel(/^Template for/).first();
-  await opened.settled();
   const again = late(answers, 'schedule:cycle');
   await runs.selectOption('Early');
   await expect.poll(again.count).toBe(1);
   expect(await runs.locator('option:checked').innerText()).toBe('Early');
+  Object.assign(answers, { 'schedule:cycle': read });
   again.letGo();
   await sees('That day runs its new template');
+  await opened.settled();
   expect(await runs.locator('option:checked').innerText()).toBe('Early');
 
   // The preview arrives while the teacher is typing the label.

@@ -90,11 +90,13 @@ test.each(SCREENS)('%s: nothing stands in anyone’s way, in either palette', as
   const { page } = opened;
   await page.getByRole('heading').first().waitFor();
   await go(opened);
+  await opened.settled();
   expect(await accessibilityFaults(page)).toEqual([]);
   await page.context().close();
 });
 
 test('nor among the widgets', async () => {
-  const { page } = await openPage('widgets');
+  const { page, settled } = await openPage('widgets');
+  await settled();
   expect(await accessibilityFaults(page)).toEqual([]);
 });

@@ -87,6 +87,8 @@ test('a tick stays while what was saved after it is still being read', async () 
   const reads = sent('support:interventions').length;
   first.letGo();
   await expect.poll(() => sent('support:interventions').length).toBe(reads + 1);
+  // Answers arrive in the order of their calls. So once this later call is answered, the first reading is complete.
+  await page.evaluate(() => window.pellwick.invoke('app:status', undefined));
   await tick.evaluate(
     (box) => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 0, box))),
   );
