@@ -33,8 +33,9 @@ export function focusLater(): (id: string) => boolean {
   const from = document.activeElement;
   const form = from?.closest('form');
   return (id) => {
-    const { activeElement: now, body } = document;
-    const isThere = now === from || now === body || form?.contains(now) === true;
+    const now = document.activeElement as HTMLElement | null;
+    // If her button has gone meanwhile, the program has moved the focus to something that is no control, such as a heading.
+    const isThere = now === from || now?.tabIndex === -1 || form?.contains(now) === true;
     const leads = isThere && !hasMovedOn();
     if (leads) focusById(id);
     return leads;

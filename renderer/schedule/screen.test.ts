@@ -103,6 +103,26 @@ test('a new year gets its timetable from nothing', async () => {
   expect(await field('Name of cycle day Blue').inputValue()).toBe('Navy');
 });
 
+test('the next thing to fill in gets the focus, however late the last answer is', async () => {
+  const { page, answers, button, field } = await openSchedule(testPullouts());
+  const read = answers['calendar:days'] as () => unknown;
+  /** Presses a button that is gone before the last answer arrives. So the focus is on a heading by then. */
+  const pressEarly = async (name: string) => {
+    const days = late(answers, 'calendar:days');
+    await button(name).press('Enter');
+    await page.locator(':is(h1, h2, h3):focus').waitFor();
+    await expect.poll(days.count).toBe(1);
+    answers['calendar:days'] = read;
+    days.letGo();
+  };
+  await field('How the week works').selectOption('It rotates (A/B, or a six-day cycle)');
+  await field('First day of the rotation').fill('2026-09-01');
+  await pressEarly('Set the cycle');
+  await field('New template').and(page.locator(':focus')).waitFor();
+  await pressEarly('Start with a regular day');
+  await field('Block').and(page.locator(':focus')).waitFor();
+});
+
 test('shows what is on now, who is out of it, and what changed', async () => {
   const room = testPullouts();
   usualDay(room.db, room.yearId);
