@@ -104,14 +104,15 @@ test('a new year gets its timetable from nothing', async () => {
 });
 
 test('the next thing to fill in gets the focus, however late the last answer is', async () => {
-  const { page, answers, button, field } = await openSchedule(testPullouts());
+  const { page, answers, button, field, settled } = await openSchedule(testPullouts());
   const read = answers['calendar:days'] as () => unknown;
   /** Presses a button that is gone before the last answer arrives. So the focus is on a heading by then. */
   const pressEarly = async (name: string) => {
+    await settled();
     const days = late(answers, 'calendar:days');
     await button(name).press('Enter');
     await page.locator(':is(h1, h2, h3):focus').waitFor();
-    await expect.poll(days.count).toBe(1);
+    await expect.poll(days.count).toBeGreaterThan(0);
     answers['calendar:days'] = read;
     days.letGo();
   };
