@@ -32,10 +32,12 @@ export function focusById(id: string, triesLeft = 120): void {
 export function focusLater(): (id: string) => boolean {
   const from = document.activeElement;
   const form = from?.closest('form');
+  const screen = from?.closest('main');
   return (id) => {
     const now = document.activeElement as HTMLElement | null;
     // If her button has gone meanwhile, the program has moved the focus to something that is no control, such as a heading.
-    const isThere = now === from || now?.tabIndex === -1 || form?.contains(now) === true;
+    const isLeftToProgram = now?.tabIndex === -1 && screen?.contains(now) === true;
+    const isThere = now === from || now === document.body || isLeftToProgram || form?.contains(now) === true;
     const leads = isThere && !hasMovedOn();
     if (leads) focusById(id);
     return leads;

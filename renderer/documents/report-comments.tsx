@@ -63,10 +63,16 @@ export function ReportComments({
       }),
   });
 
+  // A name typed into an empty list would choose nobody, and her comment would go to the first child. So the card is not there
+  // to be used before its list, but keeps its place.
+  const isListComing = behind && students.length === 0;
   const refused = answerFor('comment');
   const isUnreadable = !data && error !== null;
   return (
-    <section className="card form report-comments">
+    <section
+      className="card form report-comments"
+      style={isListComing ? { visibility: 'hidden' } : undefined}
+    >
       <h2>Report comments</h2>
       <p className="hint">The app never writes these. An empty box prints as an empty box.</p>
       <StudentChoice

@@ -38,7 +38,7 @@ function DocumentsOfYear({ yearId, where }: { yearId: string; where: YearAndClas
   const today = useToday();
   const [periodId, choosePeriod] = useChosenToday('period of documents', '');
   const period = all.find(({ id }) => id === periodId) ?? periodOn(all, today);
-  const students = useLastGoodData(roster)?.students;
+  const students = useLastGoodData(roster)?.students ?? [];
   const context = { yearId, sectionId, periodId: period?.id };
   const error = where.error ?? periods.error ?? roster.error;
 
@@ -60,28 +60,19 @@ function DocumentsOfYear({ yearId, where }: { yearId: string; where: YearAndClas
         {error && <Notice kind="error">{error}</Notice>}
         {!where.chosen && <NoClassNotice />}
         <StatusLine sentence={outcome} />
-        {/* Without the list, a name typed there would choose nobody, and her comment would go to the first child. */}
-        {(students || !roster.loading) && (
-          <>
-            <div className="beside">
-              <ClassSet
-                {...context}
-                students={students ?? []}
-                onMade={(made, sentence) => {
-                  setResult(made);
-                  setOutcome(sentence);
-                }}
-              />
-              <ReportComments
-                {...context}
-                students={students ?? []}
-                behind={roster.loading && !roster.data}
-              />
-            </div>
-            {result && <MadeDocuments rows={shownRows(result)} />}
-            <RosterMerges {...context} onOutcome={setOutcome} />
-          </>
-        )}
+        <div className="beside">
+          <ClassSet
+            {...context}
+            students={students}
+            onMade={(made, sentence) => {
+              setResult(made);
+              setOutcome(sentence);
+            }}
+          />
+          <ReportComments {...context} students={students} behind={roster.loading && !roster.data} />
+        </div>
+        {result && <MadeDocuments rows={shownRows(result)} />}
+        <RosterMerges {...context} onOutcome={setOutcome} />
       </div>
     </>
   );
