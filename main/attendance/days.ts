@@ -83,7 +83,7 @@ export function getDay(db: Db, studentId: string, date: string): AttendanceDay |
 }
 
 /** Returns the days of these children, no matter under which class they were stored. */
-const daysOn = (db: Db, studentIds: string[], date: string): AttendanceDay[] =>
+export const daysOn = (db: Db, studentIds: string[], date: string): AttendanceDay[] =>
   daysWhere(db, `${OF_CHILDREN} AND day_date = :date`, { ids: JSON.stringify(studentIds), date });
 
 export const sectionDay = (db: Db, sectionId: string, date: string): AttendanceDay[] =>
