@@ -63,6 +63,7 @@ export const rosterPayloads = {
   'student:search': payload({
     query: text(200),
     limit: optional(whole(1, 100, '$ must be an integer in 1..100')),
+    sectionId: optional(id),
   }),
   'student:enroll': payload({ studentId: id, sectionId: id, yearId: id, joinDate: date }),
   'student:former-list': payload({ yearId: id }),
