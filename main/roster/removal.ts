@@ -100,6 +100,7 @@ export interface Return {
 /** Puts a removed child back on the roster, into a class that still exists. */
 export function restoreStudent(db: Db, { sectionId, yearId, reason, ...who }: Return): void {
   if (!reason.trim()) throw new RosterError('Bringing a student back needs a reason.');
+  assertYearOpen(db, yearId);
   const studentId = resolveCanonical(db, who.studentId);
   const student = sql<{ voided_at: string | null; void_reason: string | null }>(
     db,
