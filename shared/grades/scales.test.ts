@@ -40,7 +40,9 @@ describe('marks', () => {
     [[4, 4], '100.0 4'],
     [[4, 3], '87.5 3'],
     [[3, 3], '75.0 3'],
+    [[3, 2], '62.5 3'],
     [[2, 2], '50.0 2'],
+    [[2, 1], '37.5 2'],
     [[1, 1], '25.0 1'],
   ])('of %j make a grade by their points', ([first = 0, second = 0], shown) => {
     const { percentText, label } = renderGrade(percent(((first + second) / 8) * 100), DEFAULT_MARK_SCALE);
