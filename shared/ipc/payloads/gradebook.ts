@@ -68,6 +68,7 @@ export const gradebookPayloads = {
     assignmentId: id,
     changes: object('$ must be an object', {
       name: optional(assignmentName),
+      gradingPeriodId: optional(id),
       categoryId: nullable(id),
       assignedDate: optional(date),
       dueDate: optional(date),
