@@ -1,7 +1,10 @@
 import type { BookedSlot } from '#shared/conferences/replies';
 import type { Child, Sample } from './sample';
 
-/** `looking`: three evenings (one over, one today, one half booked). `measuring`: all families, twice a year. */
+/**
+ * `looking`: three evenings. One is over, one is today, and on the third only half of the times are booked. `measuring`: all
+ * families, twice a year.
+ */
 export function conferences(sample: Sample): void {
   const { size, days, daysAhead, today } = sample;
   if (size === 'looking') {

@@ -12,8 +12,8 @@ import { requirePaths } from '../state';
  */
 
 /**
- * The key file is staged only if it changes. Then the old key file moves to the safety copy with the old data, which no
- * other key file opens.
+ * The key file is replaced only if the restored data has another key. The old key file then moves to the safety copy,
+ * because nothing else opens the old data.
  */
 const PARTS = ['dbPath', 'blobDir', 'configPath'] as const;
 

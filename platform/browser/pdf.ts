@@ -15,8 +15,8 @@ export async function drawPdf(
     marginLeft: marginInches,
     printBackground,
   };
-  // As a stream, since the document for a whole class can be too large for one message. The browser keeps the stream in
-  // memory as a file. If there is no room for it, the document is drawn again and sent as one message.
+  // The document for a whole class can be too large for one message. So the browser writes it to a temporary file in memory,
+  // and this reads it in pieces. If the file does not fit there, the browser draws the document again and sends it whole.
   const { stream = '' } = await page.send('Page.printToPDF', { ...options, transferMode: 'ReturnAsStream' });
   try {
     return await readStream(page, stream);

@@ -191,7 +191,7 @@ function Preview({ preview }: { preview: RestorePreviewView }) {
 interface RestoredProps {
   outcome: RestoreOutcome;
   heading: 'h1' | 'h2';
-  /** Whether another computer's recovery card opened the backup. From now on, new backups open only with that card. */
+  /** Whether another computer's recovery card opened the backup. If so, all new backups open only with that card. */
   underOtherCard: boolean;
 }
 

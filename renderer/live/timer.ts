@@ -18,7 +18,7 @@ export interface TimerHandle extends ReturnType<typeof readingOf> {
   /** Pauses the timer, or continues it. */
   toggle: () => void;
   resetTimer: () => void;
-  /** Replaces the timer with the one that is there when the program starts. */
+  /** Replaces the timer with a new one of five minutes, as when the program starts. */
   clear: () => void;
 }
 

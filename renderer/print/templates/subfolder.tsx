@@ -256,8 +256,9 @@ function SubPacketJobs({ payload, params }: Printed<'sub-packet-jobs'>) {
 type Named = Printed<'sub-packet-attendance-grid'>['payload'];
 
 /**
- * Returns the children in the order of the class list. Children who go by the same name get their number on that list: the
- * safety page tells them apart only by this number, and the teacher can leave the class list out of the packet.
+ * Returns the children in the order of the class list. Children who go by the same name get their number on that list,
+ * because the safety page tells them apart only by this number. The teacher can leave the class list out of the packet, so
+ * the other sheets print the number as well.
  */
 const studentsOf = (payload: Named) => {
   const children = payload['ID-GN'] ?? [];
