@@ -90,7 +90,7 @@ export function EmergencySheetFreshness({ page, refresh, actions, deliver }: Off
   return (
     <Notice kind={isOld ? 'warn' : 'plain'}>
       <p className="office-copy">
-        {!stale && `The office’s ${name} is current — printed ${printed}, nothing has changed since.`}
+        {!stale && `The office’s ${name} is current — printed ${printed}, nothing on it has changed since.`}
         {isFirst && (
           <>
             <b>The office has no {name} for this year yet.</b> It is the page somebody reaches for when a

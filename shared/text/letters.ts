@@ -9,8 +9,8 @@ const TYPED_AS: Record<string, string> = {
 const TYPED_OTHERWISE = new RegExp(`[${Object.keys(TYPED_AS).join('')}]`, 'g');
 
 /**
- * Returns a text as searches compare it: in lower case, and with Latin letters without accents, so that "jose" finds José.
- * Other scripts keep their marks.
+ * Returns a text as searches compare it: in lower case, and without the marks that people leave out, so that "jose" finds
+ * José. These are accents in Latin, and vowel signs in Arabic and Hebrew. Other scripts keep their marks.
  */
 export function plainLetters(text: string): string {
   const small = text.toLowerCase();
@@ -18,7 +18,7 @@ export function plainLetters(text: string): string {
   if (/^[ -~\s]*$/.test(small)) return small;
   return small
     .normalize('NFD')
-    .replace(/(\p{Script=Latin})\p{M}+/gu, '$1')
+    .replace(/([\p{Script=Latin}\p{Script=Arabic}\p{Script=Hebrew}])\p{M}+/gu, '$1')
     .normalize('NFC')
     .replace(TYPED_OTHERWISE, (letter) => TYPED_AS[letter] ?? letter);
 }
