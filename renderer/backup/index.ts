@@ -1,1 +1,1 @@
-export { RestoreWizard } from './restore-wizard';
+export { AS_ON_THE_CARD, RestoreWizard } from './restore-wizard';

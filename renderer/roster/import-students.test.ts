@@ -62,3 +62,22 @@ test('nobody is added before it is known who is on file', async () => {
   known.letGo();
   await sees('possible duplicate — Ana Alvarez already exists');
 });
+
+test('nobody is added if it cannot be read who is on file, until that works', async () => {
+  const { page, press, button, sees, answers } = await openRoster();
+  const existing = answers['import:existing'];
+  let fails = true;
+  answers['import:existing'] = (payload) => {
+    if (fails) throw new Error('The disk does not answer.');
+    return existing?.(payload);
+  };
+  await press('Import a list…');
+  await page.keyboard.insertText('Ana\tAlvarez\nMia\tChen');
+  await sees('These lines have columns.');
+  await sees('The disk does not answer.');
+  expect(await page.getByRole('button', { name: /^Add / }).count()).toBe(0);
+  fails = false;
+  await press('Try again');
+  await button('Add 1 student').waitFor();
+  await page.getByRole('alert').waitFor({ state: 'detached' });
+});

@@ -80,7 +80,14 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
         ← Cancel
       </button>
       <h1>Import students</h1>
-      {known.error && <Notice kind="error">{known.error}</Notice>}
+      {known.error && (
+        <Notice kind="error">
+          Nobody can be added yet, because Orvane could not read who is on file already. {known.error}{' '}
+          <button type="button" className="link" onClick={known.reload}>
+            Try again
+          </button>
+        </Notice>
+      )}
 
       <section className="card form">
         <Segments label="What you paste" tabs={MODES} chosen={mode} onChoose={setMode} />
@@ -143,8 +150,8 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
         />
       )}
 
-      {/* Not shown before the existing students are loaded: without them, the list would add everybody again. */}
-      {(existing || known.error) && list.summary.total > 0 && (
+      {/* Not shown without the existing students: the list would add everybody again. */}
+      {existing && !known.error && list.summary.total > 0 && (
         <section className="card form preview">
           <ImportPreview
             list={list}

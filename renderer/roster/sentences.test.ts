@@ -31,6 +31,12 @@ test('a pasted list is refused for the first thing to put right', () => {
   expect(raggedRowsSentence(ragged)).toContain('(lines 4, 9)');
 });
 
+test('a list of names with a header is recognised, unless the header can be a child', () => {
+  const hasColumns = (header: string) => read('paste', header, 'Ruiz,Ana').hasColumns;
+  expect(['Last Name,First Name', 'Last;First', 'Student Name'].map(hasColumns)).not.toContain(false);
+  expect(['Nick Givens', 'Givens, Nicole', 'Reyes, Jr., Jaylen'].map(hasColumns)).not.toContain(true);
+});
+
 test('of a long list the rows with problems are shown wherever they stand', () => {
   const list = read('paste', 'Mia Chen', 'Ana Diaz', 'Tim Tam', 'Total: 3', 'Mia Chen', 'Zoe Zell');
   expect(rowsToShow(list.candidates, 4).map(({ line }) => line)).toEqual([1, 2, 4, 5]);
