@@ -1,3 +1,3 @@
-export { sectionHistory } from './days';
+export { daysOn, sectionHistory } from './days';
 export { rallyRoster } from './rally';
 export { studentSummary } from './summaries';

@@ -76,17 +76,14 @@ function endHomerooms(
 
 const IN_THE_CLASS = 'section_id = :sectionId';
 
-/**
- * Ends the child's homeroom in the class `sectionId`, so that the child can go on in the class `next`. Returns false and
- * changes nothing if the child would leave a homeroom for another kind of class.
- */
-export function leaveHomeroom(db: Db, sectionId: string, next: Enrollment, lastDay: string): boolean {
-  const left = { ...next, sectionId };
-  const leavesOne = isHomeroom(db, sectionId) || holdsHomeroom(db, IN_THE_CLASS, left);
-  if (leavesOne && !isHomeroom(db, next.sectionId)) return false;
-  endHomerooms(db, IN_THE_CLASS, left, lastDay);
-  return true;
-}
+/** Whether the child would leave a homeroom, `sectionId`, for another kind of class. */
+export const givesUpHomeroom = (db: Db, sectionId: string, next: Enrollment): boolean =>
+  !isHomeroom(db, next.sectionId) &&
+  (isHomeroom(db, sectionId) || holdsHomeroom(db, IN_THE_CLASS, { ...next, sectionId }));
+
+/** Ends the child's homeroom in the class `sectionId`, so that the child can go on in the class `next`. */
+export const leaveHomeroom = (db: Db, sectionId: string, next: Enrollment, lastDay: string): void =>
+  endHomerooms(db, IN_THE_CLASS, { ...next, sectionId }, lastDay);
 
 /**
  * Ends the child's homeroom on `lastDay`, and begins it again on the day when the child comes back: the child must not be on
@@ -105,9 +102,12 @@ export function resumeHomeroom(db: Db, back: Enrollment, lastDay: string): void 
   designate(db, enrollmentId, { ...back, sectionId }, until);
 }
 
-/** Gives a child without a homeroom, or with one in a removed class, another homeroom class that the child is in, if any. */
-export function replaceHomeroom(db: Db, back: Enrollment): void {
-  if (holdsHomeroom(db, 'TRUE', back) && !holdsHomeroom(db, IN_REMOVED_CLASS, back)) return;
+/**
+ * Gives a child without a homeroom, or with one in a removed class, another homeroom class that the child is in. Returns
+ * false if there is none.
+ */
+export function replaceHomeroom(db: Db, back: Enrollment): boolean {
+  if (holdsHomeroom(db, 'TRUE', back) && !holdsHomeroom(db, IN_REMOVED_CLASS, back)) return true;
   const other = sql<{ enrollmentId: string; sectionId: string }>(
     db,
     `SELECT enrollment.id AS enrollmentId, section_id AS sectionId
@@ -117,6 +117,7 @@ export function replaceHomeroom(db: Db, back: Enrollment): void {
      ORDER BY section_id = :sectionId DESC, join_date LIMIT 1`,
   ).get(back);
   if (other) designateHomeroom(db, other.enrollmentId, { ...back, sectionId: other.sectionId });
+  return other !== undefined;
 }
 
 /** Changes a class. If that makes it a homeroom, it takes the attendance of the children who are in it already. */

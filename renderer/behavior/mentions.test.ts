@@ -32,6 +32,18 @@ it('offers the first eight who have the letters in any of their names', () => {
   expect(suggestedPeers(null, roster, [])).toEqual([]);
 });
 
+it('offers a child who has left, and no earlier record of one who is here', () => {
+  const peer = (studentId: string, goesBy: string) => ({
+    ...{ studentId, goesBy, legalFirst: goesBy, legalLast: 'Brooks' },
+  });
+  const former = [peer('left', 'Zelda'), peer('merged', 'Ana')].map((each) => ({
+    ...each,
+    former: true as const,
+  }));
+  const found = suggestedPeers({ text: 'brooks', at: 0 }, [peer('here', 'Ana'), ...former], ['here']);
+  expect(found.map(({ studentId }) => studentId)).toEqual(['left']);
+});
+
 it('says who is meant, once each, and tells two of one name apart', () => {
   const peer = (studentId: string, legalFirst: string, goesBy = legalFirst) => ({
     ...{ studentId, goesBy, legalFirst, legalLast: 'De La Cruz' },
