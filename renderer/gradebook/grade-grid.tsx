@@ -276,7 +276,7 @@ function OpenDialog({
         mode={config.mode}
         assignment={assignment}
         onCancel={grid.closeDialog}
-        onSaved={(name) => then(() => grid.corrected(name))}
+        onSaved={(name, hasMoved) => then(() => grid.corrected(name, hasMoved ? assignment.id : undefined))}
       />
     );
   }

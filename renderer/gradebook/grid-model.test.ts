@@ -426,6 +426,13 @@ test('after the last column is removed the cursor stands on the one before it, a
   expect(say()).toMatchObject({ cursor: { row: 0, column: 1 }, lastRemoved: 'Bonus', dialog: null });
 });
 
+test('after an assignment has moved to another grading period, the next key scores the one in its place', async () => {
+  const { grid, press, columns, sent } = await openBook();
+  grid.corrected('Quiz', columns[0]);
+  press('m');
+  expect(sent).toMatchObject([[{ assignmentId: columns[1] }]]);
+});
+
 test('whatever is typed, the grid shows what is stored, with main’s own grades', async () => {
   const { db, grid, press, enter, subjectId, periodId, assign, show } = await openBook();
   const categoryId = createCategory(db, subjectId, { name: 'Tests', weight: 3300, dropLowest: 1 }).id;

@@ -368,6 +368,13 @@ export function openGrid(main: Main) {
     history: historyWith(answer),
   });
 
+  /** Removes the column at once. Otherwise the next key would still score an assignment that is no longer on the sheet. */
+  function withoutColumn(assignmentId: string): Pick<GridState, 'sheet' | 'cursor'> {
+    const sheet = state.sheet && withoutAssignment(state.sheet, assignmentId);
+    const column = clamp(state.cursor.column, sheet?.columns.length ?? 0);
+    return { sheet, cursor: { ...state.cursor, column } };
+  }
+
   function moveBy(rows: number, columns: number): void {
     const { sheet, cursor } = state;
     if (!sheet) return;
@@ -529,24 +536,23 @@ export function openGrid(main: Main) {
       void read();
     },
 
-    corrected(name: string): void {
+    /** If the assignment now counts in another grading period, `movedId` is its id. */
+    corrected(name: string, movedId?: string): void {
       set({
         ...afterChange(staysSentence(name)),
+        ...(movedId && withoutColumn(movedId)),
         info: `“${name}” is corrected — the grades below are recomputed.`,
       });
       void read();
     },
 
-    /** Removes the column at once. Otherwise the next key would still score the removed assignment. */
     removed({ id, name }: Pick<Assignment, 'id' | 'name'>): void {
-      const sheet = state.sheet && withoutAssignment(state.sheet, id);
       set({
         unsaved: new Map([...state.unsaved].filter(([, { assignmentId }]) => assignmentId !== id)),
         ...afterChange(removedSentence(name)),
         lastRemoved: name,
         info: `“${name}” is removed — the grades below are recomputed without it.`,
-        sheet,
-        cursor: { ...state.cursor, column: clamp(state.cursor.column, sheet?.columns.length ?? 0) },
+        ...withoutColumn(id),
       });
       void read();
     },
