@@ -133,11 +133,15 @@ export function kitFreshnessFor(db: Db, sectionId: string, yearId: string, today
   return { state: 'fresh', stale: false, reason: '', changed };
 }
 
-/** Reads attendance as of today, and the other records as of the kit's day if that is still to come. */
+/**
+ * Reads attendance as of today, and the ways home as of the kit's day: otherwise, a one-day change would count as a change
+ * once its day is over. Reads the other records as of the kit's day only if that is still to come.
+ */
 function signaturesNow(db: Db, scope: PageScope, today: string): InputSignature[] {
   const on = (targetDate: string) => KIT.signatures(db, documentScope({ ...scope, targetDate }));
-  const todays = on(today);
-  return on(later(today, scope.targetDate)).map((each, index) =>
-    OF_ONE_DAY.includes(each.input) ? (todays[index] as InputSignature) : each,
-  );
+  const ofItsDay = on(scope.targetDate);
+  return on(today).map((todays, index) => {
+    const isAhead = scope.targetDate > today && !OF_ONE_DAY.includes(todays.input);
+    return isAhead || todays.input === 'dismissal' ? (ofItsDay[index] as InputSignature) : todays;
+  });
 }

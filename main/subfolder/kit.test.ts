@@ -4,6 +4,7 @@ import { takeAttendance } from '../attendance/register';
 import { testRegister } from '../attendance/testing';
 import { createSection } from '../db/year';
 import { createAdult, listAdults } from '../family/adults';
+import { setOverride } from '../family/dismissal';
 import { setMedicalContact } from '../family/medical';
 import { setPhone } from '../family/phones';
 import { setPickupStatus } from '../family/pickup';
@@ -162,8 +163,10 @@ it('is stale on the next school day, and says first what changed', async () => {
   const { id: adultId } = createAdult(db, { studentId: ana, kind: 'other', name: 'Dale' });
   const ban = { studentId: ana, adultId, status: 'not-authorized' } as const;
   take(FRIDAY);
+  setOverride(db, { yearId, studentId: ana, date: FRIDAY, method: 'walker' });
   await make();
-  // Friday has attendance for four children and Saturday for none. This difference is no reason to reprint the kit.
+  // Friday has attendance for four children and one changed way home, and Saturday has neither. This difference is no reason
+  // to reprint the kit.
   expect(reasonOn(`${SATURDAY}T08:00:00`)).toBe('');
   const stale = "Emergency kit was printed on Friday. Reprint each morning — yesterday's kit is stale.";
   expect(reasonOn(`${MONDAY}T08:00:00`)).toBe(stale);
