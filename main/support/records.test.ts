@@ -166,10 +166,11 @@ it('finds and files the records of a child who was entered twice under the one t
   ]);
 });
 
-it('lists each child with a plan of this year once, soonest review first', () => {
+it('lists each child of this year with a plan once, soonest review first', () => {
   const dates = { start_date: '2025-09-01', end_date: '2026-06-30', closed_at: '2026-06-30T15:00:00' };
   const year_id = insertRow(db, 'school_year', { label: '2025–26', status: 'archived', ...dates });
-  insertRow(db, 'support_designation', { student_id: dev, year_id, kind: 'iep' });
+  db.prepare('UPDATE enrollment SET year_id = ? WHERE student_id = ?').run(year_id, dev);
+  designate({ studentId: dev });
   designate();
   designate({ studentId: benny, reviewDate: '2027-03-01' });
   designate({ studentId: chloe, reviewDate: '2027-04-01', renewalDate: '2026-12-01' });

@@ -268,6 +268,11 @@ test('an amount that is half typed waits with its own collection', async () => {
   await press(/^Admin/);
   await collection.selectOption('Zoo');
   await expect.poll(() => amount.inputValue()).toBe('12.50');
+
+  // With several classes, she has to say whose families pay.
+  await press('New collection…');
+  await press('Start this collection');
+  await sees(/the amount each child owes and at least one class to collect from/);
 });
 
 test('the hours: logged, with a certificate, against what a license asks for', async () => {

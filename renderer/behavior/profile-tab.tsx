@@ -56,7 +56,7 @@ function Timeline({ student, yearId }: { student: OpenProfile['profile']['studen
       <section className="card timeline-head paper-row">
         <h2>Behavior</h2>
         {timeline.error && <Notice kind="error">{timeline.error}</Notice>}
-        <p>{entries ? countLine(entries) : '\u00a0'}</p>
+        <p>{entries ? countLine(entries, filters) : '\u00a0'}</p>
         <ReasonLineToolbar>
           <button type="button" className="btn main" onClick={() => setLogging(true)}>
             Log behavior…
@@ -109,12 +109,13 @@ function Timeline({ student, yearId }: { student: OpenProfile['profile']['studen
   );
 }
 
-function countLine(entries: readonly BehaviorEntry[]): string {
+function countLine(entries: readonly BehaviorEntry[], filters: typeof NO_FILTERS): string {
   const count = (kind: BehaviorKind, word: string) => {
     const of = entries.filter((entry) => entry.kind === kind && entry.voided_at === null).length;
     return `${of} ${word}${of === 1 ? '' : 's'}`;
   };
-  return `${count('incident', 'incident')} · ${count('positive', 'recognition')} recorded this year.`;
+  const where = Object.values(filters).some(Boolean) ? 'on these filters' : 'recorded this year';
+  return `${count('incident', 'incident')} · ${count('positive', 'recognition')} ${where}.`;
 }
 
 const inForce = ({ kind, severity, from, to }: typeof NO_FILTERS): string =>

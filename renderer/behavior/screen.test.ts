@@ -254,6 +254,7 @@ test('corrects an entry part by part, sends none of them twice, and voids it wit
 
   await field('Type').last().selectOption('Recognition');
   await sees('Nothing recorded for Ana on these filters.');
+  await sees('0 incidents · 0 recognitions on these filters.');
   await button('Clear the filters').click();
   await sees('Voided: Wrong child.');
 

@@ -10,6 +10,7 @@ import { limitsOf } from '../common/limits';
 import { useKeepPreviousData, useLoad } from '../common/load';
 import { Notice, StatusLine } from '../common/notice';
 import { usePress } from '../common/press';
+import { useStatusMessage } from '../common/status-message';
 import { FoundFiles } from './found-files';
 import { SOURCES } from './profile-tab';
 import { RemovedFiles } from './removed-files';
@@ -50,7 +51,8 @@ function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where:
     await Promise.all([found.reload(), removed.reload()]);
   };
 
-  const { press, tell, busy, answerFor, outcome } = usePress<string>();
+  const { press, busy, answerFor } = usePress<string>();
+  const { told, ...saying } = useStatusMessage();
   const { ask, panel } = useAskPanel(reload);
   const loadError = error ?? found.error ?? removed.error;
   const count = showRemoved ? gone?.length : files?.count;
@@ -63,7 +65,7 @@ function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where:
       </header>
       <div className="stack">
         {loadError && <Notice kind="error">{loadError}</Notice>}
-        <StatusLine sentence={outcome} />
+        <StatusLine sentence={told} />
         <div className="toolbar">
           <TextField
             id="search"
@@ -111,7 +113,7 @@ function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where:
             reload={reload}
             onChosen={async (chosen) => {
               await reload();
-              return chosen.length > 0 && attached(chosen.length);
+              if (chosen.length > 0) saying.sayDone(attached(chosen.length));
             }}
           >
             Attach a file to the year…
@@ -125,7 +127,7 @@ function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where:
           )}
         </div>
         {showRemoved
-          ? gone && <RemovedFiles files={gone} ask={ask} say={tell} />
+          ? gone && <RemovedFiles files={gone} ask={ask} say={saying.sayDone} />
           : files && (
               <FoundFiles
                 files={files.attachments}
@@ -135,7 +137,7 @@ function Cabinet({ yearId, where: { classes, error } }: { yearId: string; where:
                 orphansOnly={orphansOnly}
                 onClear={() => setFilter(NO_FILTER)}
                 ask={ask}
-                say={tell}
+                saying={saying}
               />
             )}
       </div>
