@@ -115,15 +115,15 @@ test('an arrow key goes to the second Chloe before anybody is found', async () =
   await panels.getByRole('option', { name: 'Chloe Park' }).waitFor();
   find = holdSearch();
   await type('loe');
-  await keys('Enter');
-  await type('chloe');
   await keys('ArrowDown', 'Enter');
+  await type('chloe');
+  await keys('Enter');
   find();
   await expect
     .poll(() =>
       panels.getByRole('group', { name: /^Chloe/ }).evaluateAll((all) => all.map((each) => each.ariaLabel)),
     )
-    .toEqual(['Chloe Chen', 'Chloe Park']);
+    .toEqual(['Chloe Park', 'Chloe Chen']);
 });
 
 test('a shorter name leaves her the child whom she sees marked, however late the next list is', async () => {
