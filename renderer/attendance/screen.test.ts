@@ -419,15 +419,18 @@ test('the fire-drill roster of a class, and what was saved of it, go as soon as 
 
 test('a class that takes nobody’s attendance says who does, and has a fire-drill roster too', async () => {
   const { button, sees, field, db, yearId, studentIds, take } = await openAttendance();
-  const sectionId = insertRow(db, 'section', { year_id: yearId, name: 'Choir', grade_level: '4' });
-  enrollStudent(db, { studentId: studentIds[0], sectionId, yearId, joinDate: TUESDAY });
+  const add = (name: string) => insertRow(db, 'section', { year_id: yearId, name, grade_level: '4' });
+  enrollStudent(db, { studentId: studentIds[0], sectionId: add('Choir'), yearId, joinDate: TUESDAY });
+  addStudent(db, { first_name: 'Eve', sectionId: add('Band'), yearId, joinDate: TUESDAY });
   take(TUESDAY);
   await button('Roster').click();
   await button('Attendance').click();
   await field('Class').selectOption('Choir');
-  await sees('Marked in another class: Ana Alvarez (Room 12).');
+  await sees('Marked in Room 12: Ana Alvarez.');
   await button('Fire-drill roster').click();
   await sees('1 child should be here. Count them.');
+  await field('Class').selectOption('Band');
+  await sees(/The 1 child is listed as NOT ACCOUNTED FOR/);
 });
 
 test('asks when a child came or left on another day, and says whom a taken register does not have', async () => {

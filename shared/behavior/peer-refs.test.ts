@@ -111,9 +111,9 @@ describe('names typed as words', () => {
   test.each([
     ['Mỹ took my pen. My pen and the book broke; the son of To hit MỸ.', ['Mỹ', 'MỸ']],
     ['Will ran, and will say so. WILL ran.', ['Will', 'WILL']],
-    ['My tran and jose will call.', ['My tran', 'jose']],
+    ['My tran and jose will call after the test.', ['My tran', 'jose']],
   ])('are more than a common word: %s', (text, names) => {
-    const called = ['Mỹ', 'Thế', 'Tô', 'Sơn', 'Will', 'José'];
+    const called = ['Mỹ', 'Thế', 'Tô', 'Sơn', 'Will', 'José', 'Test'];
     const children = called.map((name) => child(name, name, 'Trần'));
     expect(scanForPlainNames(text, children).map(({ matched }) => matched)).toEqual(names);
   });

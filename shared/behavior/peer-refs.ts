@@ -113,12 +113,15 @@ export function scanForPlainNames(
     }));
 }
 
-/** Common words. Some are also names of children, with or without accents: Will, Saw, Mỹ, Thế, Sơn. See `isOnlyAWord`. */
+/**
+ * Common words. Some are also names of children, with or without accents: Will, Saw, Mỹ, Thế, Sơn. Test is a child whom the
+ * teacher added to try the program out. See `isOnlyAWord`.
+ */
 const COMMON_WORDS =
   `a about after all also am an and any are as at back be because been before but by came can could
   day did do even for from get go got had has have he her him his how i if in into is it its just let like long man may
-  me my new no not now of off on one or other our out over ran said sat saw say see she so some son than that the their
-  them then there they this to too two up us was way we well went were what when who why will with would yes yet
+  me my new no not now of off on one or other our out over ran said sat saw say see she so some son test than that the
+  their them then there they this to too two up us was way we well went were what when who why will with would yes yet
   you your`.split(/\s+/);
 
 /**
@@ -130,6 +133,10 @@ function isOnlyAWord(typed: string, { first, last }: Needle): boolean {
   if (last !== '' || !COMMON_WORDS.includes(small)) return false;
   return typed === small || small !== first.toLowerCase();
 }
+
+/** Whether the entry is only another record of a child whom the roster has already, such as a merged one. */
+export const isRepeated = (entry: PeerRosterEntry, roster: readonly PeerRosterEntry[]) =>
+  entry.former === true && !needlesOf(roster).some(({ studentId }) => studentId === entry.studentId);
 
 export function hasPlainNames(text: string, roster: readonly PeerRosterEntry[], options?: ScanOptions) {
   return scanForPlainNames(text, roster, options).length > 0;
@@ -149,6 +156,9 @@ const bare = (name: string) => withoutJoints(plainLetters(name));
 /** Caches the names to search for, because a page searches many texts for the names of the same roster. */
 const needlesOfRoster = new WeakMap<readonly PeerRosterEntry[], Needle[]>();
 
+/**
+ * Leaves out the names of a former child that an earlier one in the roster has, too: both can be records of the same child.
+ */
 function needlesOf(roster: readonly PeerRosterEntry[]): Needle[] {
   const known = needlesOfRoster.get(roster);
   if (known) return known;
@@ -168,7 +178,6 @@ function needlesOf(roster: readonly PeerRosterEntry[]): Needle[] {
       })),
     )
     .filter((needle) => needle.bare !== '');
-  // Skips the names of a former child that an earlier one in the roster has, too: both can be records of the same child.
   const firstWith = new Map(all.toReversed().map((needle) => [needle.bare, needle.studentId]));
   const needles = all
     .filter((needle) => !needle.former || firstWith.get(needle.bare) === needle.studentId)
