@@ -1,4 +1,4 @@
-import { type MouseEventHandler, useState } from 'react';
+import { type MouseEventHandler, useRef, useState } from 'react';
 import type { AttendanceDay, OutInterval } from '#shared/attendance/day';
 import { ATTENDANCE_REASONS, REASON_LABELS } from '#shared/attendance/kinds';
 import { IPC } from '#shared/ipc/channels';
@@ -7,6 +7,7 @@ import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { usePress } from '../common/press';
 import { TimeField } from '../common/time-fields';
+import { strokeOf, typeAgain } from '../common/type-again';
 import {
   atTime,
   type Exception,
@@ -44,6 +45,8 @@ interface RegisterRowProps {
 export function RegisterRow(props: RegisterRowProps) {
   const { index, student, name, day, mark, here, unmarked, times } = props;
   const { onMouseDown, onMark, onTimed, reload } = props;
+  /** Whether the last key was the M of “AM” or “PM”. It ends the time, so the next letter marks a child or is a reason. */
+  const isTimed = useRef(false);
   const exceptions = exceptionsOf(mark, day);
   const isThere = exceptions.length === 0 && !unmarked;
   const intervals = mark.absent ? [] : (day?.outIntervals ?? []);
@@ -97,9 +100,15 @@ export function RegisterRow(props: RegisterRowProps) {
                   inline
                   value={at ?? ''}
                   onChange={(typed) => typed && onMark(atTime(mark, exception, typed))}
-                  onKeyDown={({ key }) =>
-                    key === 'Enter' && times === exception && onTimed(at ? exception : null)
-                  }
+                  onKeyDown={(event) => {
+                    const isMark = isTimed.current && /^[a-z]$/i.test(event.key);
+                    isTimed.current = /^m$/i.test(event.key);
+                    if (times !== exception || !(isMark || event.key === 'Enter')) return;
+                    onTimed(at ? exception : null);
+                    if (!isMark) return;
+                    event.preventDefault();
+                    typeAgain([strokeOf(event.nativeEvent)]);
+                  }}
                 />
               );
             })}

@@ -152,6 +152,21 @@ test('a register that she comes back to while it is being taken is read once it 
   }
 });
 
+test('a time that is typed after the letter of a child marks nobody else, nor does it take the next mark', async () => {
+  const { keys, page, button, sees, stored } = await openAttendance();
+  await page.keyboard.type('t0855AM');
+  await keys('Enter', 'f');
+  await page.keyboard.type('l0230PMpa');
+  await sees('3 present · 1 absent · 1 tardy · 1 left early');
+  await button('Take attendance').click();
+  await sees('Attendance taken');
+  expect([stored(0), stored(1), stored(2)]).toMatchObject([
+    { tardy: { arrival: '08:55', reason: 'family' } },
+    { outIntervals: [{ departure: '14:30' }] },
+    { status: 'present', outIntervals: [] },
+  ]);
+});
+
 test('a child she has clicked, and who comes late after all, is the one who is tardy', async () => {
   const { keys, row, sees } = await openAttendance();
   await row('Chloe').click();
@@ -263,6 +278,44 @@ test('a click into a register that is about to go marks nobody in the next one',
   await keys('a', 'i');
   await row('Benny Brooks').getByText('Illness').waitFor();
 });
+
+test.each(['at once', 'late'])(
+  'the roll that she calls right after a choice is that of the chosen register, which comes %s',
+  async (when) => {
+    const { answers, db, yearId, keys, button, field, page, settled } = await openAttendance();
+    const place = { year_id: yearId, name: 'Pod 1', grade_level: '4', is_homeroom: 1 };
+    const sectionId = insertRow(db, 'section', place);
+    for (const first_name of ['Noa', 'Omar', 'Pia'])
+      addStudent(db, { first_name, last_name: 'Berg', yearId, sectionId, joinDate: '2026-09-01' });
+    const read = answers['attendance:day'];
+    const chooseByMouse = async () => {
+      await field('Class').click();
+      await keys('Escape');
+      await field('Class').selectOption('Pod 1');
+    };
+    await button('Roster').click();
+    for (const [absent, choose] of [
+      ['Benny Brooks', () => button('Attendance').click()],
+      ['Omar Berg', chooseByMouse],
+      ['Omar Berg', () => field('Date').fill('2026-10-05')],
+    ] as const) {
+      const day = when === 'late' ? late(answers, 'attendance:day') : null;
+      await choose();
+      // “P” also begins the name of a class.
+      await keys('p', 'a', 'p');
+      Object.assign(answers, { 'attendance:day': read });
+      day?.letGo();
+      await settled();
+      const marked = page.locator('.register tr', { hasText: 'absent' }).getByRole('rowheader');
+      expect(await marked.allInnerTexts()).toEqual([absent]);
+    }
+    // If she comes to the list by keyboard, a letter chooses from it.
+    await field('Class').selectOption('Room 12');
+    await field('Class').focus();
+    await keys('p');
+    expect(await field('Class').locator('option:checked').innerText()).toBe('Pod 1');
+  },
+);
 
 test('says of each register by itself that it is taken, and forgets the mark of a child who has left it', async () => {
   const { db, yearId, studentIds, answers, keys, button, field, sees, row, page, settled } =

@@ -13,15 +13,18 @@ import { DateField } from '../common/fields';
 import { useAnswer, useKeepPreviousData } from '../common/load';
 import { useDay, useToday } from '../common/minute';
 import { Notice, useMessageFor } from '../common/notice';
+import { useUnclaimedKeys } from '../common/unclaimed-keys';
 import { AttendanceReview } from './attendance-review';
 import { AttendanceSummaryPrint } from './attendance-summary-print';
 import { ExcusedReasons } from './excused-reasons';
 import { NotTakenYet } from './not-taken-yet';
+import { REGISTER } from './register-keys';
 import { RegisterOfDay } from './register-of-day';
 import { readRegister } from './save';
 
 /** The register of a class, with its totals, fire-drill roster, export and printed summary. */
 export function Attendance() {
+  useUnclaimedKeys(REGISTER);
   const where = useYearAndClass();
   if (!where.year) return <ScreenWithoutYear name="Attendance" from={where} />;
   return <AttendanceOfYear yearId={where.year.id} where={where} />;
@@ -52,7 +55,7 @@ function AttendanceOfYear({ yearId, where }: { yearId: string; where: YearAndCla
        * Gets the focus if the teacher clicks a register that is about to be replaced. Otherwise the next register would take
        * the focus, and the next letter would mark its first child.
        */}
-      <div className="one-window" tabIndex={-1}>
+      <div className="one-window" tabIndex={-1} data-awaited={(!day.data && !day.error) || undefined}>
         <header className="screen-head">
           <h1>Attendance</h1>
           <NotTakenYet

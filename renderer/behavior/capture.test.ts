@@ -236,3 +236,24 @@ test('an entry that was refused takes no letter of the next one', async () => {
   await keys('Escape');
   await allClosed();
 });
+
+test('what is typed while a note is being saved goes where she was before the note', async () => {
+  const { answers, keys, type, field, allClosed, panels, notes } = await open();
+  await field('First name').focus();
+  await type('A');
+  const saving = late(answers, 'note:add');
+  await keys('Control+k');
+  await type('benn');
+  await panels.getByRole('option', { name: 'Benny' }).waitFor();
+  await keys('Enter');
+  await type('Reads');
+  // The second Enter is one too many.
+  await keys('Control+Enter', 'Enter');
+  await type('nx');
+  await keys('Backspace');
+  await expect.poll(saving.count).toBe(1);
+  saving.letGo();
+  await allClosed();
+  await type('a');
+  expect([await field('First name').inputValue(), notes()[1]]).toEqual(['Ana', ['Reads']]);
+});

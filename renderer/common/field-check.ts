@@ -56,14 +56,15 @@ function emptyFault({ required, value, type, dataset }: Control): string | undef
   return dataset.empty ?? EMPTY[type] ?? 'This cannot stay empty.';
 }
 
+export const HALF_TIME = 'That time is not complete. It needs the hour, the minutes, and AM or PM.';
+
 /** Returns what is wrong with the typed value. An empty field has no fault here, even if it is required. */
 export function typedFault(control: Control): string | undefined {
   const { type, value, dataset, validity } = control;
   if (dataset.fault) return dataset.fault;
   if (type === 'date' && (validity.badInput || (value && value < FIRST_DATE)))
     return 'That is not a whole date. It needs a month, a day that this month has, and a year of four digits.';
-  if (type === 'time' && validity.badInput)
-    return 'That time is not complete. It needs the hour, the minutes, and AM or PM.';
+  if (type === 'time' && validity.badInput) return HALF_TIME;
   const tooMany = value.length - Number(dataset.longest ?? Number.POSITIVE_INFINITY);
   if (tooMany > 0)
     return `This is ${tooMany} ${tooMany === 1 ? 'character' : 'characters'} too long. There is room for ${dataset.longest}.`;

@@ -1,5 +1,6 @@
 import { type ComponentProps, useCallback, useEffect, useLayoutEffect, useRef } from 'react';
 import { findAgain, focusAtEnd, focusNear, restoreFocusOnUnmount } from './focus';
+import { useKeysForBehind } from './type-again';
 
 const CAN_HAVE_FOCUS =
   'button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), a[href], summary, [tabindex="0"]:not([data-edge])';
@@ -77,6 +78,8 @@ export function FocusTrap({ takesFocus = false, children, ...attributes }: Focus
       }),
     [],
   );
+  // After the effect above: when these keys are pressed again, the focus is back.
+  useKeysForBehind(box);
 
   return (
     <section {...attributes} ref={box}>

@@ -11,9 +11,9 @@ import { CorrectAssignmentDialog } from './correct-assignment';
 import { type Grid, type GridState, halfTyped, openGrid, unsavedNote } from './grid-model';
 import { NewAssignmentDialog } from './new-assignment';
 import { RemoveAssignmentDialog } from './remove-assignment';
+import { useWaitingKeys } from './score-keys';
 import { type OverMaximum, overMaximumSentence, putBackLabel, removedSentence } from './score-sentences';
 import { ScoreTable } from './score-table';
-import { useHeardKeys } from './unclaimed-keys';
 
 interface GradeGridProps {
   sectionId: string;
@@ -38,7 +38,7 @@ export function GradeGrid(place: GradeGridProps) {
   const [grid] = useState(openOnMain);
   const state = useSyncExternalStore(grid.subscribe, grid.get);
   const [{ table, focusTable }] = useState(tableFocus);
-  useHeardKeys(grid, focusTable);
+  useWaitingKeys(grid, focusTable);
 
   useLayoutEffect(() => {
     void grid.show({ sectionId, subjectId: awaitsSubject ? null : subjectId, gradingPeriodId });

@@ -1,14 +1,7 @@
 import { isMarkLabel } from '#shared/grades/scales';
+import type { Stroke } from '../common/type-again';
 import type { Grid } from './grid-model';
 import { STATUS_KEYS } from './sheet';
-
-export interface Stroke {
-  key: string;
-  ctrl: boolean;
-  shift: boolean;
-  /** Whether the key is held down and this press is a repeat. */
-  held?: boolean;
-}
 
 /** Handles a key while no cell is being edited. Returns whether the grid used the key. */
 export function pressKey(grid: Grid, stroke: Stroke): boolean {
@@ -34,26 +27,6 @@ export const endOf = (grid: Grid, key: string): Act =>
     Tab: () => grid.moveBy(0, 1),
     Escape: grid.cancelEdit,
   })[key];
-
-/**
- * Applies the keys that were pressed before the scores were loaded. If one of them opens a dialog, returns the keys after
- * it: they are meant for the dialog.
- */
-export function typeAhead(grid: Grid, strokes: readonly Stroke[]): Stroke[] {
-  for (const [index, stroke] of strokes.entries()) {
-    const { editor, dialog } = grid.get();
-    if (dialog) return strokes.slice(index);
-    const end = editor && endOf(grid, stroke.key);
-    const isBackspace = stroke.key === 'Backspace';
-    if (end) end();
-    else if (!editor) {
-      // Backspace was meant to remove a digit. Here it would clear a cell that the teacher has not even seen.
-      if (!isBackspace) pressKey(grid, stroke);
-    } else if (isBackspace) grid.startWith(editor.start.slice(0, -1));
-    else if (stroke.key.length === 1 && !stroke.ctrl) grid.startWith(editor.start + stroke.key);
-  }
-  return [];
-}
 
 type Move = [rows: number, columns: number];
 type Act = (() => void) | undefined;

@@ -492,13 +492,6 @@ export function openGrid(main: Main) {
       typed = text;
     },
 
-    /** Replaces the text of an editor whose field is not rendered yet. */
-    startWith(start: string): void {
-      if (!state.editor) return;
-      typed = start || null;
-      set({ editor: { ...state.editor, start } });
-    },
-
     leaveEditor,
     cancelEdit: () => endEdit(),
 

@@ -13,13 +13,14 @@ import { useCachedAnswer } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePeriod } from '../common/periods';
 import { Segments, Tabs } from '../common/tabs';
+import { useUnclaimedKeys } from '../common/unclaimed-keys';
 import { ExamImport, ExamResultsDoor, RememberedMatches } from '../exam-import';
 import { GradeGrid } from './grade-grid';
 import { GradebookExport } from './gradebook-export';
 import { MissingWork } from './missing-work';
 import { RemovedAssignments } from './removed-assignments';
+import { SCORES } from './score-keys';
 import { SubjectSetup } from './subject-setup';
-import { useUnclaimedKeys } from './unclaimed-keys';
 
 const VIEWS = [
   { key: 'scores', label: 'Scores' },
@@ -31,7 +32,7 @@ type View = (typeof VIEWS)[number]['key'];
 
 /** The gradebook of the active school year. Shows one class, grading period and subject in one of the `VIEWS`. */
 export function GradebookScreen() {
-  useUnclaimedKeys();
+  useUnclaimedKeys(SCORES);
   const { data, error } = useCachedAnswer('year, classes and periods', async () => {
     const { active } = await invokeMain(IPC.yearList);
     if (!active) return null;

@@ -1,0 +1,123 @@
+import { useEffect } from 'react';
+import { type Stroke, strokeOf, typeAgain, WRITES_NOTHING_ALONE } from './type-again';
+
+/** A table that the teacher types into as soon as she has chosen what it shows, without clicking it first. */
+export interface TypedTable {
+  /** A selector for the controls that she uses on her way to the table. */
+  onTheWay: string;
+  /** A selector for the row or cell that the next key changes. */
+  cursor: string;
+  /** Whether the table is still loading. */
+  isAwaited: () => boolean;
+  /** Gives the table a key that was pressed elsewhere. Returns whether the table has used it. */
+  press: (stroke: Stroke) => boolean;
+  /** Whether the table takes further keys, such as shortcuts. `waiting` are the keys that wait for it already. */
+  alsoTakes?: (stroke: Stroke, target: Element, waiting: readonly Stroke[]) => boolean;
+}
+
+/** The button of this screen in the sidebar, which keeps the focus after a second click. */
+const SCREEN_BUTTON = '[aria-current="page"]';
+
+/** The keys that were pressed before the table was there. */
+let waiting: Stroke[] = [];
+/**
+ * True if the teacher did something else while the table was loading. For example, she clicked into the old table, or opened
+ * another tab while keys for the previous one were waiting. It is then unclear which row her next keys are meant for. So
+ * they change nothing until the table is there and she clicks again.
+ */
+let isAstray = false;
+
+/**
+ * Gives a table every key for which the focused control has no use. If the table is still loading, the keys wait for it.
+ */
+export function useUnclaimedKeys(table: TypedTable): void {
+  useEffect(() => {
+    let clicked: Element | null = null;
+    const onPress = ({ target }: PointerEvent) => {
+      const control = (target as Element).closest('button, input, select, textarea, summary, label');
+      clicked = control?.matches(`${table.onTheWay}, ${SCREEN_BUTTON}`) ? control : null;
+      isAstray = table.isAwaited() && (isAstray || !clicked || waiting.length > 0);
+      // A press on no control can be meant for a button that is not there yet, such as “Take attendance”. So what was typed
+      // before it still counts.
+      if (control) waiting = [];
+    };
+    const onKey = (event: KeyboardEvent) => {
+      if (WRITES_NOTHING_ALONE.test(event.key)) return;
+      const stroke = strokeOf(event);
+      const target = event.target as Element;
+      const isFree =
+        !event.altKey &&
+        !document.querySelector('[aria-modal="true"]') &&
+        (isUnclaimed(table, stroke, target, target === clicked) ||
+          table.alsoTakes?.(stroke, target, waiting));
+      clicked = null;
+      if (isFree && hear(table, stroke)) event.preventDefault();
+      else {
+        isAstray ||= waiting.length > 0;
+        waiting = [];
+      }
+    };
+    window.addEventListener('pointerdown', onPress);
+    window.addEventListener('keydown', onKey);
+    return () => {
+      waiting = [];
+      isAstray = false;
+      window.removeEventListener('pointerdown', onPress);
+      window.removeEventListener('keydown', onKey);
+    };
+  }, [table]);
+}
+
+/**
+ * Call this in a layout effect when the table is there: types the keys that have waited for it. If the cursor is out of sight,
+ * skips the keys that were meant for its cell. Begins with the first shortcut, which works without the cell.
+ */
+export function typeWaitingKeys({ cursor }: TypedTable, focusTable: () => void): void {
+  const first = isInSight(cursor) ? 0 : waiting.findIndex(({ ctrl }) => ctrl);
+  const strokes = first < 0 ? [] : waiting.slice(first);
+  waiting = [];
+  if (strokes.length === 0) return;
+  focusTable();
+  typeAgain(strokes);
+}
+
+/** Returns whether the key was used, or kept for later. */
+function hear(table: TypedTable, stroke: Stroke): boolean {
+  if (!table.isAwaited()) return table.press(stroke);
+  if (!stroke.held) waiting.push(stroke);
+  return true;
+}
+
+/**
+ * Whether a key is meant for the table although something else has the focus. The first key must not be Enter, which may have
+ * been meant for the button that led here, nor a key that clears a cell.
+ */
+function isUnclaimed(table: TypedTable, { key, ctrl }: Stroke, target: Element, isClicked: boolean): boolean {
+  if (ctrl || isAstray) return false;
+  if (waiting.length > 0) return /^(.|Arrow(Up|Down)|Enter|Backspace)$/.test(key);
+  if (!target.matches(`body, main h1, .one-window, ${table.onTheWay}, ${SCREEN_BUTTON}`)) return false;
+  if (target.matches('body') && isDialogOpening()) return false;
+  if (isWanted(key, target, isClicked)) return false;
+  return table.isAwaited() ? /^\S$/.test(key) : /^(\S|Arrow\w+)$/.test(key) && isInSight(table.cursor);
+}
+
+/** Whether a file dialog may be about to open, because a button is busy. */
+const isDialogOpening = () => document.querySelector('.page [aria-busy]') !== null;
+
+/**
+ * Whether the focused control needs the key itself. Arrows move through a list and between tabs. Letters choose from a list,
+ * unless the teacher has opened it with the mouse. A date has no letters.
+ */
+function isWanted(key: string, target: Element, isClicked: boolean): boolean {
+  if (target.matches(`select, ${SCREEN_BUTTON}`)) return !isClicked || key.startsWith('Arrow');
+  if (target.matches('[type="date"]')) return !/^[a-z]$/i.test(key);
+  return target.matches('[role="tab"]') && /Left|Right/.test(key);
+}
+
+/** Whether the teacher can see this row or cell: it is neither scrolled away nor covered. */
+export function isInSight(selector: string): boolean {
+  const place = document.querySelector(selector);
+  if (!place) return false;
+  const { x, y, width, height } = place.getBoundingClientRect();
+  return place.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+}
