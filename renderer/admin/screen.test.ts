@@ -66,12 +66,18 @@ test('the list: typed in, done, brought back and picked up from everywhere', asy
   await button('Admin').waitFor();
   await sees('Nothing on this view.');
   await button('Show everything').click();
-  await button('Flag: Water the plants').click();
-  await button('Unflag: Water the plants').waitFor();
 
   await button('Pick up dates from everywhere').click();
   await sees('1 item picked up from your other screens.');
   await sees('due 2026-11-11 · from grading period');
+  // A flagged to-do moves to the top only when the list is opened again. Until then, no row moves under the mouse.
+  const flagged = 'Grades due: Q1';
+  await button(`Flag: ${flagged}`).click();
+  await button(`Unflag: ${flagged}`).waitFor();
+  expect((await rows()).at(-1)).toContain(flagged);
+  await page.getByRole('tab', { name: 'Today' }).click();
+  await button('Show everything').click();
+  await expect.poll(async () => (await rows())[0]).toContain(flagged);
   await suitsEverybody();
   await button('Remove: Grades due: Q1').click();
   await sees('Removed — but the date is still on the screen it came from');

@@ -14,6 +14,7 @@ import { useLastGoodData, useLoad } from '../common/load';
 import { useMinute } from '../common/minute';
 import { type Press, usePress } from '../common/press';
 import { useNeighbourTakesFocus } from '../common/record-row';
+import { useSteadyOrder } from '../common/steady-order';
 import { Segments } from '../common/tabs';
 import { type TabProps, useFailedRead } from './tab-props';
 import { byStudent, TODO_VIEWS, type TodoView } from './todo-list';
@@ -30,7 +31,8 @@ export function TodoTab(desk: TabProps) {
     view: view === 'student' ? 'all' : view,
   });
   useFailedRead(desk, loaded.error);
-  const list = useLastGoodData(loaded);
+  const todos = useSteadyOrder(loaded.data?.todos);
+  const list = useLastGoodData({ ...loaded, data: loaded.data && todos && { ...loaded.data, todos } });
   const { countAgain } = useFrame();
   const actions = usePress(() => {
     countAgain('admin');
@@ -48,7 +50,7 @@ export function TodoTab(desk: TabProps) {
     });
 
   const groups =
-    list && view === 'student' ? byStudent(list) : [{ id: 'all', heading: null, todos: list?.todos ?? [] }];
+    list && view === 'student' ? byStudent(list) : [{ id: view, heading: null, todos: list?.todos ?? [] }];
   return (
     <>
       <div className="toolbar">

@@ -130,7 +130,8 @@ function useFocusKeptWhileBusy(busy: boolean) {
       had.current = document.activeElement === button.current;
     } else if (had.current) {
       had.current = false;
-      if (document.activeElement === document.body) button.current?.focus();
+      // Without scrolling: the teacher may be about to press something else that she sees.
+      if (document.activeElement === document.body) button.current?.focus({ preventScroll: true });
     }
   }, [busy]);
   return button;

@@ -64,9 +64,13 @@ test('books the class by press and by drag, and takes one back into another slot
   await button('Chloe Chen').waitFor();
 
   await button('Open Ana Alvarez, 15:30').click();
-  await button('Unbook').click();
+  const unbook = button('Unbook');
+  const place = await unbook.boundingBox();
+  await unbook.click();
   await sees('Back on the not-booked list.');
-  await slot('15:30').and(page.locator(':focus')).waitFor();
+  // Nothing has moved: the teacher may be about to press the next button of the open panel.
+  await slot('15:30').locator(unbook).and(page.locator(':focus')).waitFor();
+  expect(await unbook.boundingBox()).toEqual(place);
   await button('no-show').click();
   await sees('Nothing can have become of a conference that has no time yet.');
   await button('Ana Alvarez').click();

@@ -10,6 +10,7 @@ import { useKeepPreviousData, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
+import { useSteadyOrder } from '../common/steady-order';
 import { StudentChoice } from '../common/student-choice';
 import type { ClassInView } from './view';
 
@@ -23,7 +24,7 @@ const EMPTY = { first: '', kind: '' as ConstraintKind | '', second: '', note: ''
 export function Pairs({ sectionId, roster, nameOf }: ClassInView) {
   const loaded = useLoad(IPC.groupsConstraints, { sectionId });
   const { data, error, reload } = loaded;
-  const constraints = useKeepPreviousData(loaded)?.constraints;
+  const constraints = useKeepPreviousData({ ...loaded, data: useSteadyOrder(data?.constraints) });
   const { press, answerFor, busy } = usePress(reload);
   const { draft, field, emptied } = useDraft('pair', EMPTY, sectionId);
   const { kind, note } = draft;

@@ -227,37 +227,55 @@ test('says what a closed day does before it is marked, and takes it back', async
   ]);
 });
 
-test('what is half typed in a row waits while another template or week is looked at', async () => {
+test('what is half typed in a row waits while another template is looked at', async () => {
   const { db, yearId } = testPullouts();
   usualDay(db, yearId);
   rotation(db, yearId);
   insertRow(db, 'day_template', { year_id: yearId, name: 'Early', is_default: 0 });
-  insertRow(db, 'schedule_event', {
-    ...{ id: 'picnic', year_id: yearId, day_date: TUESDAY, kind: 'other', title: 'Picnic' },
-  });
   const { page, button, field, sees } = await openAt('Schedule', db, { now: `${TUESDAY}T09:50:00` });
   await button('Open timetable setup…').click();
-  await button(`Take Picnic off ${TUESDAY}…`).click();
-  await page.keyboard.type('Rai');
   await field('Blocks on').selectOption('Usual (default)');
   await field('Its name').fill('Normal');
   await button('Correct Reading on Usual…').click();
   await page.keyboard.type(' alou');
 
-  await button('Next →').click();
   await field('Blocks on').selectOption('Early');
   await sees('“Early” has no blocks yet');
   expect(await field('Its name').inputValue()).toBe('Early');
-  expect(await button('Save this block').or(button('Take it off')).count()).toBe(0);
+  expect(await button('Save this block').count()).toBe(0);
 
-  await button('← Previous').click();
   await field('Blocks on').selectOption('Usual (default)');
   expect(await field('Its name').inputValue()).toBe('Normal');
-  expect(await field('Why is it off?').inputValue()).toBe('Rai');
   // Until the blocks are loaded, the first such field is that of a new block.
   await expect.poll(() => field('Block').first().inputValue()).toBe('Reading alou');
   await button('Save this block').click();
   await sees('Reading alou is now 09:00–10:00.');
+});
+
+test('an event goes only once she has said why, and the question covers the list until then', async () => {
+  const { db, yearId } = testPullouts();
+  rotation(db, yearId);
+  for (const title of ['Picnic', 'Quiz'])
+    insertRow(db, 'schedule_event', { year_id: yearId, day_date: TUESDAY, kind: 'other', title });
+  const opened = await openAt('Schedule', db, { now: `${TUESDAY}T09:50:00` });
+  const { answers, button, field, sees } = opened;
+  await button('Open timetable setup…').click();
+  await button(`Take Picnic off ${TUESDAY}…`).click();
+  await button('Take it off').click();
+  await sees('Say why it is coming off.');
+  await field('Why is it off?').fill('Rain');
+  const reading = late(answers, 'schedule:events');
+  await button('Take it off').click();
+  await expect.poll(reading.count).toBe(1);
+  // The question covers the list until the event has left it.
+  expect(await button('Take it off').count()).toBe(1);
+  reading.letGo();
+  await sees('Picnic is off the calendar.');
+  await button('Take it off').waitFor({ state: 'detached' });
+  expect(await button(/^Take .* off 2026/).allInnerTexts()).toHaveLength(1);
+  expect(
+    db.prepare('SELECT void_reason FROM schedule_event WHERE voided_at IS NOT NULL').pluck().all(),
+  ).toEqual(['Rain']);
 });
 
 test('a template that comes late leaves her at the block that she has opened', async () => {

@@ -33,9 +33,8 @@ export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }
   // Null until the setup is first opened. Closing it later only hides it, so everything that was typed stays.
   const [open, setOpen] = useState<boolean | null>(null);
   const eventLoad = useLoad(IPC.scheduleEvents, open ? { yearId, ...range } : null);
-  const actions = usePress(async () => {
-    await Promise.all([eventLoad.reload(), onChanged()]);
-  });
+  const reload = () => Promise.all([eventLoad.reload(), onChanged()]);
+  const actions = usePress(reload);
   const events = useKeepPreviousData(eventLoad)?.events ?? [];
   const cycle = loaded.cycle.data?.cycle;
   const templates = loaded.templates.data?.templates ?? [];
@@ -77,7 +76,7 @@ export function ScheduleBuilder({ yearId, classes, range, onChanged, ...loaded }
           {cycle ? <CycleDays {...setup} cycle={cycle} templates={templates} /> : <CycleSetup {...setup} />}
           <TemplatePanel {...setup} templates={templates} />
           <div className="beside">
-            <EventPanel {...setup} events={events} range={range} />
+            <EventPanel {...setup} {...{ events, range, reload }} />
             <OneOffDayPanel {...setup} templates={templates} firstDate={range.from} />
           </div>
           <ReasonedButton
