@@ -33,7 +33,10 @@ test('the office’s table is led from the list of names to where its columns ar
   await page.keyboard.insertText(
     'Room 12\nLast Name\tFirst Name\tDOB\nChen\tMia\t3/14/2017\nLi\tBo\t3/4/2017',
   );
-  await page.getByText('These lines have columns.').getByRole('button', { name: 'Paste a CSV' }).click();
+  const asColumns = page.getByText('These lines have columns.').getByRole('button', { name: 'Paste a CSV' });
+  await asColumns.waitFor();
+  expect(await page.getByRole('button', { name: /^Add / }).count()).toBe(0);
+  await asColumns.click();
   await sees('Left out, since it stands above that row: “Room 12”.');
   await sees('Bo Li · 2017-03-04');
   await page.locator('#import-text:focus').waitFor();

@@ -57,8 +57,8 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
 
   const add = () => {
     // Reads the text again: the preview may not have caught up with the last letter.
-    const { toAdd, summary, refusal } = read(text);
-    if (refusal) return;
+    const { toAdd, summary, refusal, isTitled } = read(text);
+    if (refusal || isTitled) return;
     void press('add', async () => {
       await invokeMain(IPC.importCommit, {
         yearId,
@@ -151,7 +151,7 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
       )}
 
       {/* Not shown without the existing students: the list would add everybody again. */}
-      {existing && !known.error && list.summary.total > 0 && (
+      {existing && !known.error && !list.isTitled && list.summary.total > 0 && (
         <section className="card form preview">
           <ImportPreview
             list={list}

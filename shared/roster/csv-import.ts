@@ -177,25 +177,26 @@ const textsOf = (row: string[] = []) => row.map((cell) => cell.trim()).filter(Bo
 /** Matches column titles that cannot be a child's name. "Nick", "Givens" and "Sid" can be either, so they do not match. */
 const ONLY_A_TITLE = /name|^(legal.?)?first$|student.?(id|number)|birth.?da|of.?birth|^dob$|^gender$/is;
 
-/** Whether a row has the titles of columns. In the first line these can be words that are also names, if there are two. */
-export function isHeader(cells: string[], line = 0): boolean {
-  const named = Object.values(suggestMapping(cells));
-  return (line === 0 && named.length > 1) || named.some((at) => ONLY_A_TITLE.test(cells[at]?.trim() ?? ''));
-}
+export const hasTitles = (cells: string[]) =>
+  Object.values(suggestMapping(cells)).some((at) => ONLY_A_TITLE.test(cells[at]?.trim() ?? ''));
 
 /**
  * Returns the index of the row with the column titles, or 0. School offices write a description above it, such as "First
- * Grade, Room 12".
+ * Grade, Room 12". In the first row, two titles that can be names are enough.
  */
-const headerIn = (lines: string[][]) => Math.max(lines.findIndex(isHeader), 0);
+function headerIn(lines: string[][]): number {
+  if (Object.keys(suggestMapping(lines[0] ?? [])).length > 1) return 0;
+  return Math.max(lines.findIndex(hasTitles), 0);
+}
 
 function delimiterOf(text: string): string {
   const lines = text.replace(/"[^"]*"/g, (quoted) => quoted.replace(/["\t,;\r\n]/g, ' ')).split(/\r\n|\r|\n/);
   const header = lines[headerIn(lines.map((line) => line.split(/[\t,;]/)))] ?? '';
-  if (header.includes('\t')) return '\t';
+  // A single column has no delimiter: the comma in "Ruiz, Ana" belongs to the name.
+  if (header.includes('\t') || !/[,;]/.test(header)) return '\t';
   // A title can contain commas, as in "Name (Last, First)". So semicolons win if there are as many of them as commas.
   const count = (delimiter: string) => header.split(delimiter).length;
-  return count(';') >= count(',') && header.includes(';') ? ';' : ',';
+  return count(';') >= count(',') ? ';' : ',';
 }
 
 /** Matches "1. ", "2) " or "3 " before a name. */
@@ -392,9 +393,11 @@ export function buildCandidates({
 const wayBack = ({ removed }: ExistingStudent) =>
   removed ? ', but was removed: bring them back from “Former students” on the Roster screen' : '';
 
-/** Ignores accents and hyphens, as everywhere when names are compared: the school office may leave them out. */
+/** Ignores accents, hyphens and "Jr.", because the school office may leave them out. */
 const nameKey = (student: { first_name: string; last_name: string }) =>
-  [student.first_name, student.last_name].map((name) => withoutJoints(plainLetters(name))).join('|');
+  [student.first_name, student.last_name]
+    .map((name) => withoutJoints(plainLetters(name.replace(SUFFIX, ''))))
+    .join('|');
 
 /**
  * Whether two rows with the same name are two children. If both have a student ID, that decides. Otherwise their birthdays
