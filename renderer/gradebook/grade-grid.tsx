@@ -147,11 +147,6 @@ const Toolbar = memo(function Toolbar({
     lastRemoved === null
       ? 'There is no score change left to undo. Undo puts back scores typed into this grid.'
       : removedSentence(lastRemoved);
-  // If the grid has become smaller, the cursor can lie outside it. `moveBy` brings it back in.
-  const openFor = (kind: 'correct' | 'remove') => {
-    grid.moveBy(0, 0);
-    grid.openDialog(kind);
-  };
   const none = 'This subject has no assignments in this grading period yet';
   return (
     <ReasonLineToolbar
@@ -176,14 +171,14 @@ const Toolbar = memo(function Toolbar({
       <ReasonedButton
         reason={empty ? `${none}. Make one and it can be corrected.` : null}
         waitsForPress
-        onClick={() => openFor('correct')}
+        onClick={() => grid.openDialog('correct')}
       >
         Correct assignment… <small>(Ctrl+E)</small>
       </ReasonedButton>
       <ReasonedButton
         reason={empty ? `${none}, so there is none to remove.` : null}
         waitsForPress
-        onClick={() => openFor('remove')}
+        onClick={() => grid.openDialog('remove')}
       >
         Remove assignment… <small>(Ctrl+Del)</small>
       </ReasonedButton>
@@ -276,7 +271,7 @@ function OpenDialog({
         mode={config.mode}
         assignment={assignment}
         onCancel={grid.closeDialog}
-        onSaved={(name, hasMoved) => then(() => grid.corrected(name, hasMoved ? assignment.id : undefined))}
+        onSaved={(name) => then(() => grid.corrected(name))}
       />
     );
   }

@@ -8,6 +8,7 @@ import {
   ensureSubjectConfig,
   getAssignment,
   setScores,
+  updateAssignment,
   voidAssignment,
 } from '../../main/gradebook/store';
 import { closeYear, testGradebook } from '../../main/gradebook/testing';
@@ -414,23 +415,25 @@ test('the first key after a new assignment is its first score, however long main
   expect(column(3)).toEqual(['40', 'M', '', '']);
 });
 
-test('after the last column is removed the cursor stands on the one before it, and the next key scores that', async () => {
-  const { grid, press, db, columns, say, sent } = await openBook();
-  press('Tab', 'Tab', 'Tab', 'Ctrl+Delete');
-  expect(say().dialog).toMatchObject({ kind: 'remove', assignment: { name: 'Bonus' } });
-  voidAssignment(db, columns[2], 'a mistake');
-  grid.removed({ id: columns[2], name: 'Bonus' });
-  press('m', 'ArrowUp');
-  expect(sent).toMatchObject([[{ assignmentId: columns[1] }]]);
-  await expect.poll(() => say().sheet?.columns.length).toBe(2);
-  expect(say()).toMatchObject({ cursor: { row: 0, column: 1 }, lastRemoved: 'Bonus', dialog: null });
-});
-
-test('after an assignment has moved to another grading period, the next key scores the one in its place', async () => {
-  const { grid, press, columns, sent } = await openBook();
-  grid.corrected('Quiz', columns[0]);
+test('after an assignment has left the sheet, no key scores another one until the teacher chooses it', async () => {
+  const { grid, press, enter, db, columns, addPeriod, say, sent } = await openBook();
+  press('Ctrl+Delete');
+  expect(say().dialog).toMatchObject({ kind: 'remove', assignment: { name: 'Quiz' } });
+  voidAssignment(db, columns[0], 'a mistake');
+  grid.removed({ id: columns[0], name: 'Quiz' });
   press('m');
-  expect(sent).toMatchObject([[{ assignmentId: columns[1] }]]);
+  expect(sent).toEqual([]);
+  press('ArrowUp');
+  expect(say()).toMatchObject({ cursor: { row: 0, column: 1 }, lastRemoved: 'Quiz', dialog: null });
+
+  press('ArrowLeft');
+  updateAssignment(db, columns[1], { gradingPeriodId: addPeriod('Q2', '2026-11-15', '2027-01-29') });
+  grid.corrected('Project');
+  enter('7');
+  expect(sent).toMatchObject([[{ assignmentId: columns[1], earned: 700 }]]);
+  await expect.poll(() => say().sheet?.columns.length).toBe(1);
+  press('m');
+  expect(sent).toHaveLength(1);
 });
 
 test('whatever is typed, the grid shows what is stored, with main’s own grades', async () => {

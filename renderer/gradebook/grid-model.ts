@@ -175,7 +175,7 @@ export function openGrid(main: Main) {
       const sheet = openSheet(data);
       for (const { student, name } of sheet.rows) names.set(student.id, name);
       for (const { id, name } of data.assignments) names.set(id, name);
-      answer = { sheet, loadError: null };
+      answer = { sheet, cursor: cursorOn(sheet), loadError: null };
     } catch (failure) {
       // If the sheet is that of another subject, removes it. Its scores must not appear under the name of this subject.
       answer = { loadError: errorMessage(failure), ...(state.behind && { sheet: undefined }) };
@@ -190,6 +190,18 @@ export function openGrid(main: Main) {
     }
     set({ ...answer, behind: false, ...(beginsAnew && { cursor: { ...state.cursor, row: 0 } }) });
     beginsAnew = false;
+  }
+
+  /**
+   * Returns the cursor for a newer sheet of the same subject and grading period: it stays on its assignment. If that is gone,
+   * no cell is marked. Otherwise the teacher's next key would change a score of another assignment.
+   */
+  function cursorOn({ columns }: Sheet): Place {
+    const { sheet, behind, cursor } = state;
+    const here = behind ? undefined : sheet?.columns[cursor.column]?.assignment.id;
+    const column = columns.findIndex(({ assignment }) => assignment.id === here);
+    if (!here || column === cursor.column) return cursor;
+    return { ...cursor, column: column < 0 ? columns.length : column };
   }
 
   const sayAnswer = (answer: string) => {
@@ -368,13 +380,6 @@ export function openGrid(main: Main) {
     history: historyWith(answer),
   });
 
-  /** Removes the column at once. Otherwise the next key would still score an assignment that is no longer on the sheet. */
-  function withoutColumn(assignmentId: string): Pick<GridState, 'sheet' | 'cursor'> {
-    const sheet = state.sheet && withoutAssignment(state.sheet, assignmentId);
-    const column = clamp(state.cursor.column, sheet?.columns.length ?? 0);
-    return { sheet, cursor: { ...state.cursor, column } };
-  }
-
   function moveBy(rows: number, columns: number): void {
     const { sheet, cursor } = state;
     if (!sheet) return;
@@ -514,6 +519,8 @@ export function openGrid(main: Main) {
         set({ dialog: { kind } });
         return;
       }
+      // If the grid has become smaller, the cursor can lie outside it. This brings it back in.
+      moveBy(0, 0);
       const assignment = state.sheet?.columns[state.cursor.column]?.assignment;
       if (assignment && !state.behind) set({ dialog: { kind, assignment } });
     },
@@ -529,23 +536,25 @@ export function openGrid(main: Main) {
       void read();
     },
 
-    /** If the assignment now counts in another grading period, `movedId` is its id. */
-    corrected(name: string, movedId?: string): void {
+    corrected(name: string): void {
       set({
         ...afterChange(staysSentence(name)),
-        ...(movedId && withoutColumn(movedId)),
         info: `“${name}” is corrected — the grades below are recomputed.`,
+        // A new object, so that the table scrolls to the cursor: the notice can push the first rows out of sight.
+        cursor: { ...state.cursor },
       });
       void read();
     },
 
+    /** Removes the column at once. Otherwise the next key would still score the removed assignment. */
     removed({ id, name }: Pick<Assignment, 'id' | 'name'>): void {
+      const sheet = state.sheet && withoutAssignment(state.sheet, id);
       set({
         unsaved: new Map([...state.unsaved].filter(([, { assignmentId }]) => assignmentId !== id)),
         ...afterChange(removedSentence(name)),
         lastRemoved: name,
         info: `“${name}” is removed — the grades below are recomputed without it.`,
-        ...withoutColumn(id),
+        ...(sheet && { sheet, cursor: cursorOn(sheet) }),
       });
       void read();
     },
