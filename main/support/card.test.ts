@@ -82,7 +82,7 @@ it('makes a binder set of the children with a plan, and prints without a photo t
   photograph(dev);
   rmSync(blobs.pathFor(photograph(ana)));
 
-  const { payload, params } = supportBinderData(db, sectionId, yearId, { blobs });
+  const { payload, params } = supportBinderData(db, sectionId, { blobs });
   expect(params.sectionName).toBe('Room 12');
   expect(payload['ID-GN'].map(({ goesBy }) => goesBy)).toEqual(['Ana', 'Benny', 'Dev']);
   expect(payload['ID-P'].map(({ photo }) => photo)).toEqual([null, null, 'data:image/png;base64,ZmFjZQ==']);

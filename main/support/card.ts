@@ -11,7 +11,6 @@ import { activeYear, sectionName } from '../db/year';
 import { adultsOf, barredIn, pickupsForDocuments } from '../family';
 import { classRoll, healthFlagsOf, legalNamesInYear, studentNames, studentPhotos } from '../roster';
 import { accommodationsOf } from './accommodations';
-import { designatedChildren } from './caseload';
 import { designationsOf } from './designations';
 import { SupportError } from './error';
 import { serviceMinutesOf } from './service-minutes';
@@ -38,14 +37,13 @@ export function supportCardData(db: Db, studentId: string, options: CardOptions 
 export function supportBinderData(
   db: Db,
   sectionId: string,
-  yearId: string,
   options: Omit<CardOptions, 'sectionId'> = {},
 ): Cards {
-  const designated = new Set(designatedChildren(db, yearId).map(({ id }) => id));
   const roll = classRoll(db, sectionId).map(({ id }) => id);
+  const designationsFor = designationsOf(db, roll);
   return cardsData(
     db,
-    roll.filter((id) => designated.has(id)),
+    roll.filter((id) => designationsFor(id).length > 0),
     { ...options, sectionId },
   );
 }

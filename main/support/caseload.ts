@@ -11,7 +11,7 @@ import { designationsOf } from './designations';
  * year, since a plan goes on. Each child comes once. `classes` names the classes that the child is in today, or else the
  * latest one.
  */
-export function designatedChildren(db: Db, yearId: string, today = todayIso()) {
+function designatedChildren(db: Db, yearId: string, today: string) {
   return sql<{ id: string; classes: string }>(
     db,
     `WITH enrolled AS (

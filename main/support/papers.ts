@@ -8,7 +8,7 @@ export const supportDocuments = {
     const db = requireDb();
     const { blobs } = state;
     // Printing a binder set does not count as a print of each child's card.
-    if (sectionId && !studentId) return supportBinderData(db, sectionId, yearId, { asOf, blobs });
+    if (sectionId && !studentId) return supportBinderData(db, sectionId, { asOf, blobs });
     return {
       ...supportCardData(db, studentId, { asOf, sectionId, blobs }),
       ...printRecorder(db, SUPPORT_CARD_WATCH, { kind: 'student', id: studentId, yearId, asOf }),

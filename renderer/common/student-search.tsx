@@ -14,7 +14,7 @@ const AT_MOST = 8;
  */
 const { longest: LONGEST } = limitsOf(IPC.studentSearch, 'query');
 
-/** The class whose children come first in every search: the one on the screen, or on the last screen that had one. */
+/** The class whose children come first in every search. `useClass` sets it to the class of the current screen. */
 export const searchedFirst: { sectionId?: string } = {};
 
 /** Returns the request that searches for a typed name. */

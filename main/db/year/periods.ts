@@ -148,7 +148,7 @@ function periodHolders(db: Db, periodId: string): { noun: string; live: number; 
     const counts = sql<{ total: number; removed: number }>(
       db,
       `SELECT count(*) AS total, ${removable ? 'count(voided_at)' : '0'} AS removed
-       FROM "${table}" WHERE "${column}" = ?${table === 'report_comment' ? " AND trim(body) <> ''" : ''}`,
+       FROM "${table}" WHERE "${column}" = ?${table === 'report_comment' ? " AND trim(body, ' \n') <> ''" : ''}`,
     ).get(periodId) ?? { total: 0, removed: 0 };
     return {
       noun: PERIOD_HOLDER_NOUNS.get(table) ?? table.replaceAll('_', ' '),

@@ -11,7 +11,7 @@ it('puts each child’s own plan on their card, and says what there is none of',
   const { yearId, sectionId, studentIds } = classroom(db);
   const [ana, benny] = studentIds;
   const binder = () =>
-    linesOf(<SupportCards {...supportBinderData(db, sectionId, yearId, { asOf: '2026-10-05' })} />);
+    linesOf(<SupportCards {...supportBinderData(db, sectionId, { asOf: '2026-10-05' })} />);
   expect(binder()).toContain('Nothing to print: no student on this list has a support designation.');
 
   addDesignation(db, {
