@@ -6,6 +6,7 @@ import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { EmptyState } from '../common/empty-state';
 import { RecordRow } from '../common/record-row';
+import { useSteadyOrder } from '../common/steady-order';
 import type { Changes } from './log-hours';
 
 interface PdEntriesProps extends Changes {
@@ -25,7 +26,7 @@ export function PdEntries({ entries, ...row }: PdEntriesProps) {
         />
       )}
       <ul className="rows wordy">
-        {entries.map((entry) => (
+        {useSteadyOrder(entries)?.map((entry) => (
           <EntryRow key={entry.id} entry={entry} {...row} />
         ))}
       </ul>

@@ -133,7 +133,8 @@ test('what stands above a list at the end of the page stays in its place as well
 test('what stands above a list stays in its place on her way back from the form below', async () => {
   const db = testDatabase();
   const { yearId, sectionId } = classroom(db);
-  createJob(db, createSection(db, { yearId, name: 'Room 14', gradeLevel: '4' }).id, 'Windows');
+  const other = createSection(db, { yearId, name: 'Room 14', gradeLevel: '4' });
+  for (const name of ['Chairs', 'Windows']) createJob(db, other.id, name);
   for (const name of ['Board', 'Books', 'Doors', 'Lights', 'Plants']) createJob(db, sectionId, name);
   const look = { now: `${TODAY}T10:15:00`, viewport: { width: 1280, height: 600 } };
   const { page, button, openTab, field, settled } = await openAt('Groups', db, look);
@@ -152,5 +153,12 @@ test('what stands above a list stays in its place on her way back from the form 
   // The list of another class has no placeholders.
   await field('Class').selectOption('Room 14');
   await button('Retire Windows').waitFor();
+  expect(await page.locator('.row-gone').count()).toBe(0);
+
+  // Neither has a list to which she returns from another tab.
+  await button('Retire Chairs').click();
+  await button('Retire Chairs').waitFor({ state: 'detached' });
+  await openTab('Pairs & levels');
+  await openTab('Class jobs');
   expect(await page.locator('.row-gone').count()).toBe(0);
 });

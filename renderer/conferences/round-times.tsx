@@ -8,6 +8,7 @@ import { EntryForm } from '../common/entry-form';
 import { DateField } from '../common/fields';
 import { usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
+import { useSteadyOrder } from '../common/steady-order';
 import { FromUntil } from '../common/time-fields';
 import type { InRound } from './view';
 
@@ -69,7 +70,7 @@ export function RoundTimes({ round, reload }: InRound) {
         </EntryForm>
         {round.windows.length === 0 && <p className="after-rows">No evenings yet.</p>}
         <ul className="rows after-rows">
-          {round.windows.map((window) =>
+          {useSteadyOrder(round.windows)?.map((window) =>
             row(window, () => invokeMain(IPC.conferenceRemoveWindow, { windowId: window.id })),
           )}
         </ul>
@@ -98,7 +99,7 @@ export function RoundTimes({ round, reload }: InRound) {
         </EntryForm>
         {round.breaks.length === 0 && <p className="after-rows">No breaks.</p>}
         <ul className="rows after-rows">
-          {round.breaks.map((pause) =>
+          {useSteadyOrder(round.breaks)?.map((pause) =>
             row(pause, () => invokeMain(IPC.conferenceRemoveBreak, { breakId: pause.id }), pause.label),
           )}
         </ul>

@@ -13,6 +13,7 @@ import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { type Press, useOwnPress, usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
+import { useSteadyOrder } from '../common/steady-order';
 import { StudentChoice } from '../common/student-choice';
 import type { ClassInView } from './view';
 
@@ -24,7 +25,7 @@ export function ColdCallFree({
   onSpared,
 }: ClassInView & { onSpared: () => Promise<void> }) {
   const { data, error, reload } = useLoad(IPC.coldCallList, { sectionId });
-  const { rows, list } = useKeepUnsavedRows(data?.windows ?? []);
+  const { rows, list } = useKeepUnsavedRows(useSteadyOrder(data?.windows) ?? []);
   const actions = usePress(() => Promise.all([reload(), onSpared()]));
   const { press, answerFor, busy } = actions;
   const nobody = { studentId: '', from: todayIso(), until: '', note: '' };

@@ -24,7 +24,7 @@ const EMPTY = { first: '', kind: '' as ConstraintKind | '', second: '', note: ''
 export function Pairs({ sectionId, roster, nameOf }: ClassInView) {
   const loaded = useLoad(IPC.groupsConstraints, { sectionId });
   const { data, error, reload } = loaded;
-  const constraints = useKeepPreviousData({ ...loaded, data: useSteadyOrder(data?.constraints) });
+  const constraints = useSteadyOrder(useKeepPreviousData(loaded)?.constraints);
   const { press, answerFor, busy } = usePress(reload);
   const { draft, field, emptied } = useDraft('pair', EMPTY, sectionId);
   const { kind, note } = draft;

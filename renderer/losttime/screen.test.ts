@@ -117,8 +117,12 @@ test('a category that is retired is no chip any more', async () => {
   const { button, field, openTab, sees } = await openLostTime();
   await button('5 min').click();
   await openTab('Categories');
+  const drill = button(/ Drill$/);
+  const place = (await drill.boundingBox()) as { y: number };
   await button('Retire Drill').click();
   await button('Bring back Drill').waitFor();
+  // No row moves: the teacher may be about to retire the next category.
+  expect((await drill.boundingBox())?.y).toBeCloseTo(place.y, -1);
   await button('Add').click();
   await sees('Name the category and this will add it.');
   await field('Add a category').fill('Drill');

@@ -11,6 +11,7 @@ import { useLastGoodData, useLoad } from '../common/load';
 import { useMinute } from '../common/minute';
 import { Notice, StatusLine, useMessageFor } from '../common/notice';
 import { usePress } from '../common/press';
+import { useSteadyOrder } from '../common/steady-order';
 import { TabPanels, Tabs } from '../common/tabs';
 import { LostTimeCategories } from './categories';
 import { LostTimeEntries } from './entries';
@@ -64,7 +65,7 @@ function LostTimeOfYear({ year, classes }: { year: Year; classes: readonly Schoo
 
   const logging = usePress(reload);
   const totals = useLastGoodData(summary)?.summary;
-  const vocabulary = useLastGoodData(categories)?.categories ?? [];
+  const vocabulary = useSteadyOrder(useLastGoodData(categories)?.categories) ?? [];
   const shown = {
     log: (
       <LogTime

@@ -13,6 +13,7 @@ import { useKeepPreviousData, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
+import { useSteadyOrder } from '../common/steady-order';
 import { StudentChoice } from '../common/student-choice';
 import type { ClassInRoom } from './view';
 
@@ -32,7 +33,7 @@ const keyOf = ({ accommodationId, kind }: SeatingSuggestion) => `${accommodation
 export function SeatNeeds({ sectionId, date, roster, nameOf }: ClassInRoom) {
   const loaded = useLoad(IPC.seatingNeeds, { sectionId });
   const { data, error, reload } = loaded;
-  const known = useKeepPreviousData(loaded)?.needs;
+  const known = useSteadyOrder(useKeepPreviousData(loaded)?.needs);
   const needs = known ?? [];
   const { press, answerFor, busy } = usePress(reload);
   const { draft, field, emptied } = useDraft('sn', EMPTY, sectionId);
