@@ -1,5 +1,5 @@
 import { useLayoutEffect } from 'react';
-import { typeAgain } from '../common/type-again';
+import { pressAgain } from '../common/type-again';
 import { type TypedTable, typeWaitingKeys } from '../common/unclaimed-keys';
 
 const findRegister = () => document.getElementById('register');
@@ -15,8 +15,7 @@ export const REGISTER: TypedTable = {
     // The register has heard this key, and has no use for it.
     if (document.activeElement === findRegister()) return false;
     focusRegister();
-    typeAgain([stroke]);
-    return true;
+    return pressAgain(stroke);
   },
 };
 

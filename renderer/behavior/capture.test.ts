@@ -257,3 +257,32 @@ test('what is typed while a note is being saved goes where she was before the no
   await type('a');
   expect([await field('First name').inputValue(), notes()[1]]).toEqual(['Ana', ['Reads']]);
 });
+
+test('nothing is typed where she was not, nor what she typed before a note was refused', async () => {
+  const { answers, keys, type, field, button, allClosed, panels, sees } = await open();
+  await field('First name').focus();
+  await type('Ana');
+  const add = answers['note:add'];
+  /** Types one more letter while the note is being saved. */
+  const noteAndType = async () => {
+    const saving = late(answers, 'note:add');
+    await keys('Control+k');
+    await type('benn');
+    await panels.getByRole('option', { name: 'Benny' }).waitFor();
+    await keys('Enter', 'R', 'Control+Enter', 'x');
+    await expect.poll(saving.count).toBe(1);
+    saving.letGo();
+  };
+  answers['note:add'] = () => Promise.reject(new Error('The year is closed.'));
+  await noteAndType();
+  await sees('The year is closed.');
+  if (add) answers['note:add'] = add;
+  await button('Save note').click();
+  await allClosed();
+  expect(await field('First name').inputValue()).toBe('Ana');
+
+  await button('Open Ana Alvarez').focus();
+  await noteAndType();
+  await allClosed();
+  expect(await field('First name').inputValue()).toBe('Ana');
+});

@@ -1,6 +1,7 @@
 import { type RefObject, useLayoutEffect } from 'react';
 import { flushSync } from 'react-dom';
 import { HALF_TIME } from './field-check';
+import { wasAutoFocused } from './focus';
 
 export interface Stroke {
   key: string;
@@ -32,27 +33,30 @@ export function typeAgain(strokes: readonly Stroke[]): void {
     else if (meant.at(-1)?.key.length === 1) meant.pop();
   }
   // Not at once: React cannot render while it runs an effect.
-  queueMicrotask(() => void meant.every(press));
+  queueMicrotask(() => void meant.every(pressAgain));
 }
 
 /** Returns whether the key had an effect. */
-function press({ key, ctrl: ctrlKey, shift: shiftKey }: Stroke): boolean {
+export function pressAgain({ key, ctrl: ctrlKey, shift: shiftKey }: Stroke): boolean {
   const event = new KeyboardEvent('keydown', { key, ctrlKey, shiftKey, bubbles: true, cancelable: true });
   const isUsed = !flushSync(() => (document.activeElement ?? document.body).dispatchEvent(event));
-  if (isUsed || ctrlKey) return isUsed;
-  // For an event that comes from a script, the browser itself types nothing.
   const field = document.activeElement;
-  if (field instanceof HTMLInputElement && field.type === 'time') {
-    markIncomplete(field);
-    return false;
-  }
+  if (isUsed || ctrlKey) return isUsed;
+  if (field instanceof HTMLInputElement && field.type === 'time') markIncomplete(field);
+  if (!isTextField(field)) return false;
+  // For an event that comes from a script, the browser itself types nothing.
   return flushSync(() => {
     if (key.length === 1) return document.execCommand('insertText', false, key);
-    if (key !== 'Enter' || !(field instanceof HTMLInputElement)) return false;
+    if (key !== 'Enter' || field instanceof HTMLTextAreaElement) return false;
     field.form?.requestSubmit();
     return true;
   });
 }
+
+/** While anything else has the focus, `insertText` would type into the text field that had it last. */
+const isTextField = (element: Element | null): element is HTMLInputElement | HTMLTextAreaElement =>
+  element?.matches('textarea, input:not([type="date"], [type="time"], [type="checkbox"], [type="radio"])') ===
+  true;
 
 /**
  * A script cannot type into a time field, so the field has missed the first digits. It counts as incomplete until the teacher
@@ -69,6 +73,24 @@ function markIncomplete(field: HTMLInputElement): void {
 }
 
 /**
+ * Whether the keys can be pressed again where the focus is now. Not behind another panel that has opened meanwhile, where
+ * the teacher would not see what they do. Nor in a text field to which the focus has not returned: after the last row of a
+ * list is removed, it goes to what comes next.
+ */
+function canGoOn(): boolean {
+  const { activeElement } = document;
+  const panel = [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
+  if (panel && !panel.contains(activeElement)) return false;
+  return !isTextField(activeElement) || wasAutoFocused(activeElement);
+}
+
+/**
+ * These keys are not meant for what is behind a form that is being saved, unless others come before them. Enter was pressed
+ * once too often, and the others were meant for the text in the form. Behind it, they would clear a score or take one back.
+ */
+const FOR_FORM = /^((Ctrl\+)?Enter|Delete|Ctrl\+z)$/i;
+
+/**
  * Keeps the keys that the teacher presses while the form in this box is being saved, and presses them again when the box has
  * closed. They are meant for what is behind it, such as the next score.
  */
@@ -82,21 +104,27 @@ export function useKeysForBehind(box: RefObject<HTMLElement | null>): void {
       const isSaving =
         own?.querySelector('form[aria-busy]') &&
         (target === document.body || own.contains(target as Element));
-      // Enter is not kept as the first key: the teacher has pressed it once too often. Nor is Escape, which opens the privacy
-      // cover at once.
-      const isForLater =
-        key !== 'Escape' && !altKey && !defaultPrevented && (kept.length > 0 || key !== 'Enter');
+      const stroke = strokeOf(event);
+      const isForForm = kept.length === 0 && FOR_FORM.test(`${stroke.ctrl ? 'Ctrl+' : ''}${key}`);
+      // Escape is never kept: it opens the privacy cover at once.
+      const isForLater = key !== 'Escape' && !altKey && !defaultPrevented && !isForForm;
       if (!isSaving || !isForLater) {
         kept = [];
         return;
       }
       event.preventDefault();
-      if (!event.repeat) kept.push(strokeOf(event));
+      if (!stroke.held) kept.push(stroke);
     };
     window.addEventListener('keydown', onKey);
+    // After a refusal, the keys that were pressed during the first try are out of date.
+    own?.addEventListener('submit', () => {
+      kept = [];
+    });
     return () => {
       window.removeEventListener('keydown', onKey);
-      if (own?.querySelector('form[aria-busy]')) typeAgain(kept);
+      if (!own?.querySelector('form[aria-busy]')) return;
+      // The focus returns in a microtask, too, which is already waiting.
+      queueMicrotask(() => canGoOn() && typeAgain(kept));
     };
   }, [box]);
 }

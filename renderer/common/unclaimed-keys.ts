@@ -18,12 +18,14 @@ export interface TypedTable {
 /** The button of this screen in the sidebar, which keeps the focus after a second click. */
 const SCREEN_BUTTON = '[aria-current="page"]';
 
+/** What has the focus if no control has it. After a panel, this can be the element around the button that opened the panel. */
+const NO_CONTROL = 'body, main h1, .one-window [tabindex="-1"]';
+
 /** The keys that were pressed before the table was there. */
 let waiting: Stroke[] = [];
 /**
- * True if the teacher did something else while the table was loading. For example, she clicked into the old table, or opened
- * another tab while keys for the previous one were waiting. It is then unclear which row her next keys are meant for. So
- * they change nothing until the table is there and she clicks again.
+ * True if it is unclear which row her next keys are meant for. For example, she clicked an empty place or the old table, or
+ * opened another tab while keys for the previous one were waiting. Her keys then change nothing until she clicks again.
  */
 let isAstray = false;
 
@@ -34,9 +36,11 @@ export function useUnclaimedKeys(table: TypedTable): void {
   useEffect(() => {
     let clicked: Element | null = null;
     const onPress = ({ target }: PointerEvent) => {
-      const control = (target as Element).closest('button, input, select, textarea, summary, label');
-      clicked = control?.matches(`${table.onTheWay}, ${SCREEN_BUTTON}`) ? control : null;
-      isAstray = table.isAwaited() && (isAstray || !clicked || waiting.length > 0);
+      const pressed = (target as Element).closest('label')?.control ?? (target as Element);
+      if (pressed.closest('[aria-modal="true"]')) return;
+      clicked = pressed.closest(`main h1, ${table.onTheWay}, ${SCREEN_BUTTON}`);
+      const control = pressed.closest('button, input, select, textarea, summary');
+      isAstray = table.isAwaited() ? isAstray || !clicked || waiting.length > 0 : !clicked && !control;
       // A press on no control can be meant for a button that is not there yet, such as “Take attendance”. So what was typed
       // before it still counts.
       if (control) waiting = [];
@@ -45,12 +49,14 @@ export function useUnclaimedKeys(table: TypedTable): void {
       if (WRITES_NOTHING_ALONE.test(event.key)) return;
       const stroke = strokeOf(event);
       const target = event.target as Element;
+      const isInPanel = document.querySelector('[aria-modal="true"]') !== null;
       const isFree =
         !event.altKey &&
-        !document.querySelector('[aria-modal="true"]') &&
+        !isInPanel &&
         (isUnclaimed(table, stroke, target, target === clicked) ||
           table.alsoTakes?.(stroke, target, waiting));
-      clicked = null;
+      // After a quick note, the focus is back on the list that she has clicked, and the click still counts.
+      if (!isInPanel && !stroke.ctrl) clicked = null;
       if (isFree && hear(table, stroke)) event.preventDefault();
       else {
         isAstray ||= waiting.length > 0;
@@ -95,7 +101,7 @@ function hear(table: TypedTable, stroke: Stroke): boolean {
 function isUnclaimed(table: TypedTable, { key, ctrl }: Stroke, target: Element, isClicked: boolean): boolean {
   if (ctrl || isAstray) return false;
   if (waiting.length > 0) return /^(.|Arrow(Up|Down)|Enter|Backspace)$/.test(key);
-  if (!target.matches(`body, main h1, .one-window, ${table.onTheWay}, ${SCREEN_BUTTON}`)) return false;
+  if (!target.matches(`${NO_CONTROL}, ${table.onTheWay}, ${SCREEN_BUTTON}`)) return false;
   if (target.matches('body') && isDialogOpening()) return false;
   if (isWanted(key, target, isClicked)) return false;
   return table.isAwaited() ? /^\S$/.test(key) : /^(\S|Arrow\w+)$/.test(key) && isInSight(table.cursor);

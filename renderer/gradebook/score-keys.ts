@@ -4,8 +4,8 @@ import { isInSight, type TypedTable, typeWaitingKeys } from '../common/unclaimed
 import { pressKey } from './grid-keys';
 import type { Grid } from './grid-model';
 
-/** The grid on the screen. Null if there is none, and undefined while the screen is opening. */
-let shown: { grid: Grid; focusTable: () => void } | null | undefined;
+/** The grid on the screen, or null. */
+let shown: { grid: Grid; focusTable: () => void } | null = null;
 
 const CURSOR = '.scores .cursor';
 
@@ -13,7 +13,7 @@ const CURSOR = '.scores .cursor';
 export const SCORES: TypedTable = {
   onTheWay: '.scores, .one-window :is(button, select)',
   cursor: CURSOR,
-  isAwaited: () => shown === undefined || (shown !== null && !isUpToDate(shown.grid)),
+  isAwaited: () => (shown ? !isUpToDate(shown.grid) : isOpening()),
   press(stroke) {
     if (!shown || !pressKey(shown.grid, stroke)) return false;
     if (!stroke.ctrl) shown.focusTable();
@@ -41,6 +41,9 @@ export function useWaitingKeys(grid: Grid, focusTable: () => void): void {
     if (hasScores) typeWaitingKeys(SCORES, focusTable);
   }, [focusTable, hasScores]);
 }
+
+/** Whether the classes or the subjects are still loading. */
+const isOpening = () => document.querySelector('.in-gradebook .awaited') !== null;
 
 function isUpToDate(grid: Grid): boolean {
   const { sheet, behind } = grid.get();

@@ -33,7 +33,7 @@ type View = (typeof VIEWS)[number]['key'];
 /** The gradebook of the active school year. Shows one class, grading period and subject in one of the `VIEWS`. */
 export function GradebookScreen() {
   useUnclaimedKeys(SCORES);
-  const { data, error } = useCachedAnswer('year, classes and periods', async () => {
+  const { data, error, loading } = useCachedAnswer('year, classes and periods', async () => {
     const { active } = await invokeMain(IPC.yearList);
     if (!active) return null;
     const inYear = { yearId: active.id };
@@ -50,6 +50,7 @@ export function GradebookScreen() {
     <>
       <header className="screen-head">
         <h1>Gradebook</h1>
+        {loading && <div className="awaited" />}
       </header>
       {error !== null && <Notice kind="error">{error}</Notice>}
       {data === null && <NoYearNotice />}
