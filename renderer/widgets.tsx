@@ -12,15 +12,15 @@ import { type Next, useDraft } from './common/draft';
 import { EmptyState } from './common/empty-state';
 import { EntryForm } from './common/entry-form';
 import { CheckField, ChoiceField, DateField, LongTextField, PickOne, TextField } from './common/fields';
-import { stillNeeds } from './common/form-refusal';
+import { FullWindowDialog } from './common/full-window-dialog';
 import { LeaveCheck } from './common/leave-check';
+import { stillNeeds } from './common/missing-fields';
 import { mountPage } from './common/mount-page';
 import { useMoving } from './common/moving';
 import { Refused } from './common/not-saved';
 import { Notice, StatusLine } from './common/notice';
 import { CountField, MoneyField, NumberField } from './common/number-fields';
 import { useOpenRows } from './common/open-rows';
-import { Overlay } from './common/overlay';
 import { usePress } from './common/press';
 import { askForPrinter } from './common/printer-choice';
 import { RecordRow } from './common/record-row';
@@ -596,12 +596,12 @@ function Panels({ id }: Ids) {
       </div>
       {panel}
       {over && (
-        <Overlay label="The name drawn" onClose={() => setOver(false)}>
+        <FullWindowDialog label="The name drawn" onClose={() => setOver(false)}>
           <h1>Ify</h1>
           <button type="button" className="btn main" onClick={() => setOver(false)}>
             Back to the class
           </button>
-        </Overlay>
+        </FullWindowDialog>
       )}
     </>
   );

@@ -1,5 +1,5 @@
 import { readResultsFile } from '../main/exam-import/read-file';
-import type { ResultsFile } from '../main/exam-import/results-file';
+import type { ResultsFile } from '../main/exam-import/results-file-types';
 
 /** Makes results files like those of the exam program. Tests and the sample only give the values that matter to them. */
 

@@ -7,7 +7,7 @@ import { type Db, inTransaction, sql } from '../db/sql';
 import { ExamImportRefused } from './error';
 import { performImport } from './perform';
 import { planImport } from './plan';
-import type { ResultsFile } from './results-file';
+import type { ResultsFile } from './results-file-types';
 import { readImportState } from './state';
 
 export const planFor = (db: Db, file: ResultsFile, decisions: ImportDecisions): ImportPlan =>

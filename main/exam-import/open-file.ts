@@ -4,7 +4,7 @@ import { basename } from 'node:path';
 import { FILE_TOO_LARGE, FILE_UNREADABLE, NOT_OPEN } from '#shared/exam-import/sentences';
 import { ExamImportRefused } from './error';
 import { MAX_RESULTS_BYTES, readResultsFile } from './read-file';
-import type { ResultsFile } from './results-file';
+import type { ResultsFile } from './results-file-types';
 
 export interface OpenImport {
   token: string;

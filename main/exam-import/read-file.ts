@@ -7,7 +7,7 @@ import {
 } from '#shared/exam-import/sentences';
 import { type Entry, entry, isObject, Malformed } from './fields';
 import { readClass, type Seen } from './read-class';
-import type { ResultsFile } from './results-file';
+import type { ResultsFile } from './results-file-types';
 
 const RESULTS_FORMAT = 'tarnlet-results';
 const KNOWN_RESULTS_VERSION = 1;

@@ -2,13 +2,13 @@ import { type ReactNode, useState } from 'react';
 import type { Recurrence } from '#shared/admin/kinds';
 import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
+import { useAppContext } from '../common/app-context';
 import { ReasonedButton } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { EntryForm } from '../common/entry-form';
 import { ChoiceField, DateField, TextField } from '../common/fields';
-import { useFrame } from '../common/frame';
 import { limitsOf } from '../common/limits';
 import { useLastGoodData, useLoad } from '../common/load';
 import { useMinute } from '../common/minute';
@@ -33,7 +33,7 @@ export function TodoTab(desk: TabProps) {
   useFailedRead(desk, loaded.error);
   const todos = useSteadyOrder(loaded.data?.todos);
   const list = useLastGoodData({ ...loaded, data: loaded.data && todos && { ...loaded.data, todos } });
-  const { countAgain } = useFrame();
+  const { countAgain } = useAppContext();
   const actions = usePress(() => {
     countAgain('admin');
     return loaded.reload();

@@ -11,7 +11,7 @@ import { ChoiceField, DateField } from '../common/fields';
 import { useKeepUnsavedRows } from '../common/keep-unsaved-rows';
 import { useLastGoodData, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
-import type { OpenProfile } from '../common/profile';
+import type { ProfileTabProps } from '../common/profile-tab-props';
 import './behavior.css';
 import { BehaviorCapture, SEVERITIES } from './behavior-capture';
 import { BehaviorEntryCard } from './entry-card';
@@ -29,12 +29,12 @@ const NO_FILTERS = {
 };
 
 /** The “Behavior” tab of a child's profile, with the entries of this school year. */
-export function BehaviorTab({ profile, yearId }: OpenProfile) {
+export function BehaviorTab({ profile, yearId }: ProfileTabProps) {
   if (!yearId) return <p className="hint">Add a school year before logging behavior.</p>;
   return <Timeline student={profile.student} yearId={yearId} />;
 }
 
-function Timeline({ student, yearId }: { student: OpenProfile['profile']['student']; yearId: string }) {
+function Timeline({ student, yearId }: { student: ProfileTabProps['profile']['student']; yearId: string }) {
   const studentId = student.id;
   const { draft: filters, field, change } = useDraft('behavior', NO_FILTERS);
   const { kind, severity, from, to } = filters;

@@ -1,12 +1,12 @@
 import { useId, useLayoutEffect, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { NoteKind, Student } from '#shared/roster/replies';
+import type { LoggerStart } from '../common/app-context';
 import { invokeMain } from '../common/client';
 import { LongTextField, PickOne } from '../common/fields';
 import { focusAtEnd } from '../common/focus';
-import type { FormRefusal } from '../common/form-refusal';
-import type { LoggerStart } from '../common/frame';
 import { limitsOf } from '../common/limits';
+import type { FormRefusal } from '../common/missing-fields';
 import { NoteDateHint, noteDate, notedOnIfEarlier } from '../common/note-date';
 import { Notice } from '../common/notice';
 import { Panel } from '../common/panel';

@@ -1,10 +1,10 @@
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
-import type { Option } from './choice-list';
 import { Consequence } from './consequence';
+import type { Option } from './drop-down';
 import type { Asked } from './field-check';
 import { ChoiceField, DateField, LongTextField, TextField } from './fields';
-import { stillNeeds } from './form-refusal';
 import { useAnswer } from './load';
+import { stillNeeds } from './missing-fields';
 import { Panel } from './panel';
 
 export interface AskField<Id extends string = string> extends Pick<Asked, 'longest' | 'after' | 'notBefore'> {

@@ -15,9 +15,9 @@ import { flushSync } from 'react-dom';
 import { ReasonedButton, type ReasonedButtonProps } from './buttons';
 import type { Next } from './draft';
 import { type Control, type Faults, faultOf, faultsIn, typedFault } from './field-check';
-import type { FormRefusal } from './form-refusal';
 import { DOUBLE_PRESS_MS } from './interactions/accidental-presses';
 import { KEEP_WORKING } from './leave-check';
+import type { FormRefusal } from './missing-fields';
 import { Refused } from './not-saved';
 
 const NONE: Faults = new Map();

@@ -3,8 +3,8 @@ import { ReasonLineToolbar } from './buttons';
 import { CheckedForm, SendButton } from './checked-form';
 import type { Next } from './draft';
 import { useBorrowedFocus } from './focus';
-import type { FormRefusal } from './form-refusal';
 import { LeaveCheck } from './leave-check';
+import type { FormRefusal } from './missing-fields';
 
 interface EntryFormProps {
   title?: ReactNode;

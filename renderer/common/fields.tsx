@@ -1,8 +1,8 @@
 import { type ComponentProps, type ReactNode, useId } from 'react';
 import { useFaultOf } from './checked-form';
-import { ChoiceList, type Option } from './choice-list';
 import { DateInput } from './date-input';
-import { useDateRolloverHint } from './date-rollover';
+import { useDateRolloverHint } from './date-rollover-hint';
+import { DropDown, type Option } from './drop-down';
 import { type Asked, asAttributes } from './field-check';
 
 interface Labelled extends Asked {
@@ -163,7 +163,7 @@ export function ChoiceField<Value extends string>({
     <Field
       {...frame}
       control={(described) => (
-        <ChoiceList
+        <DropDown
           {...attributes}
           {...described}
           {...{ value, options, choose }}

@@ -3,8 +3,8 @@ import { ReasonLineToolbar } from './buttons';
 import { CheckedForm, SendButton } from './checked-form';
 import { focusAtEnd } from './focus';
 import { FocusTrap } from './focus-trap';
-import type { FormRefusal } from './form-refusal';
 import { LeaveCheck, type LeaveCheckProps } from './leave-check';
+import type { FormRefusal } from './missing-fields';
 import { usePress } from './press';
 
 interface PanelProps {

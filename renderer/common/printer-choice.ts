@@ -1,6 +1,6 @@
 import type { Ask, AskRequest } from './ask-panel';
-import { listPrinters } from './documents';
 import { hasStartedTyping } from './interactions/user-activity';
+import { listPrinters } from './print-or-save';
 
 interface PrinterQuestion extends Omit<AskRequest, 'fields' | 'run'> {
   /** The message on a computer without a printer. It says what to do instead. */

@@ -1,6 +1,6 @@
 import './projector-overlay.css';
 import type { ReactNode } from 'react';
-import { Overlay } from './overlay';
+import { FullWindowDialog } from './full-window-dialog';
 
 interface ProjectedProps {
   title: string;
@@ -16,7 +16,7 @@ interface ProjectedProps {
  */
 export function Projected({ title, subtitle, className = '', onClose, children }: ProjectedProps) {
   return (
-    <Overlay label={title} className={`projected ${className}`} onClose={onClose}>
+    <FullWindowDialog label={title} className={`projected ${className}`} onClose={onClose}>
       <header>
         <div>
           <h1>{title}</h1>
@@ -27,7 +27,7 @@ export function Projected({ title, subtitle, className = '', onClose, children }
         </button>
       </header>
       {children}
-    </Overlay>
+    </FullWindowDialog>
   );
 }
 

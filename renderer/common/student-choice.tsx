@@ -1,5 +1,5 @@
 import { type ListedChild, toldApart } from '#shared/roster/names';
-import type { Option } from './choice-list';
+import type { Option } from './drop-down';
 import { CHOOSE, ChoiceField, type ChoiceFieldProps } from './fields';
 
 /** Returns an option for each child. Two children who go by the same name are shown with their full names. */

@@ -4,13 +4,13 @@ import type { Appointment } from '#shared/conferences/replies';
 import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
 import type { Ask } from '../common/ask-panel';
+import { AutosaveField } from '../common/autosave';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { Chips } from '../common/chips';
 import { invokeMain } from '../common/client';
 import { DocumentExit } from '../common/document-exit';
 import { EntryForm } from '../common/entry-form';
 import { TextField, wordOptions } from '../common/fields';
-import { KeptText } from '../common/kept-text';
 import { limitsOf } from '../common/limits';
 import { useAnswer } from '../common/load';
 import { Notice } from '../common/notice';
@@ -202,7 +202,7 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
               of any kind.
             </p>
           </Part>
-          <KeptText
+          <AutosaveField
             id="location"
             label="Where / how to reach them"
             longest={limitsOf(IPC.conferenceUpdateAppointment, 'location').longest}
@@ -240,7 +240,7 @@ export function AppointmentPanel(props: AppointmentPanelProps) {
             </Chips>
           </Part>
           {interpreterState !== 'none' && (
-            <KeptText
+            <AutosaveField
               id="language"
               label="Language"
               longest={limitsOf(IPC.conferenceUpdateAppointment, 'interpreterLanguage').longest}

@@ -2,8 +2,8 @@ import { IPC } from '#shared/ipc/channels';
 import { ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { DocumentExit, ExitPair } from '../common/document-exit';
-import { type Destination, describeSet } from '../common/documents';
 import type { Press } from '../common/press';
+import { type Destination, describeSet } from '../common/print-or-save';
 import type { InRound } from './view';
 
 interface DayPapersProps extends InRound {

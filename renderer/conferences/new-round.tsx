@@ -5,8 +5,8 @@ import { invokeMain } from '../common/client';
 import { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { DateField, TextField } from '../common/fields';
-import { stillNeeds } from '../common/form-refusal';
 import { limitsOf } from '../common/limits';
+import { stillNeeds } from '../common/missing-fields';
 import { NumberField } from '../common/number-fields';
 import { usePress } from '../common/press';
 

@@ -14,7 +14,7 @@ import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { useOpenRows } from '../common/open-rows';
 import { usePress } from '../common/press';
-import type { OpenProfile } from '../common/profile';
+import type { ProfileTabProps } from '../common/profile-tab-props';
 import { DropTarget, fileDropped } from './dropping';
 import { FileRow } from './file-row';
 import { FilingForm } from './filing-form';
@@ -28,7 +28,7 @@ export const SOURCES: { value: FileSource; label: string }[] = [
   { value: 'generated', label: 'generated here' },
 ];
 
-export function FilesTab({ profile, tell, sayDone }: OpenProfile) {
+export function FilesTab({ profile, tell, sayDone }: ProfileTabProps) {
   const studentId = profile.student.id;
   const scope = { kind: 'student' as const, studentIds: [studentId] };
   const { data, error, reload } = useLoad(IPC.filesForStudent, { studentId });

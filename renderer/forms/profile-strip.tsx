@@ -2,11 +2,11 @@ import { IPC } from '#shared/ipc/channels';
 import { EmptyState } from '../common/empty-state';
 import { useLoad } from '../common/load';
 import { useMinute } from '../common/minute';
-import type { OpenProfile } from '../common/profile';
+import type { ProfileTabProps } from '../common/profile-tab-props';
 import { OverdueTag, whatItAsks } from './about-form';
 
 /** Shows the forms that a child still owes, on the overview of the profile. */
-export function FormsStrip({ profile, yearId }: OpenProfile) {
+export function FormsStrip({ profile, yearId }: ProfileTabProps) {
   const { today } = useMinute();
   const { data, error, loading } = useLoad(
     IPC.formsOwedBy,

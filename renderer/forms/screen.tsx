@@ -1,8 +1,8 @@
 import './forms.css';
 import { Activity, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
+import { useAppContext } from '../common/app-context';
 import { NoClassNotice, type SchoolClass, ScreenWithoutYear, useYearAndClass } from '../common/classes';
-import { useFrame } from '../common/frame';
 import { KeepUnsaved } from '../common/keep-unsaved';
 import { useLastGoodData, useLoad } from '../common/load';
 import { useMinute } from '../common/minute';
@@ -20,7 +20,7 @@ export function Forms() {
 
 function FormsOfYear({ yearId, classes }: { yearId: string; classes: SchoolClass[] }) {
   const { today } = useMinute();
-  const { countAgain } = useFrame();
+  const { countAgain } = useAppContext();
   const [openId, setOpenId] = useState<string | null>(null);
   const { told, tell, sayDone } = useStatusMessage();
   const list = useLoad(IPC.formsList, { yearId, asOf: today });

@@ -3,15 +3,15 @@ import { createPortal } from 'react-dom';
 import { IPC } from '#shared/ipc/channels';
 import { joinWithAnd } from '#shared/text/sentence';
 import { type MarkedRegister, registersStillThere, unsavedRegisters } from '../attendance';
+import { type ScreenKey, useAppContext } from '../common/app-context';
 import { invokeMain } from '../common/client';
 import { FocusTrap } from '../common/focus-trap';
-import { type ScreenKey, useFrame } from '../common/frame';
 import { lastHalfTyped, revealAndFocus } from '../common/half-typed';
 import { LeaveCheck } from '../common/leave-check';
 
 /** Asks before the window closes on unsaved work. Typed text is kept on every screen, but not after the program ends. */
 export function BeforeClosing() {
-  const { goTo } = useFrame();
+  const { goTo } = useAppContext();
   const [left, setLeft] = useState<ReturnType<typeof whatWouldGo>>(null);
   // With unsaved work, the window closes only after the teacher's answer. A second click on the close button is no answer,
   // because it can be a mistake.

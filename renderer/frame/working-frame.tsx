@@ -10,10 +10,16 @@ import {
 } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { AppStatusReply } from '#shared/shell/replies';
+import type { LoggerStart } from '../common/app-context';
+import {
+  AppContext,
+  type AppContextValue,
+  ASKED_AGAIN,
+  type ChecklistItem,
+  type ScreenKey,
+} from '../common/app-context';
 import { invokeMain } from '../common/client';
 import { focusById, focusHeading } from '../common/focus';
-import type { LoggerStart } from '../common/frame';
-import { ASKED_AGAIN, type ChecklistItem, type Frame, FrameContext, type ScreenKey } from '../common/frame';
 import { KeepUnsaved } from '../common/keep-unsaved';
 import { applyTheme } from '../common/theme';
 import { PANELS, SCREENS } from '../screens';
@@ -105,7 +111,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
     onLogBehavior: panels.askLogger,
   });
 
-  const frame = useMemo<Frame>(
+  const frame = useMemo<AppContextValue>(
     () => ({
       status,
       setup,
@@ -116,7 +122,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
   );
 
   return (
-    <FrameContext value={frame}>
+    <AppContext value={frame}>
       <div className="frame">
         <Sidebar
           current={screen}
@@ -147,7 +153,7 @@ export function WorkingFrame({ status, concealed, onHide, notice }: WorkingFrame
       </div>
       {panels.drawn}
       <BeforeClosing />
-    </FrameContext>
+    </AppContext>
   );
 }
 

@@ -8,10 +8,10 @@ import { NoClassNotice, NoYearNotice, useClass } from '../common/classes';
 import { invokeMain } from '../common/client';
 import { ChoiceField } from '../common/fields';
 import { staysInSight } from '../common/focus';
+import { useGradingPeriod } from '../common/grading-period';
 import { KeepUnsaved } from '../common/keep-unsaved';
 import { useCachedAnswer } from '../common/load';
 import { Notice } from '../common/notice';
-import { usePeriod } from '../common/periods';
 import { Segments, Tabs } from '../common/tabs';
 import { useUnclaimedKeys } from '../common/unclaimed-keys';
 import { ExamImport, ExamResultsDoor, RememberedMatches } from '../exam-import';
@@ -68,7 +68,7 @@ interface GradebookProps {
 }
 
 function Gradebook({ year, classes, sectionId, chooseClass, periods }: GradebookProps) {
-  const [period, choosePeriod] = usePeriod(periods);
+  const [period, choosePeriod] = useGradingPeriod(periods);
   const gradingPeriodId = period?.id;
   const { subjects, subjectId, chooseSubject, error, known, loading } = useSubjects(sectionId);
   const [view, chooseView] = useState<View>('scores');

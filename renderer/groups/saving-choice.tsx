@@ -1,6 +1,6 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { RefusalHint } from '../common/buttons';
-import { ChoiceList, type Option } from '../common/choice-list';
+import { DropDown, type Option } from '../common/drop-down';
 import { errorMessage } from '../common/press';
 
 interface SavingChoiceProps {
@@ -35,7 +35,7 @@ export function SavingChoice({ label, value, none, options, disabled, save, chil
   };
   return (
     <>
-      <ChoiceList
+      <DropDown
         aria-label={label}
         choose={none}
         value={chosen ?? value}

@@ -1,12 +1,12 @@
 import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
 import { useLoad } from '../common/load';
-import type { OpenProfile } from '../common/profile';
+import type { ProfileTabProps } from '../common/profile-tab-props';
 import { Arithmetic } from './arithmetic';
 import { detectorName } from './words';
 
 /** The child’s insights, on the overview of the profile. */
-export function InsightsStrip({ profile, yearId }: OpenProfile) {
+export function InsightsStrip({ profile, yearId }: ProfileTabProps) {
   const studentId = profile.student.id;
   const { data, error, loading } = useLoad(
     IPC.insightsForStudent,

@@ -2,6 +2,7 @@ import './insights.css';
 import { useState } from 'react';
 import type { DetectorGate } from '#shared/insights/replies';
 import { IPC } from '#shared/ipc/channels';
+import { useAppContext } from '../common/app-context';
 import {
   ClassPicker,
   NoClassNotice,
@@ -13,7 +14,6 @@ import { invokeMain } from '../common/client';
 import { Disclosure } from '../common/disclosure';
 import { EmptyState } from '../common/empty-state';
 import { DateField } from '../common/fields';
-import { useFrame } from '../common/frame';
 import { useAnswer, useLastGoodData, useLoad } from '../common/load';
 import { useDay, useToday } from '../common/minute';
 import { notedOnIfEarlier } from '../common/note-date';
@@ -57,7 +57,7 @@ function InsightsOfYear({ yearId, where, onOpenProfile }: InsightsOfYearProps) {
   const asOf = isOver ? date : today;
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>('digest');
   const forms = { digest: useCardForms(), weekly: useCardForms() };
-  const { countAgain } = useFrame();
+  const { countAgain } = useAppContext();
 
   const sectionId = where.chosen?.id;
   const { told, sayDone } = useStatusMessage(`${sectionId} ${asOf} ${tab}`);

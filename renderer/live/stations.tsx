@@ -1,9 +1,9 @@
 import { IPC } from '#shared/ipc/channels';
 import type { Station } from '#shared/live/replies';
+import { useAutosave } from '../common/autosave';
 import { ReasonedButton, RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { Disclosure } from '../common/disclosure';
-import { useKeptText } from '../common/kept-text';
 import { limitsOf } from '../common/limits';
 import { StatusLine } from '../common/notice';
 import { usePress } from '../common/press';
@@ -71,7 +71,7 @@ interface StationNameProps {
 
 /** The name is saved with Enter, or when the field loses the focus. A refused name stays in the field. */
 function StationName({ name, refusal, onRename }: StationNameProps) {
-  const { attributes } = useKeptText({
+  const { attributes } = useAutosave({
     stored: name,
     keep: async (typed, _fault, putBack) => {
       const wanted = typed.trim();

@@ -3,8 +3,8 @@ import { BarRows } from '../common/bars';
 import { ReasonLineToolbar } from '../common/buttons';
 import { Chips } from '../common/chips';
 import { DocumentExit } from '../common/document-exit';
-import type { DocumentParams } from '../common/documents';
 import { type ListColumn, ListTable } from '../common/list-table';
+import type { DocumentParams } from '../common/print-or-save';
 
 const GRAINS = [
   { value: 'week', label: 'By week' },

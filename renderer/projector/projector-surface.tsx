@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { ProjectorBridge } from '#shared/ipc/contract';
 import { BLANK_FRAME } from '#shared/live/surfaces';
-import { type Fields, fields } from './frame';
 import {
   ColumnsSurface,
   NowNextSurface,
@@ -9,6 +8,7 @@ import {
   RotationBoardSurface,
   TimerSurface,
 } from './surfaces';
+import { type Fields, fields } from './unchecked-values';
 
 declare global {
   interface Window {

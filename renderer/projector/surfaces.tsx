@@ -1,6 +1,6 @@
 /* biome-ignore-all lint/suspicious/noArrayIndexKey: no id goes on the wall, and two children can go by one name. */
 import { FACE_SIGNS, formatClock } from '#shared/live/timer';
-import { type Fields, fields, figure, list, words } from './frame';
+import { type Fields, fields, figure, list, words } from './unchecked-values';
 import { Wall } from './wall';
 
 interface SurfaceProps {

@@ -2,7 +2,7 @@ import { IPC } from '#shared/ipc/channels';
 import { SERVICE_KINDS, type ServiceKind } from '#shared/pullout/kinds';
 import { WEEKDAY_SHORT } from '#shared/week';
 import { invokeMain } from '../common/client';
-import { useDateRolloverHint } from '../common/date-rollover';
+import { useDateRolloverHint } from '../common/date-rollover-hint';
 import { omitEmpty, useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { CHOOSE, CheckField, ChoiceField, TextField, wordOptions } from '../common/fields';

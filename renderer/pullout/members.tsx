@@ -2,9 +2,9 @@ import { previousDate } from '#shared/civil-date';
 import { IPC } from '#shared/ipc/channels';
 import type { PulloutSchedule, ScheduleMember } from '#shared/pullout/replies';
 import { CheckedForm, SendButton } from '../common/checked-form';
-import { ChoiceList } from '../common/choice-list';
 import { invokeMain } from '../common/client';
 import { useDraft } from '../common/draft';
+import { DropDown } from '../common/drop-down';
 import { errorMessage } from '../common/press';
 import { useNeighbourTakesFocus } from '../common/record-row';
 import { endPlace, removePlace } from './questions';
@@ -97,7 +97,7 @@ function AddMember({ schedule: { id: groupId, name }, roster, date, actions }: O
         onSend={add}
         next={emptied()}
       >
-        <ChoiceList
+        <DropDown
           id={list}
           aria-label={`Add a child to ${name}`}
           choose="— add a child —"

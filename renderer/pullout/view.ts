@@ -1,5 +1,5 @@
 import type { Ask } from '../common/ask-panel';
-import type { Option } from '../common/choice-list';
+import type { Option } from '../common/drop-down';
 import type { Press } from '../common/press';
 
 /** What the teacher has chosen at the top of the screen. Every tab gets it. */

@@ -4,8 +4,8 @@ import { invokeMain } from '../common/client';
 import type { useDraft } from '../common/draft';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
-import type { FormRefusal } from '../common/form-refusal';
 import { limitsOf } from '../common/limits';
+import type { FormRefusal } from '../common/missing-fields';
 import { usePress } from '../common/press';
 
 /**

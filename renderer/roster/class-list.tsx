@@ -2,13 +2,13 @@ import { useRef, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { displayNames, goesBy } from '#shared/roster/names';
 import type { HealthSeverity, RosterRow } from '#shared/roster/replies';
+import { useAppContext } from '../common/app-context';
 import { Avatar } from '../common/avatar';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { ClassPicker, NoClassNotice, NoYearNotice, type YearAndClass } from '../common/classes';
 import { useDraft } from '../common/draft';
 import { EmptyState } from '../common/empty-state';
 import { FIELD } from '../common/focus';
-import { useFrame } from '../common/frame';
 import { useKeepPreviousData, useLoad } from '../common/load';
 import { Notice } from '../common/notice';
 import { useNeighbourTakesFocus } from '../common/record-row';
@@ -38,7 +38,7 @@ export function ClassList({ where, loadError, onOpen, onMerge, onImport }: Class
   const now = useRef({ chosen, adding });
   now.current = { chosen, adding };
 
-  const { countAgain } = useFrame();
+  const { countAgain } = useAppContext();
   const reload = () => Promise.all([roll.reload(), former.reload()]);
   const refusals = rosterRefusals({
     year,

@@ -7,12 +7,12 @@ import {
   IMPORT_FIELDS,
 } from '#shared/roster/csv-import';
 import { todayIso } from '#shared/time';
+import { useAppContext } from '../common/app-context';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { lockedWhile } from '../common/checked-form';
 import { invokeMain } from '../common/client';
 import { ChoiceField, LongTextField, TextField } from '../common/fields';
 import { focusById, useBorrowedFocus } from '../common/focus';
-import { useFrame } from '../common/frame';
 import { limitsOf } from '../common/limits';
 import { useLoad } from '../common/load';
 import { Notice } from '../common/notice';
@@ -38,7 +38,7 @@ export function ImportStudents({ yearId, sectionId, onDone, onCancel }: ImportSt
   const known = useLoad(IPC.importExisting, {});
   const existing = known.data?.existing;
   const { press, answerFor, busy } = usePress<'add'>();
-  const { countAgain } = useFrame();
+  const { countAgain } = useAppContext();
   const [mode, setMode] = useState<PasteMode>('paste');
   const [text, setText] = useState('');
   const [fileName, setFileName] = useState('');

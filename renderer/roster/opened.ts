@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { ASKED_AGAIN } from '../common/frame';
+import { ASKED_AGAIN } from '../common/app-context';
 
 /**
  * Holds the id of the child whose profile is shown in place of a screen. The profile closes with its button, or when the

@@ -1,6 +1,6 @@
 import type { SchoolYear } from '#shared/year/replies';
 import { FIELD } from '../common/focus';
-import type { FormRefusal } from '../common/form-refusal';
+import type { FormRefusal } from '../common/missing-fields';
 
 interface RosterState {
   year: SchoolYear | null | undefined;

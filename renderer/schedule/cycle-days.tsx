@@ -7,8 +7,8 @@ import type {
   YearCycle,
 } from '#shared/schedule/replies';
 import { ReasonedButton, ReasonLineToolbar, RefusalHint } from '../common/buttons';
-import { ChoiceList } from '../common/choice-list';
 import { invokeMain } from '../common/client';
+import { DropDown } from '../common/drop-down';
 import { CHOOSE, DateField } from '../common/fields';
 import { type ListColumn, ListTable } from '../common/list-table';
 import { useOpenRows } from '../common/open-rows';
@@ -212,7 +212,7 @@ function Runs({ day, templates, actions: { press, answerFor } }: RunsProps) {
   };
   return (
     <>
-      <ChoiceList
+      <DropDown
         aria-label={`Template for ${day.label}`}
         choose={nothingToRun ? '— make a template first —' : CHOOSE}
         value={runs ?? ''}

@@ -1,6 +1,6 @@
 import { ExitPair } from '../common/document-exit';
-import { type Destination, deliverTemplate, describeDelivery, wasDelivered } from '../common/documents';
 import { usePress } from '../common/press';
+import { type Destination, deliverTemplate, describeDelivery, wasDelivered } from '../common/print-or-save';
 import type { ShownChart } from './shown-chart';
 
 interface ChartPaperProps extends Pick<ShownChart, 'written'> {

@@ -5,9 +5,9 @@ import { shortDate } from '#shared/text/dates';
 import { ReasonedButton, ReasonLineToolbar } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { Disclosure } from '../common/disclosure';
-import { arrivedWhole, describeDelivery, saveAsPdf, sendToPrinter } from '../common/documents';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
+import { arrivedWhole, describeDelivery, saveAsPdf, sendToPrinter } from '../common/print-or-save';
 
 const CARD = 'recovery-card';
 

@@ -13,8 +13,8 @@ import { RestoreWizard } from '../backup';
 import { invokeMain } from '../common/client';
 import { EntryForm } from '../common/entry-form';
 import { TextField } from '../common/fields';
-import type { FormRefusal } from '../common/form-refusal';
 import { limitsOf } from '../common/limits';
+import type { FormRefusal } from '../common/missing-fields';
 import { usePress } from '../common/press';
 import { CardStep } from './card-step';
 

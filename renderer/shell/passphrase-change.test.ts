@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PassphraseChangeOutcome } from '#shared/backup/replies';
-import type { DocumentReply } from '../common/documents';
+import type { DocumentReply } from '../common/print-or-save';
 import { changeOutcome } from './passphrase-change';
 
 const changed: PassphraseChangeOutcome = {

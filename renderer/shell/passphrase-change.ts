@@ -1,13 +1,13 @@
 import { EXAMPLE_REFUSED, isTheExample, passphraseLongEnough } from '#shared/crypto/passphrase';
 import type { Reply } from '#shared/ipc/contract';
+import type { FormRefusal } from '../common/missing-fields';
 import {
   arrivedWhole,
   backupFolderWarning,
   type DocumentReply,
   describeDelivery,
   wasDelivered,
-} from '../common/documents';
-import type { FormRefusal } from '../common/form-refusal';
+} from '../common/print-or-save';
 
 export interface PassphraseFields {
   current: string;

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { SettingsReply } from '#shared/shell/replies';
+import { useAppContext } from '../common/app-context';
 import { RefusalHint } from '../common/buttons';
-import type { Option } from '../common/choice-list';
 import { invokeMain } from '../common/client';
+import type { Option } from '../common/drop-down';
 import { CheckField, ChoiceField, TextField } from '../common/fields';
-import { useFrame } from '../common/frame';
 import { type Loaded, useLoad } from '../common/load';
 import { Notice, StatusLine } from '../common/notice';
 import { useOptimisticChoice } from '../common/optimistic-choice';
@@ -33,7 +33,7 @@ type Key = 'teacher.name' | 'school.name' | 'app.theme' | 'privacy.concealEnable
 
 /** There is no button to save. A choice is saved at once, and a name when its field is left. */
 export function Settings() {
-  const { status } = useFrame();
+  const { status } = useAppContext();
   const read = useLoad(IPC.settingsRead);
   const answers = usePress<Key>();
   const [notice, setNotice] = useState<string | null>(null);

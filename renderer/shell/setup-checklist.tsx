@@ -1,10 +1,10 @@
-import { type ChecklistItem, useFrame } from '../common/frame';
+import { type ChecklistItem, useAppContext } from '../common/app-context';
 import { Waiting } from '../common/waiting';
 import { requiredLeft } from './setup-items';
 
 /** Lists what has to be set up before the program is useful, and what is worth setting up soon after. */
 export function SetupChecklist() {
-  const { setup: items } = useFrame();
+  const { setup: items } = useAppContext();
   if (!items) return <Waiting>Reading what is set up…</Waiting>;
   const open = requiredLeft(items) > 0;
   const next = items.find(({ done }) => !done);
@@ -44,7 +44,7 @@ function Items({ items, next }: { items: ChecklistItem[]; next: ChecklistItem | 
 }
 
 function SetupItem({ item, isNext }: { item: ChecklistItem; isNext: boolean }) {
-  const { goTo } = useFrame();
+  const { goTo } = useAppContext();
   return (
     <li className={item.done ? 'setup-item done' : 'setup-item'}>
       <span aria-hidden="true">{item.done ? '✓' : '○'}</span>

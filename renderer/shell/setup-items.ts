@@ -1,7 +1,7 @@
 import { IPC } from '#shared/ipc/channels';
+import type { ChecklistItem } from '../common/app-context';
 import { invokeMain } from '../common/client';
 import { FIELD } from '../common/focus';
-import type { ChecklistItem } from '../common/frame';
 
 export interface SetupFacts {
   hasYear: boolean;

@@ -1,8 +1,8 @@
 import { IPC } from '#shared/ipc/channels';
+import { appendText, useAutosave } from '../common/autosave';
 import { RefusalHint } from '../common/buttons';
 import { invokeMain } from '../common/client';
 import { asAttributes } from '../common/field-check';
-import { appendText, useKeptText } from '../common/kept-text';
 import { limitsOf } from '../common/limits';
 import type { Folder } from './folder';
 
@@ -18,7 +18,7 @@ export function DayPlan({ yearId, sectionId, date, press: { press, say, answerFo
     press(place, async () => {
       if (planOf) await invokeMain(IPC.subSavePlan, { ...planOf, yearId, body: await body() });
     });
-  const { justKept, attributes } = useKeptText({
+  const { justKept, attributes } = useAutosave({
     place,
     stored,
     add:

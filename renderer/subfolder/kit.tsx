@@ -1,8 +1,8 @@
 import { IPC } from '#shared/ipc/channels';
 import { invokeMain } from '../common/client';
 import { ExitPair } from '../common/document-exit';
-import type { Destination } from '../common/documents';
 import { useToday } from '../common/minute';
+import type { Destination } from '../common/print-or-save';
 import type { Folder } from './folder';
 import { printedKitReport, savedKitReport } from './reports';
 

@@ -10,7 +10,7 @@ import { DocumentExit } from '../common/document-exit';
 import { useAnswer } from '../common/load';
 import { Notice } from '../common/notice';
 import { usePress } from '../common/press';
-import type { OpenProfile } from '../common/profile';
+import type { ProfileTabProps } from '../common/profile-tab-props';
 import { Accommodations } from './accommodations';
 import { Designations } from './designations';
 import { Interventions } from './interventions';
@@ -18,7 +18,7 @@ import type { SupportPlan } from './plan';
 import { ServiceMinutesCard } from './service-minutes';
 
 /** Shows a child's support plan, and prints the support card from it. */
-export function SupportTab({ profile, yearId, tell }: OpenProfile) {
+export function SupportTab({ profile, yearId, tell }: ProfileTabProps) {
   const studentId = profile.student.id;
   const { data, error, reload } = useAnswer(studentId, async () => ({
     ...(await invokeMain(IPC.supportDesignations, { studentId })),

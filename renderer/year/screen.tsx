@@ -1,7 +1,7 @@
 import './year.css';
 import { IPC } from '#shared/ipc/channels';
+import { useAppContext } from '../common/app-context';
 import { invokeMain } from '../common/client';
-import { useFrame } from '../common/frame';
 import { useAnswer } from '../common/load';
 import { Notice, StatusLine } from '../common/notice';
 import { usePress } from '../common/press';
@@ -12,7 +12,7 @@ import { AddYear, RemovedYears, SchoolYears } from './school-years';
 /** Where the teacher sets up and corrects her school year, its grading periods and its classes. */
 export function YearSetup() {
   const { data, error, reload } = useAnswer('years and classes', readYears);
-  const { countAgain } = useFrame();
+  const { countAgain } = useAppContext();
   const actions = usePress(() => {
     countAgain('setup');
     return reload();

@@ -6,7 +6,7 @@ import {
   validateYearDates,
 } from '#shared/year-rules';
 import { FIELD } from '../common/focus';
-import { type FormRefusal, stillNeeds } from '../common/form-refusal';
+import { type FormRefusal, stillNeeds } from '../common/missing-fields';
 
 /** The messages of this screen: why a form cannot be sent yet, and what else changed when a year was corrected. */
 

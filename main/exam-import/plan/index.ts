@@ -12,7 +12,7 @@ import {
   sayWhichClass,
   tiedToRemovedClass,
 } from '#shared/exam-import/sentences';
-import type { ExamClass, ResultsFile } from '../results-file';
+import type { ExamClass, ResultsFile } from '../results-file-types';
 import type { GradebookClass, ImportState } from '../state';
 import { planExam } from './exams';
 import { type Planning, startPlanning } from './planning';

@@ -7,7 +7,7 @@ import {
   sayWho,
   sharedAfterMerge,
 } from '#shared/exam-import/sentences';
-import type { ExamClass, ExamStudent } from '../results-file';
+import type { ExamClass, ExamStudent } from '../results-file-types';
 import type { GradebookClass } from '../state';
 import { type Planning, studentKey } from './planning';
 

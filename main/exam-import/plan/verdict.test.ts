@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ExamResult } from '../results-file';
+import type { ExamResult } from '../results-file-types';
 import { verdictOf } from './verdict';
 
 const whole: ExamResult = {

@@ -10,10 +10,10 @@ import { limitsOf } from '../../common/limits';
 import { useLoad } from '../../common/load';
 import { Notice } from '../../common/notice';
 import { usePress } from '../../common/press';
-import type { OpenProfile } from '../../common/profile';
+import type { ProfileTabProps } from '../../common/profile-tab-props';
 import { describeRemovalCounts } from './removal-counts';
 
-interface StudentDetailsPanelProps extends OpenProfile {
+interface StudentDetailsPanelProps extends ProfileTabProps {
   onRemoved: () => void;
   /** Shown at the top of the page, next to the buttons. */
   children: ReactNode;
@@ -126,7 +126,7 @@ function EditDetails({ student, onClose, onSaved }: FormProps & { student: Stude
   );
 }
 
-type AnotherClassProps = FormProps & { profile: OpenProfile['profile']; yearId: string };
+type AnotherClassProps = FormProps & { profile: ProfileTabProps['profile']; yearId: string };
 
 function AnotherClass({ profile, yearId, onClose, onSaved }: AnotherClassProps) {
   const { student, sections } = profile;

@@ -7,10 +7,10 @@ import { invokeMain } from '../../common/client';
 import { EmptyState } from '../../common/empty-state';
 import { EntryForm } from '../../common/entry-form';
 import { CHOOSE, ChoiceField, TextField } from '../../common/fields';
-import { stillNeeds } from '../../common/form-refusal';
 import { limitsOf } from '../../common/limits';
+import { stillNeeds } from '../../common/missing-fields';
 import { usePress } from '../../common/press';
-import type { OpenProfile } from '../../common/profile';
+import type { ProfileTabProps } from '../../common/profile-tab-props';
 
 const HEALTH_KIND_LABELS: Record<HealthFlagType, string> = {
   allergy: 'Allergy',
@@ -35,7 +35,7 @@ const HEALTH_SEVERITIES: { value: HealthSeverity; label: string; hint: string }[
   { value: 'info', label: 'For information', hint: 'On file. Nothing is raised.' },
 ];
 
-export function HealthFlags({ profile, onChanged }: OpenProfile) {
+export function HealthFlags({ profile, onChanged }: ProfileTabProps) {
   const { student, healthFlags: flags } = profile;
   const [adding, setAdding] = useState(false);
   const add = { id: 'add-health-flag', onClick: () => setAdding(true) };

@@ -9,10 +9,10 @@ import { limitsOf } from '../../common/limits';
 import { NoteDateHint, noteDate, notedOnIfEarlier } from '../../common/note-date';
 import { useOpenRows } from '../../common/open-rows';
 import { usePress } from '../../common/press';
-import type { OpenProfile } from '../../common/profile';
+import type { ProfileTabProps } from '../../common/profile-tab-props';
 import { RecordRow } from '../../common/record-row';
 
-export function Notes(open: OpenProfile) {
+export function Notes(open: ProfileTabProps) {
   const { notes } = open.profile;
   const editing = useOpenRows<StudentNote>();
   return (
@@ -55,7 +55,7 @@ const KINDS: { value: NoteKind; label: string }[] = [
   { value: 'private', label: 'Private — never printed, never exported' },
 ];
 
-function AddNote({ profile, yearId, onChanged }: OpenProfile) {
+function AddNote({ profile, yearId, onChanged }: ProfileTabProps) {
   const { press, answerFor, busy } = usePress<'add'>();
   const { draft, field, change, emptied } = useDraft('new', {
     note: '',
@@ -105,7 +105,7 @@ function AddNote({ profile, yearId, onChanged }: OpenProfile) {
 interface EditNoteProps {
   note: StudentNote;
   onClose: () => void;
-  onChanged: OpenProfile['onChanged'];
+  onChanged: ProfileTabProps['onChanged'];
 }
 
 function EditNote({ note, onClose, onChanged }: EditNoteProps) {

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { DocumentExit } from '../../common/document-exit';
-import type { OpenProfile } from '../../common/profile';
+import type { ProfileTabProps } from '../../common/profile-tab-props';
 import { FormsStrip } from '../../forms';
 import { InsightsStrip } from '../../insights';
 import { HealthFlags } from './health-flags';
 
-export function Overview(open: OpenProfile) {
+export function Overview(open: ProfileTabProps) {
   const { notes, healthFlags } = open.profile;
   const [newest] = notes;
   return (
@@ -32,7 +32,7 @@ export function Overview(open: OpenProfile) {
   );
 }
 
-function ProfileDocuments({ profile, yearId, periodId }: OpenProfile & { yearId: string }) {
+function ProfileDocuments({ profile, yearId, periodId }: ProfileTabProps & { yearId: string }) {
   const [delivered, setDelivered] = useState<string | null>(null);
   const studentId = profile.student.id;
   return (

@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
 import { BehaviorTab } from '../../behavior';
-import type { OpenProfile } from '../../common/profile';
+import type { ProfileTabProps } from '../../common/profile-tab-props';
 import { FamilyTab } from '../../family';
 import { FilesTab } from '../../files';
 import { AcademicsTab } from '../../gradebook';
@@ -11,7 +11,7 @@ import { Overview } from './overview';
 export interface ProfileTab {
   key: 'overview' | 'academics' | 'behavior' | 'notes' | 'family' | 'support' | 'files';
   label: string;
-  component: ComponentType<OpenProfile>;
+  component: ComponentType<ProfileTabProps>;
 }
 
 /** The screen shows the tabs in this order. */

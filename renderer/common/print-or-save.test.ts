@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { DeliveryOutcome, PrintTemplateReply } from '#shared/print/replies';
-import { backupFolderWarning, describeDelivery, describeSet, wasDelivered } from './documents';
+import { backupFolderWarning, describeDelivery, describeSet, wasDelivered } from './print-or-save';
 
 const reply = (delivery: Partial<DeliveryOutcome> | null, more: Partial<PrintTemplateReply> = {}) =>
   ({

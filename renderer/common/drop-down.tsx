@@ -6,7 +6,7 @@ export interface Option<Value extends string = string> {
   disabled?: boolean;
 }
 
-interface ChoiceListProps extends Omit<ComponentProps<'select'>, 'value' | 'onChange' | 'children' | 'ref'> {
+interface DropDownProps extends Omit<ComponentProps<'select'>, 'value' | 'onChange' | 'children' | 'ref'> {
   value: string;
   options: readonly Option[];
   /** The text of an empty first option, for a list in which nothing is chosen yet. */
@@ -15,7 +15,7 @@ interface ChoiceListProps extends Omit<ComponentProps<'select'>, 'value' | 'onCh
 }
 
 /** A drop-down list without a label, such as in a table. `ChoiceField` is the same with a label. */
-export function ChoiceList({ onChange, ...newest }: ChoiceListProps) {
+export function DropDown({ onChange, ...newest }: DropDownProps) {
   const list = useRef<HTMLSelectElement>(null);
   const { options, choose, ...attributes } = useWhileClosed(list, newest);
   return (

@@ -42,7 +42,7 @@ export interface ChecklistItem {
 }
 
 /** What the frame of the window offers to the screen that it shows. */
-export interface Frame {
+export interface AppContextValue {
   status: AppStatusReply | null;
   /** The setup checklist. Null until it is loaded. */
   setup: ChecklistItem[] | null;
@@ -55,14 +55,14 @@ export interface Frame {
   countAgain: (badge: 'setup' | 'forms' | 'admin') => void;
 }
 
-export const FrameContext = createContext<Frame>({
+export const AppContext = createContext<AppContextValue>({
   status: null,
   setup: null,
   goTo: () => {},
   countAgain: () => {},
 });
 
-export const useFrame = () => useContext(FrameContext);
+export const useAppContext = () => useContext(AppContext);
 
 /**
  * The window gets this event when the teacher presses the sidebar button of the screen that she is on. The screen then

@@ -43,7 +43,7 @@ export const appendText = (stored: string, words: string) => (stored.trim() ? `$
 const sameText = (one: string | undefined, other: string | undefined) => one?.trim() === other?.trim();
 
 /** Saves a text without a button, as soon as the teacher leaves its field, its screen or the program. */
-export function useKeptText({ place = '', stored: read, add, keep, isLong = false }: Keeping) {
+export function useAutosave({ place = '', stored: read, add, keep, isLong = false }: Keeping) {
   const [typed, setTyped] = useState<Readonly<Record<string, string | undefined>>>({});
   const box = useRef<HTMLInputElement & HTMLTextAreaElement>(null);
   /** The text that is being saved, by place. */
@@ -151,7 +151,7 @@ export function useKeptText({ place = '', stored: read, add, keep, isLong = fals
   };
 }
 
-interface KeptTextProps extends Pick<Keeping, 'stored'> {
+interface AutosaveFieldProps extends Pick<Keeping, 'stored'> {
   id: string;
   label: string;
   longest?: number | undefined;
@@ -162,9 +162,9 @@ interface KeptTextProps extends Pick<Keeping, 'stored'> {
   answer: string | null;
 }
 
-export function KeptText({ id, label, longest, rows, stored, onKeep, answer }: KeptTextProps) {
+export function AutosaveField({ id, label, longest, rows, stored, onKeep, answer }: AutosaveFieldProps) {
   const [fault, setFault] = useState<string | null>(null);
-  const { attributes } = useKeptText({
+  const { attributes } = useAutosave({
     stored,
     keep: async (text, wrong, putBack) => {
       setFault(wrong ?? null);

@@ -20,7 +20,7 @@ interface PanelProps extends StudentStanding {
  * Shows what one child has paid and still owes, with a ledger to open. What the teacher types into the ledger is kept for
  * this child and collection, also when the list of children is loaded again.
  */
-export function StudentStandingPanel({ collectionId, onChanged, onDone, ...standing }: PanelProps) {
+export function StudentBalance({ collectionId, onChanged, onDone, ...standing }: PanelProps) {
   const { studentId, name, balanceCents, paidCents, entries } = standing;
   const [isOpen, setOpen] = useState(false);
   const actions = usePress(onChanged);

@@ -2,7 +2,7 @@ import type { Reply } from '#shared/ipc/contract';
 import type { StatusSetters } from './status-message';
 
 /** The props of every tab in a child's profile. */
-export interface OpenProfile extends StatusSetters {
+export interface ProfileTabProps extends StatusSetters {
   profile: Reply<'student:get'>;
   yearId: string | undefined;
   /** The grading period for the child's grades. */
