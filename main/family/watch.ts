@@ -77,8 +77,8 @@ export const DISMISSAL: WatchedRows[] = [
     live: 'TRUE',
   },
   {
-    // A page shows only the one-day changes for its own day. Each counts as the number of that day, so that the total differs
-    // between two days with one change each.
+    // A page shows only the one-day changes for its own day. Each counts as the number of that day, so that the total
+    // differs between two days with one change each.
     table: 'dismissal_override',
     where: (students) => `${ofStudents(students)} AND day_date = :asOf`,
     live: 'julianday(day_date) * (voided_at IS NULL AND method IS NOT NULL)',
@@ -87,8 +87,8 @@ export const DISMISSAL: WatchedRows[] = [
 
 /**
  * Counts the details that `dismissalsForDocuments` may leave out, because an adult must not collect the child. An emergency
- * sheet of an earlier version still has them, so it can name that adult as the way home. Each detail counts as 1000, so that
- * the total is not the same as in that version, which counted the one-day changes of all days.
+ * sheet of an earlier version still has them, so it can name that adult as the way home. That version also counted the
+ * one-day changes of all days. So each detail counts as 1000 here: the totals differ, and the sheet is out of date.
  */
 const LEFT_OUT: WatchedRows = {
   table: 'dismissal_slot slot JOIN dismissal_pattern pattern ON pattern.id = slot.pattern_id',

@@ -78,7 +78,7 @@ export function FocusTrap({ takesFocus = false, children, ...attributes }: Focus
       }),
     [],
   );
-  // After the effect above: when these keys are pressed again, the focus is back.
+  // Comes after the effect above, so that the focus is back before the kept keys are pressed again.
   useKeysForBehind(box);
 
   return (

@@ -18,7 +18,7 @@ export const strokeOf = ({ key, ctrlKey, metaKey, shiftKey, repeat }: KeyboardEv
   held: repeat,
 });
 
-/** These keys type nothing themselves. Some keyboards need Shift for digits. */
+/** These keys type nothing themselves, so they are ignored. Some keyboards need Shift for digits. */
 export const WRITES_NOTHING_ALONE = /^(Shift|Control|AltGraph|CapsLock|NumLock|Dead)$/;
 
 /**
@@ -59,8 +59,8 @@ const isTextField = (element: Element | null): element is HTMLInputElement | HTM
   true;
 
 /**
- * A script cannot type into a time field, so the field has missed the first digits. It counts as incomplete until the teacher
- * has read that, which focuses it again, and has typed the time once more.
+ * A script cannot type into a time field, so the field has missed the first digits. It counts as incomplete until the
+ * teacher has read that, which focuses it again, and has typed the time once more.
  */
 function markIncomplete(field: HTMLInputElement): void {
   const once = { once: true };
@@ -74,8 +74,8 @@ function markIncomplete(field: HTMLInputElement): void {
 
 /**
  * Whether the keys can be pressed again where the focus is now. Not behind another panel that has opened meanwhile, where
- * the teacher would not see what they do. Nor in a text field to which the focus has not returned: after the last row of a
- * list is removed, it goes to what comes next.
+ * the teacher would not see what they do. Nor in a text field where she was not: after the last row of a list is removed,
+ * the focus goes to what comes next.
  */
 function canGoOn(): boolean {
   const { activeElement } = document;
@@ -85,8 +85,8 @@ function canGoOn(): boolean {
 }
 
 /**
- * These keys are not meant for what is behind a form that is being saved, unless others come before them. Enter was pressed
- * once too often, and the others were meant for the text in the form. Behind it, they would clear a score or take one back.
+ * If the first key during a save is one of these, it was still meant for the form: Enter was pressed once too often, and the
+ * others were for the text. Behind the form, they would clear a score or take one back.
  */
 const FOR_FORM = /^((Ctrl\+)?Enter|Delete|Ctrl\+z)$/i;
 

@@ -18,14 +18,15 @@ export interface TypedTable {
 /** The button of this screen in the sidebar, which keeps the focus after a second click. */
 const SCREEN_BUTTON = '[aria-current="page"]';
 
-/** What has the focus if no control has it. After a panel, this can be the element around the button that opened the panel. */
+/** What has the focus if no control has it. After a panel, this can be the element around the button that opened it. */
 const NO_CONTROL = 'body, main h1, .one-window [tabindex="-1"]';
 
 /** The keys that were pressed before the table was there. */
 let waiting: Stroke[] = [];
 /**
- * True if it is unclear which row her next keys are meant for. For example, she clicked an empty place or the old table, or
- * opened another tab while keys for the previous one were waiting. Her keys then change nothing until she clicks again.
+ * True if it is unclear which row the teacher's next keys are meant for. For example, she clicked an empty place or the old
+ * table, or opened another tab while keys for the previous one were waiting. Her keys then change nothing until she clicks
+ * again.
  */
 let isAstray = false;
 
@@ -55,7 +56,7 @@ export function useUnclaimedKeys(table: TypedTable): void {
         !isInPanel &&
         (isUnclaimed(table, stroke, target, target === clicked) ||
           table.alsoTakes?.(stroke, target, waiting));
-      // After a quick note, the focus is back on the list that she has clicked, and the click still counts.
+      // A click still counts after a quick note (Ctrl+K): the focus is then back on the list that was clicked.
       if (!isInPanel && !stroke.ctrl) clicked = null;
       if (isFree && hear(table, stroke)) event.preventDefault();
       else {
@@ -75,8 +76,8 @@ export function useUnclaimedKeys(table: TypedTable): void {
 }
 
 /**
- * Call this in a layout effect when the table is there: types the keys that have waited for it. If the cursor is out of sight,
- * skips the keys that were meant for its cell. Begins with the first shortcut, which works without the cell.
+ * Call this in a layout effect when the table is there: types the keys that have waited for it. If the cursor is out of
+ * sight, skips the keys that were meant for its cell. Begins with the first shortcut, which works without the cell.
  */
 export function typeWaitingKeys({ cursor }: TypedTable, focusTable: () => void): void {
   const first = isInSight(cursor) ? 0 : waiting.findIndex(({ ctrl }) => ctrl);
@@ -95,8 +96,8 @@ function hear(table: TypedTable, stroke: Stroke): boolean {
 }
 
 /**
- * Whether a key is meant for the table although something else has the focus. The first key must not be Enter, which may have
- * been meant for the button that led here, nor a key that clears a cell.
+ * Whether a key is meant for the table although something else has the focus. The first key must not be Enter, which may
+ * have been meant for the button that led here, nor a key that clears a cell.
  */
 function isUnclaimed(table: TypedTable, { key, ctrl }: Stroke, target: Element, isClicked: boolean): boolean {
   if (ctrl || isAstray) return false;

@@ -193,8 +193,8 @@ export function openGrid(main: Main) {
   }
 
   /**
-   * Returns the cursor for a newer sheet of the same subject and grading period: it stays on its assignment. If that is gone,
-   * no cell is marked. Otherwise the teacher's next key would change a score of another assignment.
+   * Returns the cursor for a newer sheet of the same subject and grading period: it stays on its assignment. If that is
+   * gone, no cell is marked. Otherwise the teacher's next key would change a score of another assignment.
    */
   function cursorOn({ columns }: Sheet): Place {
     const { sheet, behind, cursor } = state;

@@ -142,8 +142,8 @@ type Called = Pick<AdultRecord, 'name' | 'relationship'>;
 
 /**
  * Whether two entries of a child could be the same person. Either their names differ at most in initials, whatever the
- * relationship is: it can be missing, or "father" on one entry and "dad" on the other. Or they have the same relationship, and
- * one name contains all words of the other. Without that, "Marco Díaz Ruiz" can be an uncle of "Marco Díaz".
+ * relationship is: it can be missing, or "father" on one entry and "dad" on the other. Or they have the same relationship,
+ * and one name contains all words of the other. Without that, "Marco Díaz Ruiz" can be an uncle of "Marco Díaz".
  */
 export function canBeSamePerson(a: Called, b: Called): boolean {
   if (lettersOfName(a.name) === lettersOfName(b.name) || differOnlyInInitials(a.name, b.name)) return true;

@@ -17,7 +17,7 @@ export class YearClosed extends Refusal {
 
 /**
  * Call this before you write a dated record, with the school year of that record. If no screen would show the record again
- * after a mistyped year, pass its date as well.
+ * after a mistyped year, pass its date as well: a date that looks mistyped is refused.
  */
 export function assertYearOpen(db: Db, yearId: string, typedDate?: string): void {
   const year = sql<SchoolYear & { voided_at: string | null }>(

@@ -24,8 +24,8 @@ export function leavePlaceholder(row: HTMLElement): HTMLElement | undefined {
   // `data-one-list` is on the element around several lists that look like one to the teacher.
   const list = row.closest('table, [data-one-list]') ?? row.parentElement;
   if (!list) return undefined;
-  // Without a press in the list itself, the list shows something else by now, such as another class, and the teacher looks at
-  // it anew. So the earlier placeholders go as well.
+  // Without a press in the list itself, the list shows something else by now, such as another class, and the teacher looks
+  // at it anew. So the earlier placeholders go as well.
   if (!presses.some((press) => press.includes(list))) {
     for (const room of list.querySelectorAll('.row-gone')) room.remove();
     return undefined;
