@@ -308,7 +308,7 @@ test.each(['at once', 'late'])(
       day?.letGo();
       await settled();
       const marked = page.locator('.register tr', { hasText: 'absent' }).getByRole('rowheader');
-      expect(await marked.allInnerTexts()).toEqual([absent]);
+      await expect.poll(() => marked.allInnerTexts()).toEqual([absent]);
     }
     // If she comes to the list by keyboard, a letter chooses from it.
     await field('Class').selectOption('Room 12');

@@ -258,6 +258,26 @@ test('what is typed while a note is being saved goes where she was before the no
   expect([await field('First name').inputValue(), notes()[1]]).toEqual(['Ana', ['Reads']]);
 });
 
+test('what is typed between two notes waits until the second one is saved, too', async () => {
+  const { answers, keys, type, field, allClosed, panels, notes } = await open();
+  await field('First name').focus();
+  const saving = late(answers, 'note:add');
+  const note = async (name: string) => {
+    await keys('Control+k');
+    await type(name);
+    await panels.last().getByRole('option').first().waitFor();
+    await keys('Enter', 'R', 'Control+Enter');
+  };
+  await note('benn');
+  await type('An');
+  await note('ana');
+  await type('a');
+  await expect.poll(saving.count).toBe(2);
+  saving.letGo();
+  await allClosed();
+  expect([await field('First name').inputValue(), notes().slice(0, 2)]).toEqual(['Ana', [['R'], ['R']]]);
+});
+
 test('nothing is typed where she was not, nor what she typed before a note was refused', async () => {
   const { answers, keys, type, field, button, allClosed, panels, sees } = await open();
   await field('First name').focus();

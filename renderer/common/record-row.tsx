@@ -60,7 +60,8 @@ export function useNeighbourTakesFocus<Row extends HTMLElement>() {
         const isAgain = inItsPlace && !before.includes(inItsPlace);
         // An empty list shows a message in place of its last row, so that row leaves no space.
         if (isAgain || now.length === 0) room?.remove();
-        if (!leavesFocus) return;
+        // A quick note that has opened at the same moment has the focus by now.
+        if (!leavesFocus || !document.activeElement?.matches('body, :disabled')) return;
         const next = (isAgain ? inItsPlace : (after ?? inItsPlace)) ?? around;
         // Without scrolling: the teacher may be about to click something that she sees already.
         if (next instanceof HTMLElement) startTabbingFrom(next, { preventScroll: true });

@@ -72,6 +72,8 @@ function markIncomplete(field: HTMLInputElement): void {
   );
 }
 
+const topPanel = () => [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
+
 /**
  * Whether the keys can be pressed again where the focus is now. Not behind another panel that has opened meanwhile, where
  * the teacher would not see what they do. Nor in a text field where she was not: after the last row of a list is removed,
@@ -79,7 +81,7 @@ function markIncomplete(field: HTMLInputElement): void {
  */
 function canGoOn(): boolean {
   const { activeElement } = document;
-  const panel = [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
+  const panel = topPanel();
   if (panel && !panel.contains(activeElement)) return false;
   return !isTextField(activeElement) || wasAutoFocused(activeElement);
 }
@@ -89,6 +91,9 @@ function canGoOn(): boolean {
  * others were for the text. Behind the form, they would clear a score or take one back.
  */
 const FOR_FORM = /^((Ctrl\+)?Enter|Delete|Ctrl\+z)$/i;
+
+/** The keys of a box that has closed behind another one, such as the next note. They wait until that one closes, too. */
+const waiting: Stroke[] = [];
 
 /**
  * Keeps the keys that the teacher presses while the form in this box is being saved, and presses them again when the box has
@@ -100,14 +105,16 @@ export function useKeysForBehind(box: RefObject<HTMLElement | null>): void {
     let kept: Stroke[] = [];
     const onKey = (event: KeyboardEvent) => {
       const { key, target, altKey, defaultPrevented } = event;
-      if (WRITES_NOTHING_ALONE.test(key)) return;
+      // A key that something else has used, or that is typed in a panel above, changes nothing here: after the next score, she
+      // may write the next note.
+      if (WRITES_NOTHING_ALONE.test(key) || defaultPrevented || own !== topPanel()) return;
       const isSaving =
         own?.querySelector('form[aria-busy]') &&
         (target === document.body || own.contains(target as Element));
       const stroke = strokeOf(event);
       const isForForm = kept.length === 0 && FOR_FORM.test(`${stroke.ctrl ? 'Ctrl+' : ''}${key}`);
       // Escape is never kept: it opens the privacy cover at once.
-      const isForLater = key !== 'Escape' && !altKey && !defaultPrevented && !isForForm;
+      const isForLater = key !== 'Escape' && !altKey && !isForForm;
       if (!isSaving || !isForLater) {
         kept = [];
         return;
@@ -122,9 +129,11 @@ export function useKeysForBehind(box: RefObject<HTMLElement | null>): void {
     });
     return () => {
       window.removeEventListener('keydown', onKey);
-      if (!own?.querySelector('form[aria-busy]')) return;
+      if (own?.querySelector('form[aria-busy]')) waiting.push(...kept);
+      if (own !== topPanel()) return;
+      const strokes = waiting.splice(0);
       // The focus returns in a microtask, too, which is already waiting.
-      queueMicrotask(() => canGoOn() && typeAgain(kept));
+      queueMicrotask(() => canGoOn() && typeAgain(strokes));
     };
   }, [box]);
 }
