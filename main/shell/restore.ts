@@ -164,12 +164,17 @@ function replaceLiveData(inspected: InspectedArchive, byPassphrase: boolean): Re
   // The key file has to belong to the new key. Otherwise new backups would have a recovery card that does not open them.
   state.masterKey = key;
   if (byPassphrase) state.config = newConfig;
+  const outcome = {
+    ...result,
+    // Without a typed passphrase, the current one stays. The teacher may no longer know the one of this backup.
+    hasOtherPassphrase: state.config !== undefined && state.config.slotB.salt !== archive.manifest.slotB.salt,
+  };
   if (!state.config) {
     block(
       'Your data is restored, but this computer cannot store the key',
       'The restore finished and your class data is on this computer. This computer’s secure key store is unavailable, so Orvane cannot remember the key for next time — you will need the recovery passphrase again on every launch until that is fixed.',
     );
-    return { ...result, keyPersisted: false, status: 'blocked', inheritedBackupFolder: null };
+    return { ...outcome, keyPersisted: false, status: 'blocked', inheritedBackupFolder: null };
   }
   try {
     if (newConfig) state.config = readBackConfig(key);
@@ -178,10 +183,10 @@ function replaceLiveData(inspected: InspectedArchive, byPassphrase: boolean): Re
     // For example on a full disk. This does not throw: the teacher would read that nothing was changed, but her data has
     // already been replaced.
     block('Your data is restored, but Orvane could not open it', reasonFor(error));
-    return { ...result, keyPersisted: true, status: 'blocked' };
+    return { ...outcome, keyPersisted: true, status: 'blocked' };
   }
   state.status = 'ready';
-  return { ...result, keyPersisted: true, status: 'ready' };
+  return { ...outcome, keyPersisted: true, status: 'ready' };
 }
 
 /**

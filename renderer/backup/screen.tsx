@@ -12,7 +12,13 @@ import { useLoad } from '../common/load';
 import { Notice, StatusLine } from '../common/notice';
 import { usePress } from '../common/press';
 import { RestoreWizard } from './restore-wizard';
-import { afterBackup, afterFolderChange, archiveRemarks, beforeFolderChange } from './sentences';
+import {
+  afterBackup,
+  afterFolderChange,
+  archiveRemarks,
+  beforeFolderChange,
+  OTHER_PASSPHRASE,
+} from './sentences';
 
 const NOT_KNOWN: BackupListView = { folder: null, archives: [], fallback: null };
 
@@ -192,7 +198,7 @@ export function Backups() {
                 <Archive
                   key={archive.filename}
                   archive={archive}
-                  remarks={archive.opensWith === 'earlier' ? ['Opens only with an earlier passphrase.'] : []}
+                  remarks={archive.opensWith === 'earlier' ? [OTHER_PASSPHRASE] : []}
                 />
               ))}
             </ul>
