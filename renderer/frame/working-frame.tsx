@@ -10,12 +10,12 @@ import {
 } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import type { AppStatusReply } from '#shared/shell/replies';
-import type { LoggerStart } from '../common/app-context';
 import {
   AppContext,
   type AppContextValue,
   ASKED_AGAIN,
   type ChecklistItem,
+  type LoggerStart,
   type ScreenKey,
 } from '../common/app-context';
 import { invokeMain } from '../common/client';
