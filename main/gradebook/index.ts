@@ -1,4 +1,5 @@
 export { studentAcademics } from './academics';
+export { subjectsOfPeriod } from './classes-of-student';
 export { missingWork } from './compute';
 export { correctedCopyLine, getIssuance, latestIssuance } from './issuance';
 export {

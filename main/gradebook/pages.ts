@@ -7,7 +7,7 @@ import { todayIso } from '#shared/time';
 import { type Db, sql } from '../db/sql';
 import { listSubjects, periodLabel, sectionName } from '../db/year';
 import { classRoll, listPlacesInYear } from '../roster';
-import { classesOfStudent } from './classes-of-student';
+import { classesOfStudent, subjectsOfPeriod } from './classes-of-student';
 import {
   type AssignmentScore,
   findSetup,
@@ -84,12 +84,16 @@ export function gradeSummaryData(
     db,
     'SELECT first_name, last_name, preferred_name FROM student WHERE id = ?',
   ).get(studentId);
+  const isNamed = subjectsOfPeriod(db, studentId, yearId, gradingPeriodId);
   const subjects = classesOfStudent(db, [studentId], yearId).flatMap((section) =>
     listSubjects(db, section.id).flatMap((subject) => {
       const setup = findSetup(db, subject.id);
       if (!setup) return [];
       const scores = scoredAssignmentsFor(db, subject.id, studentId, gradingPeriodId);
-      return [{ subjectName: subject.name, sectionName: section.name, ...gradeDetail(scores, setup) }];
+      const detail = gradeDetail(scores, setup);
+      return isNamed({ ...detail, sectionId: section.id })
+        ? [{ subjectName: subject.name, sectionName: section.name, ...detail }]
+        : [];
     }),
   );
   return {
