@@ -4,7 +4,7 @@ import { displayNames, goesBy } from '#shared/roster/names';
 import type { FormerStudent } from '#shared/roster/replies';
 import { shortDate } from '#shared/text/dates';
 import { byLocale } from '#shared/text/order';
-import { endSentence } from '#shared/text/sentence';
+import { endSentence, joinWithAnd } from '#shared/text/sentence';
 import { ReasonedButton } from '../common/buttons';
 import type { SchoolClass } from '../common/classes';
 import { invokeMain } from '../common/client';
@@ -13,24 +13,29 @@ import { EntryForm } from '../common/entry-form';
 import { ChoiceField, TextField } from '../common/fields';
 import { limitsOf } from '../common/limits';
 import type { FormRefusal } from '../common/missing-fields';
+import { Notice } from '../common/notice';
 import { useOpenRows } from '../common/open-rows';
 import { usePress } from '../common/press';
 import { RecordRow } from '../common/record-row';
 
 interface FormerStudentsProps {
   students: FormerStudent[];
+  /** The ids of those whose name the teacher has typed to add a student. */
+  typedAgain: readonly string[];
   yearId: string;
   classes: SchoolClass[];
   /** Called after a child was brought back into this class. */
   onBack: (sectionId: string) => Promise<void>;
 }
 
-export function FormerStudents({ students, yearId, classes, onBack }: FormerStudentsProps) {
+export function FormerStudents({ students, typedAgain, yearId, classes, onBack }: FormerStudentsProps) {
   const returning = useOpenRows<FormerStudent>();
   const names = displayNames(students.map((student) => ({ ...student, section: student.section_name })));
-  const thisYear = students.filter(({ year_id }) => year_id === yearId);
+  const notAdded = students.filter(({ id }) => typedAgain.includes(id));
+  // Also those of earlier years whom the teacher has just typed: she can bring them back at once.
+  const atOnce = students.filter((student) => student.year_id === yearId || notAdded.includes(student));
   const earlier = students
-    .filter(({ year_id }) => year_id !== yearId)
+    .filter((student) => !atOnce.includes(student))
     .sort((a, b) => byLocale(a.last_name, b.last_name) || byLocale(goesBy(a), goesBy(b)));
   const listed = (some: FormerStudent[]) => (
     <ul className="rows">
@@ -79,7 +84,16 @@ export function FormerStudents({ students, yearId, classes, onBack }: FormerStud
         Every child taken off a class list, whatever has happened to the class since. Each comes back into a
         class that is still here, with a reason.
       </p>
-      {thisYear.length > 0 && listed(thisYear)}
+      {/* Not in the form that adds students: it would push the button away from under the mouse. */}
+      {notAdded.length > 0 && (
+        <Notice kind="warn">
+          Already on file, so not added again:{' '}
+          <b>{joinWithAnd(notAdded.map(({ id }) => names.get(id) ?? ''))}</b>. Press “Bring back…”, and what
+          is known about their health, family and support comes along. For another child of that name, use
+          “Import a list…”.
+        </Notice>
+      )}
+      {atOnce.length > 0 && listed(atOnce)}
       {earlier.length > 0 && (
         <Disclosure title={`From earlier school years (${earlier.length})`}>{listed(earlier)}</Disclosure>
       )}
@@ -98,7 +112,7 @@ function removalOf(student: FormerStudent, yearId: string): string {
     : `${removal} ${section_name || 'That class'} has since been removed, so bringing them back needs a class that is still here.`;
 }
 
-interface BringBackProps extends Omit<FormerStudentsProps, 'students'> {
+interface BringBackProps extends Omit<FormerStudentsProps, 'students' | 'typedAgain'> {
   student: FormerStudent;
   onClose: () => void;
 }
