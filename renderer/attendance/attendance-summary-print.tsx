@@ -4,7 +4,7 @@ import { DocumentExit } from '../common/document-exit';
 import { useMessageFor } from '../common/notice';
 
 /** Returns the first and the last day of the month of `date`. */
-function monthOf(date: string): { from: string; to: string } {
+export function monthOf(date: string): { from: string; to: string } {
   const [year, month] = civilParts(date);
   const name = date.slice(0, 7);
   return { from: `${name}-01`, to: `${name}-${daysInMonth(year, month)}` };
