@@ -144,7 +144,7 @@ test('a backup is checked, shown and only then restored', async () => {
   await press('Restore this backup');
   await sees('2 students and 1 school year are back, from 0 files.');
   await sees('moved to /data/safety rather than deleted');
-  await sees('Your recovery passphrase has not changed.');
+  await sees('New backups need a different recovery passphrase from this backup');
   expect(couldLeave).toBe(false);
   expect(sent('restore:apply')).toEqual([{ archivePath: '/usb/a.orvbak', confirmed: true }]);
 });
