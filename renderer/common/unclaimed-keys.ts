@@ -36,9 +36,9 @@ let isAstray = false;
 export function useUnclaimedKeys(table: TypedTable): void {
   useEffect(() => {
     let clicked: Element | null = null;
-    const onPress = ({ target }: PointerEvent) => {
+    const onPress = ({ target, defaultPrevented: leavesFocus }: MouseEvent) => {
       const pressed = (target as Element).closest('label')?.control ?? (target as Element);
-      if (pressed.closest('[aria-modal="true"]')) return;
+      if (leavesFocus || pressed.closest('[aria-modal="true"]')) return;
       clicked = pressed.closest(`main h1, ${table.onTheWay}, ${SCREEN_BUTTON}`);
       const control = pressed.closest('button, input, select, textarea, summary');
       isAstray = table.isAwaited() ? isAstray || !clicked || waiting.length > 0 : !clicked && !control;
@@ -64,12 +64,12 @@ export function useUnclaimedKeys(table: TypedTable): void {
         waiting = [];
       }
     };
-    window.addEventListener('pointerdown', onPress);
+    window.addEventListener('mousedown', onPress);
     window.addEventListener('keydown', onKey);
     return () => {
       waiting = [];
       isAstray = false;
-      window.removeEventListener('pointerdown', onPress);
+      window.removeEventListener('mousedown', onPress);
       window.removeEventListener('keydown', onKey);
     };
   }, [table]);
