@@ -116,8 +116,10 @@ it.each<[string, string[], number]>([
   expect(after(keys)).toMatchObject({ rows, row, asks: null, ignored: [] });
 });
 
-it('corrects the same child with a second letter once the register is taken', () => {
-  expect(after('a p', register).rows).toEqual(['', BEN, CY, DI]);
+it('once the register is taken, a second letter corrects only a child to whom the teacher went herself', () => {
+  expect(after('ArrowDown ArrowUp a p', register).rows).toEqual(['', BEN, CY, DI]);
+  // She has taken the register too early, and calls the roll now.
+  expect(after('a p', register).rows).toEqual(['absent unverified unexcused', '', CY, DI]);
 });
 
 it('takes only the keys it knows, and while it asks for a reason every key', () => {

@@ -11,7 +11,6 @@ const CURSOR = '.scores .cursor';
 
 /** The grid never takes the focus by itself, since the teacher may be typing elsewhere when the scores arrive. */
 export const SCORES: TypedTable = {
-  onTheWay: '.scores, .one-window :is(button, select)',
   cursor: CURSOR,
   isAwaited: () => (shown ? !isUpToDate(shown.grid) : isOpening()),
   press(stroke) {
