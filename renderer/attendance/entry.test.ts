@@ -116,10 +116,16 @@ it.each<[string, string[], number]>([
   expect(after(keys)).toMatchObject({ rows, row, asks: null, ignored: [] });
 });
 
-it('once the register is taken, a second letter corrects only a child to whom the teacher went herself', () => {
-  expect(after('ArrowDown ArrowUp a p', register).rows).toEqual(['', BEN, CY, DI]);
-  // She has taken the register too early, and calls the roll now.
-  expect(after('a p', register).rows).toEqual(['absent unverified unexcused', '', CY, DI]);
+it('once the register is taken, a second letter corrects the first, unless the teacher calls the roll', () => {
+  expect(after('a p', register).rows).toEqual(['', BEN, CY, DI]);
+  // Ana is there anyway, so this P is part of a roll.
+  expect(after('p a t Enter', register).rows).toEqual([
+    '',
+    'absent unverified unexcused',
+    'tardy 09:15 illness excused',
+    DI,
+  ]);
+  expect(after('p ArrowDown ArrowUp a p', register).rows).toEqual(['', '', CY, DI]);
 });
 
 it('takes only the keys it knows, and while it asks for a reason every key', () => {
