@@ -344,9 +344,8 @@ test.each(['at once', 'late'])(
       await expect.poll(() => marked.allInnerTexts()).toEqual([absent]);
     }
     // If she comes to the list by keyboard, a letter chooses from it.
-    await field('Class').selectOption('Room 12');
-    await field('Class').focus();
-    await keys('p');
+    await field('Date').focus();
+    await keys('Shift+Tab', 'p');
     expect(await field('Class').locator('option:checked').innerText()).toBe('Pod 1');
   },
 );
