@@ -117,6 +117,7 @@ test('a form that stays takes the next thing at once, and changes to what it is 
     await page.keyboard.type('First');
     await page.keyboard.press('Enter');
     await page.keyboard.type('Next');
+    await expect.poll(sending.count).toBe(1);
     sending.letGo();
     await expect.poll(sending.count).toBe(0);
     await page.keyboard.press('Enter');

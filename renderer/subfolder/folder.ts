@@ -8,6 +8,8 @@ export interface Folder {
   /** The day that the packet is for. */
   date: string;
   press: Press;
+  /** Saves what is typed into `RoomDetails`, so that a packet or kit says the same. Rejects if that fails. */
+  saveDetails: () => Promise<void>;
 }
 
 export const NO_CLASS_FOR_PACKET = 'Choose a class above — a sub packet is built for one class.';

@@ -33,12 +33,14 @@ export const PACKET_PAGES = Object.keys(SUB_PACKET_PAGES) as PacketPage[];
 export const ROOM_SETTINGS = ['roomNumber', 'rallyPoint', 'subKeyPhones', 'subCoverNotes'] as const;
 export type RoomSetting = (typeof ROOM_SETTINGS)[number];
 
-/** A phone number that the substitute can call. `label` says whose it is. */
+/** A phone number that the substitute can call. `label` says whose it is. The teacher may have typed only one of them. */
 export interface KeyPhone {
   label: string;
   number: string;
 }
 
-/** Reads the setting `subKeyPhones`. Incomplete entries are left out, and a value that is no list counts as empty. */
+/** Reads the setting `subKeyPhones`. Entries of another shape are left out, and a value that is no list counts as empty. */
 export const keyPhonesFrom = (stored: unknown): KeyPhone[] =>
-  Array.isArray(stored) ? stored.filter((phone) => phone?.label && phone.number) : [];
+  Array.isArray(stored)
+    ? stored.filter((phone) => typeof phone?.label === 'string' && typeof phone.number === 'string')
+    : [];
