@@ -474,7 +474,9 @@ test('closing asks about marks for as long as a register shows them', async () =
     });
   await keys('a');
   expect(await closeWindow()).toBe(true);
-  await page.getByText(`What you marked for ${TUESDAY} goes with it.`).waitFor();
+  await page
+    .getByText(`What you marked for Room 12 on ${TUESDAY} goes with it. None of this is saved yet.`)
+    .waitFor();
   // A second click on the window's close button does not answer the question. Nor is the question asked again once the
   // teacher has answered it.
   const read = answers['attendance:day'];
