@@ -63,14 +63,21 @@ it('says what there is none of, for a class about which nothing is known', () =>
 
 it('tells a substitute about the room and the day it is for', () => {
   const { sectionId, yearId, studentIds } = room;
-  writeSetting(db, 'roomNumber', '12');
-  writeSetting(db, 'subKeyPhones', [{ label: 'Office', number: '555 0100' }]);
-  expect(paper('sub-packet-cover').slice(0, 4)).toEqual([
-    'Room',
-    'room 12',
-    'Who to call',
-    'Office: 555 0100',
-  ]);
+  const phones = ['Office', ''].map((label) => ({ label, number: '555 0100' }));
+  writeSetting(db, 'subKeyPhones', phones);
+  for (const [typed, printed] of [
+    ['12', 'room 12'],
+    ['Room 12', 'Room 12'],
+  ]) {
+    writeSetting(db, 'roomNumber', typed);
+    expect(paper('sub-packet-cover').slice(0, 5)).toEqual([
+      'Room',
+      printed,
+      'Who to call',
+      'Office: 555 0100',
+      '555 0100',
+    ]);
+  }
 
   usualDay(db, yearId);
   rotation(db, yearId);

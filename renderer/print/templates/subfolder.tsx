@@ -48,7 +48,11 @@ function PacketSheet({ title, params, note, foot = params.sectionName, children 
 
 function SubPacketCover({ params }: Printed<'sub-packet-cover'>) {
   const { schoolName, roomNumber, keyPhones = [], whereThingsAre, uploadsNote } = params;
-  const room = [schoolName, roomNumber && `room ${roomNumber}`].filter(Boolean).join(' · ');
+  // The teacher may have typed a word of her own, such as "Room 12" or "Library".
+  const hasWord = /\p{L}{2}/u.test(roomNumber ?? '');
+  const room = [schoolName, roomNumber && (hasWord ? roomNumber : `room ${roomNumber}`)]
+    .filter(Boolean)
+    .join(' · ');
   return (
     <PacketSheet title="Substitute packet" params={params}>
       {room && (
@@ -62,7 +66,8 @@ function SubPacketCover({ params }: Printed<'sub-packet-cover'>) {
       <ul className="phones">
         {keyPhones.map(({ label, number }, index) => (
           <li key={index}>
-            {label}: <b className="unbroken">{number}</b>
+            {label && `${label}: `}
+            <b className="unbroken">{number}</b>
           </li>
         ))}
       </ul>
