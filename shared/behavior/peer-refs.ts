@@ -16,6 +16,8 @@ export interface PeerRosterEntry {
   legalLast: string;
   /** The child's class, if another child of that year has the same name. */
   section?: string;
+  /** Whether the child is in the class whose children come first. */
+  isHere?: boolean;
   /** Set if the child has left, or if the record was merged into another one. These come last in a roster. */
   former?: true;
 }

@@ -1,6 +1,6 @@
 import { plainLetters } from '../text/letters';
 import { JOINT, JOINTS } from './name-letters';
-import type { StudentName } from './names';
+import { goesBy, type StudentName } from './names';
 
 /** Finds students by a typed name, even if it is spelled differently: "mary kate oneill" finds Mary-Kate O’Neill. */
 
@@ -28,4 +28,25 @@ export function isNamed(typed: string, isBeginning = false): (student: StudentNa
     const names = `${first_name}|${last_name}||${preferred_name ?? ''}|${last_name}`;
     return pattern.test(plainLetters(names).replace(JOINTS, '-'));
   };
+}
+
+interface Listed extends StudentName {
+  isHere?: boolean;
+  former?: true;
+}
+
+/**
+ * Returns the index of the child whom the teacher most likely means, or 0. For "emma" or "emma n", that is Emma rather than
+ * Emmanuel. But if only he is in the class on screen, or only she has left, it is Emmanuel.
+ */
+export function likeliestOf(typed: string, children: readonly Listed[]): number {
+  const begun = children.filter(isNamed(typed, true));
+  const [first] = begun;
+  if (!first) return 0;
+  const [word] = piecesOf(typed);
+  const called = begun.find(
+    (child) =>
+      piecesOf(goesBy(child))[0] === word && child.isHere === first.isHere && child.former === first.former,
+  );
+  return children.indexOf(called ?? first);
 }

@@ -17,6 +17,8 @@ export interface Student extends StudentName {
 export interface FoundStudent extends Student {
   /** The name of the child's class. Only set if another child with the same name was found as well. */
   section?: string;
+  /** Whether the child is in the class whose children come first. */
+  isHere?: boolean;
 }
 
 export type HealthSeverity = 'critical' | 'caution' | 'info';
