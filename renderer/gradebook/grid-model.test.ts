@@ -159,10 +159,10 @@ test('after a late mark Enter goes on to the next child, and opens the cell that
   press('l', '4');
   grid.cancelEdit();
   expect(opens()).toBe(true);
-  // The teacher has left a score without Enter, and opens the cell to correct it.
+  // The teacher has clicked elsewhere in the middle of a score, and ends it with Enter.
   press('8');
   grid.leaveEditor();
-  expect(opens()).toBe(true);
+  expect(opens()).toBe(false);
   press('ArrowUp', 'l');
   await show(subjectId, 'another period');
   await show(subjectId, periodId);

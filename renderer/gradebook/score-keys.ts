@@ -13,6 +13,7 @@ const CURSOR = '.scores .cursor';
 export const SCORES: TypedTable = {
   cursor: CURSOR,
   isAwaited: () => (shown ? !isUpToDate(shown.grid) : isOpening()),
+  awaitsEnter: () => shown?.grid.isDone() === true,
   press(stroke) {
     if (!shown || !pressKey(shown.grid, stroke)) return false;
     if (!stroke.ctrl) shown.focusTable();
