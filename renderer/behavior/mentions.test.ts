@@ -38,6 +38,7 @@ test.each([
   ['emma n', 'Emma Nguyen'],
   ['kim', 'Kimberly Diaz'],
   ['ann', 'Annabel Cho'],
+  ['anne', 'Anne Young'],
   ['noa', 'Noah Ek'],
 ])('%s most likely means %s', (text, meant) => {
   const peers = (names: string[], where: Partial<PeerRosterEntry>) =>
@@ -47,6 +48,7 @@ test.each([
     });
   const found = [
     ...peers(['Emmanuel Abel', 'Annabel Cho', 'Kimberly Diaz', 'Bo Kim', 'Emma Nguyen'], { isHere: true }),
+    ...peers(['Anne-Marie Roy', 'Anne Young'], { isHere: true }),
     ...peers(['Ann Abel', 'Noah Ek'], { isHere: false }),
     ...peers(['Noa Brooks'], { isHere: false, former: true }),
   ];

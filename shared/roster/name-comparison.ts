@@ -37,16 +37,18 @@ interface Listed extends StudentName {
 
 /**
  * Returns the index of the child whom the teacher most likely means, or 0. For "emma" or "emma n", that is Emma rather than
- * Emmanuel. But if only he is in the class on screen, or only she has left, it is Emmanuel.
+ * Emmanuel or Emma-Lou. But if only he is in the class on screen, or only she has left, it is Emmanuel.
  */
 export function likeliestOf(typed: string, children: readonly Listed[]): number {
   const begun = children.filter(isNamed(typed, true));
   const [first] = begun;
   if (!first) return 0;
-  const [word] = piecesOf(typed);
-  const called = begun.find(
-    (child) =>
-      piecesOf(goesBy(child))[0] === word && child.isHere === first.isHere && child.former === first.former,
-  );
-  return children.indexOf(called ?? first);
+  const [word] = plainLetters(typed).trim().split(/\s/);
+  const wordsOf = (child: Listed) => plainLetters(goesBy(child)).split(/[\s-]/);
+  const [called = first] = begun
+    .filter(
+      (child) => wordsOf(child)[0] === word && child.isHere === first.isHere && child.former === first.former,
+    )
+    .toSorted((one, other) => wordsOf(one).length - wordsOf(other).length);
+  return children.indexOf(called);
 }
