@@ -278,6 +278,28 @@ test('what is typed between two notes waits until the second one is saved, too',
   expect([await field('First name').inputValue(), notes().slice(0, 2)]).toEqual(['Ana', [['R'], ['R']]]);
 });
 
+test('an Enter too many after the second note does not send the form behind it', async () => {
+  const { answers, keys, type, field, allClosed, panels, sent } = await open();
+  await field('Last name').fill('Abel');
+  await field('First name').focus();
+  const saving = late(answers, 'note:add');
+  await keys('Control+k');
+  await type('benn');
+  await keys('Enter', 'R', 'Control+Enter', 'A');
+  await keys('Control+k');
+  await type('dev');
+  await keys('Enter', 'R');
+  await expect.poll(saving.count).toBe(1);
+  saving.letGo();
+  await expect.poll(() => panels.count()).toBe(1);
+  await keys('Control+Enter', 'Enter', 'n');
+  await expect.poll(saving.count).toBe(1);
+  saving.letGo();
+  await allClosed();
+  await type('a');
+  expect([await field('First name').inputValue(), sent('student:create')]).toEqual(['Ana', []]);
+});
+
 test('nothing is typed where she was not, nor what she typed before a note was refused', async () => {
   const { answers, keys, type, field, button, allClosed, panels, sees } = await open();
   await field('First name').focus();

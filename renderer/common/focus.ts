@@ -105,7 +105,7 @@ export function focusNear(control: Element | null | undefined): () => void {
 }
 
 /** Returns the focused element. If a busy button has lost the focus, because it is disabled, returns that button. */
-export function pressedLast(): Element | null {
+function pressedLast(): Element | null {
   const { activeElement, body } = document;
   return activeElement === body ? (document.querySelector('button[aria-busy]') ?? body) : activeElement;
 }

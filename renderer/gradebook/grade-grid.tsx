@@ -240,7 +240,7 @@ function OpenDialog({
   grid: Grid;
   state: GridState;
   place: GradeGridProps;
-  /** Called after the dialog has saved its change. Focuses the grid again. */
+  /** Called after the dialog has closed. Focuses the grid again. */
   onDone: () => void;
 }) {
   // Opens only when the grid of the chosen subject is loaded. Once open, the dialog stays, even if a new grading period
@@ -254,11 +254,14 @@ function OpenDialog({
     act();
     onDone();
   };
+  // The focus returns to the scores, if there are any. On the button that opened the dialog, the next Enter would open it
+  // again, and a score would become the reason for which an assignment is removed.
+  const cancel = () => (sheet.columns.length > 0 ? then(grid.closeDialog) : grid.closeDialog());
   if (dialog.kind === 'new') {
     return (
       <NewAssignmentDialog
         {...filing}
-        onCancel={grid.closeDialog}
+        onCancel={cancel}
         onCreated={(assignment) => then(() => grid.created(assignment))}
       />
     );
@@ -270,7 +273,7 @@ function OpenDialog({
         {...filing}
         mode={config.mode}
         assignment={assignment}
-        onCancel={grid.closeDialog}
+        onCancel={cancel}
         onSaved={(name) => then(() => grid.corrected(name))}
       />
     );
@@ -279,7 +282,7 @@ function OpenDialog({
     <RemoveAssignmentDialog
       assignment={assignment}
       dropsLowest={config.categories.some(({ dropLowest }) => dropLowest > 0)}
-      onCancel={grid.closeDialog}
+      onCancel={cancel}
       onRemoved={() => then(() => grid.removed(assignment))}
     />
   );

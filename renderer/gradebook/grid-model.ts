@@ -546,11 +546,13 @@ export function openGrid(main: Main) {
     },
 
     corrected(name: string): void {
+      // A new object, so that the table scrolls to the cursor: the notice can push the first rows out of sight.
+      const cursor = { ...state.cursor };
+      if (doneAt === state.cursor) doneAt = cursor;
       set({
         ...afterChange(staysSentence(name)),
         info: `“${name}” is corrected — the grades below are recomputed.`,
-        // A new object, so that the table scrolls to the cursor: the notice can push the first rows out of sight.
-        cursor: { ...state.cursor },
+        cursor,
       });
       void read();
     },
