@@ -1,5 +1,4 @@
 import { useCallback, useRef, useState } from 'react';
-import { flushSync } from 'react-dom';
 import type { RallyRosterResult, StudentAttendanceSummary } from '#shared/attendance/replies';
 import { IPC } from '#shared/ipc/channels';
 import { todayIso } from '#shared/time';
@@ -149,11 +148,7 @@ function FireDrillRoster({ sectionId, date, writes }: ReviewProps) {
         typed={typed}
         onChange={setTyped}
         onBlur={end}
-        onKeyDown={({ key, currentTarget }) => {
-          if (key !== 'Enter') return;
-          flushSync(end);
-          currentTarget.select();
-        }}
+        onKeyDown={({ key }) => key === 'Enter' && end()}
       />
       {answer.error && <Notice kind="error">{answer.error}</Notice>}
       {roster &&

@@ -212,6 +212,8 @@ export function typeTime(entry: Entry, register: Register, times: TimedException
   const studentId = register.studentIds[entry.row] ?? '';
   const at = readTypedTime(typed);
   const next = { ...entry, asks: null, times, typed, was: undefined };
+  // A save can have stored the departure meanwhile. A second one must not be added.
+  if (times === 'left' && openDeparture(register.days.get(studentId))) return next;
   return at ? withMark(next, studentId, atTime(markOf(entry, register, studentId), times, at)) : next;
 }
 

@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useLayoutEffect, useRef } from 'react';
 import { TextField } from '../common/fields';
 import { showTime } from './typed-time';
 
@@ -14,9 +14,15 @@ interface TimeAtSchoolProps extends Omit<ComponentProps<typeof TextField>, 'valu
  * whole time. `readTypedTime` says what she means.
  */
 export function TimeAtSchool({ time, typed, ...props }: TimeAtSchoolProps) {
+  const field = useRef<HTMLInputElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time, such as the next minute, leaves the cursor behind it.
+  useLayoutEffect(() => {
+    if (typed === null && document.activeElement === field.current) field.current?.select();
+  }, [time, typed]);
   return (
     <TextField
       {...props}
+      ref={field}
       inline
       className="clock"
       value={typed ?? showTime(time)}
