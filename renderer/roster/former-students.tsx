@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { IPC } from '#shared/ipc/channels';
 import { displayNames, goesBy } from '#shared/roster/names';
 import type { FormerStudent } from '#shared/roster/replies';
@@ -26,9 +26,18 @@ interface FormerStudentsProps {
   classes: SchoolClass[];
   /** Called after a child was brought back into this class. */
   onBack: (sectionId: string) => Promise<void>;
+  /** Shown between the notice about the typed names and the list, which can be long. */
+  children: ReactNode;
 }
 
-export function FormerStudents({ students, typedAgain, yearId, classes, onBack }: FormerStudentsProps) {
+export function FormerStudents({
+  students,
+  typedAgain,
+  yearId,
+  classes,
+  onBack,
+  children,
+}: FormerStudentsProps) {
   const returning = useOpenRows<FormerStudent>();
   const names = displayNames(students.map((student) => ({ ...student, section: student.section_name })));
   const notAdded = students.filter(({ id }) => typedAgain.includes(id));
@@ -78,12 +87,7 @@ export function FormerStudents({ students, typedAgain, yearId, classes, onBack }
     </ul>
   );
   return (
-    <section className="card">
-      <h2>Former students</h2>
-      <p className="hint">
-        Every child taken off a class list, whatever has happened to the class since. Each comes back into a
-        class that is still here, with a reason.
-      </p>
+    <>
       {/* Not in the form that adds students: it would push the button away from under the mouse. */}
       {notAdded.length > 0 && (
         <Notice kind="warn">
@@ -93,11 +97,19 @@ export function FormerStudents({ students, typedAgain, yearId, classes, onBack }
           “Import a list…”.
         </Notice>
       )}
-      {atOnce.length > 0 && listed(atOnce)}
-      {earlier.length > 0 && (
-        <Disclosure title={`From earlier school years (${earlier.length})`}>{listed(earlier)}</Disclosure>
-      )}
-    </section>
+      {children}
+      <section className="card">
+        <h2>Former students</h2>
+        <p className="hint">
+          Every child taken off a class list, whatever has happened to the class since. Each comes back into a
+          class that is still here, with a reason.
+        </p>
+        {atOnce.length > 0 && listed(atOnce)}
+        {earlier.length > 0 && (
+          <Disclosure title={`From earlier school years (${earlier.length})`}>{listed(earlier)}</Disclosure>
+        )}
+      </section>
+    </>
   );
 }
 
@@ -112,7 +124,7 @@ function removalOf(student: FormerStudent, yearId: string): string {
     : `${removal} ${section_name || 'That class'} has since been removed, so bringing them back needs a class that is still here.`;
 }
 
-interface BringBackProps extends Omit<FormerStudentsProps, 'students' | 'typedAgain'> {
+interface BringBackProps extends Omit<FormerStudentsProps, 'students' | 'typedAgain' | 'children'> {
   student: FormerStudent;
   onClose: () => void;
 }
